@@ -32,7 +32,7 @@ export interface Shown<Row> {
   /** What the list can be narrowed to, or how to name a state where there is a chip for each that occurs. */
   chips?: Chip[] | ((state: string) => string)
   all?: string
-  /** The chip that it begins with. */
+  /** The chip that it begins with: its chips are parts of the list, and no filters. */
   chosen?: string
   /** Whether people can have it as a file. Some views offer one that says more. */
   exported?: boolean
@@ -45,7 +45,8 @@ export interface Shown<Row> {
 }
 
 /** Draws the rows of a list, and writes them into a file. */
-export function drawing<Row extends { id: string }>({ body: place, called, columns, empty, rowAs }: Shown<Row>) {
+export function drawing<Row extends { id: string }>(declared: Shown<Row>) {
+  const { body: place, called, columns, chosen, empty, rowAs } = declared
   const here = () => columns.filter(({ only }) => !only || only())
   const shown = () => here().filter(({ cell }) => cell !== null)
   const body = () => (typeof place === 'string' ? $(place) : place())
@@ -63,7 +64,7 @@ export function drawing<Row extends { id: string }>({ body: place, called, colum
   function nothing({ search, states }: Asked): Markup {
     const text = search
       ? 'No matches.'
-      : states
+      : states && !chosen
         ? `No ${called} in this filter.`
         : typeof empty === 'string'
           ? empty

@@ -40,7 +40,7 @@ view<Alone>({
   draw({ running, ended, names }) {
     draw(
       $('ox-ck-list'),
-      html`${running.length ? running.map((timer) => row(timer, names)) : html`<li data-term-scope><div>Nobody is on a lone-worker timer right now.</div></li>`}
+      html`${running.length ? running.map((timer) => row(timer, names)) : html`<li><div>Nobody is on a lone-worker timer right now.</div></li>`}
         ${ended.length > 0 && html`<li><details><summary>Ended this week (${ended.length})</summary>${ended.map((timer) => html`<p><b>${nameOf(timer, names)}</b> · ${moment(timer.started_at)} → ${clockTime(timer.ended_at)}</p>`)}</details></li>`}`,
     )
   },

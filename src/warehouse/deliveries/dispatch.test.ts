@@ -23,6 +23,9 @@ test('the office creates a delivery, counts it, ships it short, sends it out and
   const press = (name: string | RegExp) => view.getByRole('button', { name, exact: true }).click()
   const confirm = (name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true }).click()
 
+  await backend.sql(`update deliveries set status = 'cancelled'`)
+  await page.reload()
+  await view.getByText('No deliveries here.').waitFor()
   await view.getByRole('heading', { name: 'New delivery' }).click()
   await view.locator('#del-source option', { hasText: 'Main warehouse' }).waitFor({ state: 'attached' })
   await press('Create delivery')
