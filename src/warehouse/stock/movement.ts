@@ -31,6 +31,14 @@ export async function moveStock<Procedure extends keyof Details>(
   const p_id = unanswered.get(content) ?? uuid()
   unanswered.set(content, p_id)
   const { error } = await supa.rpc(procedure, { ...details, p_id } as never)
-  if (!error || !isConnectionLost(error.message)) unanswered.delete(content)
-  return error && explain(error.message)
+  const isLost = error !== null && isConnectionLost(error.message)
+  const isDone = isLost && (await isStored(p_id))
+  if (!isLost || isDone) unanswered.delete(content)
+  return isDone ? null : error && explain(error.message)
+}
+
+/** Whoever corrects a movement that is stored already would move the goods twice. Only the office can look it up. */
+async function isStored(id: string): Promise<boolean> {
+  const { data } = await supa.from('stock_movements').select('id').eq('id', id).retry(false)
+  return Boolean(data?.length)
 }

@@ -95,10 +95,12 @@ test('a movement whose answer gets lost counts once when it is sent again', asyn
   await openTab(page, 'Record movement')
   await page.locator('#wh-material').selectOption(idOf('material Wax ring'))
   await page.locator('#wh-qty').fill('10')
-  await page.route('**/rpc/stock_move', loseAnswer, { times: 1 })
+  await page.route('**/rpc/stock_move', loseAnswer, { times: 2 })
+  await page.route('**/stock_movements?select=id&*', (route) => route.abort(), { times: 1 })
   const save = page.locator('#wh-form').getByRole('button', { name: 'Save' })
   await save.click()
   await page.getByText("Couldn't save: the connection dropped").waitFor()
+  // With signal again, the page finds out that it is stored.
   await save.click()
   await page.getByText('Received ✓').waitFor()
   expect((await held('Wax ring'))['Main warehouse']).toBe(36)
