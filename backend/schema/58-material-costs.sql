@@ -43,7 +43,9 @@ begin
   if p_receipt !~ '^data:image/' then raise exception 'The photo could not be read. Take it again.' using errcode = '22023'; end if;
   insert into cost_requests (id, employer, job_id, vendor, amount, note, receipt)
   values (coalesce(p_id, gen_random_uuid()), business, p_job, nullif(trim(p_vendor), ''), round(p_amount, 2), nullif(trim(p_note), ''), p_receipt)
-  on conflict (id) do nothing;
+  -- sent again after a lost answer, it says what was corrected since
+  on conflict (id) do update set job_id = excluded.job_id, vendor = excluded.vendor, amount = excluded.amount, note = excluded.note
+  where cost_requests.employer = excluded.employer and cost_requests.status = 'waiting';
 end $$;
 
 create or replace function cost_request_proof(p_id uuid) returns text language sql stable security definer set search_path = public as $$

@@ -183,10 +183,10 @@ test('an order from before there were lines gets them once, and somebody decides
 test('a paper receipt reaches the job once, whoever approves it', async () => {
   const { other_costs: before } = await costs()
   const p_id = idOf('a paper receipt')
-  const ask = () =>
-    said(office.rpc('request_receipt_cost', { p_job: job, p_amount: 41.5, p_vendor: 'Haysboro Hardware', p_id }))
-  await ask()
-  await ask()
+  const ask = (p_amount: number) =>
+    said(office.rpc('request_receipt_cost', { p_job: job, p_amount, p_vendor: 'Haysboro Hardware', p_id }))
+  await ask(415)
+  await ask(41.5)
   const waiting = (await said(office.rpc('list_cost_requests'))).filter(({ id }: any) => id === p_id)
   expect(waiting).toMatchObject([{ vendor: 'Haysboro Hardware', amount: 41.5, has_receipt: false, match: 'under' }])
   // Who may not see money could find out by it what a colleague earns.
