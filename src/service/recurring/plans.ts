@@ -1,3 +1,4 @@
+import { leaverMark } from '../../business/people/leaver'
 import { nameAmong, type Person } from '../../business/people/people'
 import { frequencyLabel, upcomingVisits } from '../../business/visits/dates'
 import { fmtDate, money } from '../../core/format'
@@ -22,7 +23,7 @@ function planRow(plan: Plan, people: Person[]): Markup {
     <td class="ac-title" data-no-tr><b>${customer_name || '—'}</b>${address && html`<small>${address}</small>`}</td>
     <td data-no-tr>${title || '—'}</td>
     <td>${frequencyLabel(plan)}${next && html`<small>next: ${fmtDate(next)}${auto}</small>`}</td>
-    <td data-no-tr>${nameAmong(people, worker, 'Worker') ?? '—'}</td>
+    <td><div><span data-no-tr>${nameAmong(people, worker, 'Worker') ?? '—'}</span>${leaverMark(people, worker)}</div></td>
     <td class="num">${price == null ? '—' : money(price)}</td>
     <td><div class="acts">
       ${auto_invoice && html`<span class="pill plain" title="Auto-invoiced ${period}"><i data-ic=refresh></i>auto</span>`}

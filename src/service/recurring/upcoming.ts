@@ -1,3 +1,4 @@
+import { leaverMark } from '../../business/people/leaver'
 import { nameAmong, type Person } from '../../business/people/people'
 import { isPlanned, type PlannedVisit } from '../../business/visits/planned'
 import { mapLink } from '../../core/device/position'
@@ -22,7 +23,7 @@ function visitRow(visit: Upcoming, people: Person[]): Markup {
     <td class="date">${fmtDate(day)}${day !== date && html`<small class="moved">moved from ${fmtDate(date)}</small>`}</td>
     <td class="ac-title" data-no-tr><b>${plan.customer_name || '—'}</b></td>
     <td data-no-tr>${plan.title || '—'}</td>
-    <td data-no-tr>${nameAmong(people, worker, 'Worker') ?? '—'}</td>
+    <td><div><span data-no-tr>${nameAmong(people, worker, 'Worker') ?? '—'}</span>${isPlanned(visit) && leaverMark(people, worker)}</div></td>
     <td>${standing(visit)}</td>
     <td><div class="acts">${actions(visit)}</div></td>
   </tr>`

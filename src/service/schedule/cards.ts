@@ -1,4 +1,5 @@
 import { fmtClock } from '../../business/hours'
+import { leaverMark } from '../../business/people/leaver'
 import { nameAmong } from '../../business/people/people'
 import { isOpen, isPlanned } from '../../business/visits/planned'
 import { mapAddress } from '../../core/device/position'
@@ -59,8 +60,7 @@ function button(act: string, label: string, title: string): Markup {
 /** Who goes there, and whether somebody else has to because they have left. */
 function crewPill(who: Pick<Schedule, 'people'>, id: string | null | undefined, liesAhead: boolean): Markup {
   if (!id) return html`<span class="pill unpaid">unassigned</span>`
-  const hasLeft = liesAhead && who.people.some((person) => person.id === id && person.active === false)
-  return html`<span class="pill plain" data-no-tr><i data-ic=user></i>${crewName(who, id)}</span>${hasLeft && html` <span class="pill overdue" title="Archived in your team: give this to somebody else">archived</span>`}`
+  return html`<span class="pill plain" data-no-tr><i data-ic=user></i>${crewName(who, id)}</span>${liesAhead && leaverMark(who.people, id)}`
 }
 
 /** How far a visit has come. */
