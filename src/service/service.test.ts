@@ -5,6 +5,7 @@ import { expectAccessible } from '../../tests/accessibility'
 import { addLooker, startBackend, type TestBackend } from '../../tests/backend'
 import { openPage, PHONE } from '../../tests/browser'
 import { weekdayOf } from '../business/visits/dates'
+import { fmtDate } from '../core/format'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -47,10 +48,13 @@ test('a weekly plan makes its visits, and what was done is billed once', async (
   await move(day(1))
   await first.getByText('moved from').waitFor({ state: 'detached' })
   expect(await record()).toEqual([])
-  for (const visit of [0, 1]) {
+  const finish = async (visit: number) => {
     await view.locator('#svc-visits tr').nth(visit).getByRole('button', { name: 'Mark done' }).click()
     await view.locator('#svc-visits tr').nth(visit).getByText('✓ done').waitFor()
   }
+  await finish(0)
+  await move(day(9))
+  await finish(1)
 
   const colleague = await openPage(backend, 'dashboard.html#view-services', { as: 'bookkeeper' })
   for (const somebody of [page, colleague]) {
@@ -72,9 +76,10 @@ test('a weekly plan makes its visits, and what was done is billed once', async (
   )
   expect(tasks, 'the crew’s tasks after many loads').toEqual([{ worker: idOf('crew'), due_date: day(1) }])
   const invoices = await backend.sql(
-    `select amount::float, jsonb_array_length(line_items) as lines, status from invoices where customer_name = 'Reyes'`,
+    `select amount::float, jsonb_path_query_array(line_items, '$[*].desc') as lines, status from invoices where customer_name = 'Reyes'`,
   )
-  expect(invoices).toEqual([{ amount: 169.05, lines: 2, status: 'draft' }])
+  const lines = [day(1), day(9)].map((date) => `Weekly cleaning — ${fmtDate(date)}`)
+  expect(invoices).toEqual([{ amount: 169.05, lines, status: 'draft' }])
 })
 
 test('whoever may only look bills nothing by opening the plans, and is offered no invoice', async () => {
@@ -229,6 +234,8 @@ test('what nobody has settled stays on the board until somebody does', async () 
   await employ(false)
   await page.reload()
   await page.locator('#sched-days .stop', { hasText: 'Left three' }).getByText('archived').first().waitFor()
+  await page.goto(`${backend.url}/app/dashboard.html#view-services`)
+  await page.locator('#svc-plans tr', { hasText: 'Left three' }).getByText('archived').waitFor()
   await employ(true)
 })
 

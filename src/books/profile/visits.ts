@@ -1,3 +1,4 @@
+import { dayOfVisit } from '../../business/visits/planned'
 import { fmtDate, today10 } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
@@ -28,7 +29,7 @@ function serviceRow(visit: ServiceVisit, { schedules }: Account): Markup {
   const schedule = schedules.find(({ id }) => id === visit.schedule_id)
   const status = visit.status || 'done'
   return html`<tr data-id="${visit.id}">
-    <td class="date">${fmtDate(visit.visit_date)}</td>
+    <td class="date">${fmtDate(dayOfVisit(visit))}</td>
     <td data-no-tr><b>${schedule?.title || 'Service visit'}</b></td>
     <td class="id">${span(visit.started_at, visit.completed_at)}</td>
     <td><span class="pill ${TONES[status] ?? 'unpaid'}">${status}</span></td>

@@ -38,6 +38,10 @@ export function visitOf(key: string): { schedule_id: string; visit_date: string 
   return { schedule_id, visit_date }
 }
 
+/** When a visit really took place, as customers know it. */
+export const dayOfVisit = (record: { visit_date?: string | null; moved_to?: string | null }) =>
+  record.moved_to || record.visit_date
+
 /** Whether a visit is still to be done or finished: somebody goes there. */
 export const isOpen = ({ record }: { record?: Pick<Happened, 'status'> | undefined }) =>
   record?.status !== 'done' && record?.status !== 'skipped'

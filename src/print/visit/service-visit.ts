@@ -1,3 +1,4 @@
+import { dayOfVisit } from '../../business/visits/planned'
 import { mapLink } from '../../core/device/position'
 import { fmtDate, fmtTime, money } from '../../core/format'
 import { html } from '../../core/html'
@@ -19,7 +20,7 @@ export async function printServiceVisit(visit: Visit, schedule?: Schedule): Prom
 
 /** What a customer, or the family, gets of one visit of a recurring service. */
 export async function serviceVisit(visit: Visit, schedule?: Schedule, { email = false } = {}) {
-  const { started_at: start, completed_at: end, visit_date, price, lat, lng } = visit
+  const { started_at: start, completed_at: end, price, lat, lng } = visit
   const photosFor = email ? PHOTOS_OF_MAILS : undefined
   const [{ name: biz, header }, before, after] = await Promise.all([
     letterhead(visit.employer || schedule?.employer),
@@ -31,7 +32,7 @@ export async function serviceVisit(visit: Visit, schedule?: Schedule, { email = 
     ['Service', html`<b>${schedule?.title || 'Service visit'}</b>`],
     ['Customer', schedule?.customer_name],
     ['Address', schedule?.address],
-    ['Date', fmtDate(visit_date || end)],
+    ['Date', fmtDate(dayOfVisit(visit) || end)],
     ['Status', visit.status === 'done' ? '✅ Completed' : visit.status],
     ['On site', start && onSite.filter(Boolean).join(' · ')],
     ['Price', price != null && money(price)],
@@ -49,13 +50,13 @@ export async function serviceVisit(visit: Visit, schedule?: Schedule, { email = 
   // A mail comes on the business's paper already.
   const body = html`${email ? html`<h2>Service visit record</h2>` : recordHead(header, 'Service visit record')}${facts}${checklist}
     ${shown.length > 0 && html`<h2>${heading}</h2><div>${shown}</div>`}${!email && signatureLines('Customer signature', biz)}`
-  return { title: `${biz} — Service visit ${fmtDate(visit_date)}`, html: body.text, biz }
+  return { title: `${biz} — Service visit ${fmtDate(dayOfVisit(visit))}`, html: body.text, biz }
 }
 
 /** The same as a mail, which its caller sends. */
 export async function serviceVisitMail(visit: Visit, schedule?: Schedule): Promise<{ subject: string; html: string }> {
   const { html: record, biz } = await serviceVisit(visit, schedule, { email: true })
-  const date = fmtDate(visit.visit_date || visit.completed_at)
+  const date = fmtDate(dayOfVisit(visit) || visit.completed_at)
   const end = html`<p class="muted">Sent by ${biz} via Wrenfold Book. Reply to this email to reach us.</p>`
   return { subject: `Your service visit — ${schedule?.title || 'visit'} on ${date}`, html: `${record}${end}` }
 }

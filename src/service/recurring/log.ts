@@ -3,6 +3,7 @@ import { customerNamed } from '../../business/customers/customers'
 import { notifyEmail } from '../../business/messages'
 import { nameAmong, type Person } from '../../business/people/people'
 import { ticksOf } from '../../business/visits/checklist'
+import { dayOfVisit } from '../../business/visits/planned'
 import { supa } from '../../core/client'
 import { hydratePhotos } from '../../core/device/photos'
 import { mapLink } from '../../core/device/position'
@@ -47,10 +48,10 @@ export function drawLog(finished: Finished[], people: Person[]): void {
 }
 
 function finishedRow({ record, plan }: Finished, people: Person[]): Markup {
-  const { id, completed_at, visit_date, worker, checklist } = record
+  const { id, completed_at, worker, checklist } = record
   const ticks = ticksOf(record)
   return html`<tr data-id="${id}">
-    <td class="date">${fmtDate(completed_at || visit_date)}</td>
+    <td class="date">${fmtDate(completed_at || dayOfVisit(record))}</td>
     <td class="ac-title" data-no-tr><b>${plan?.customer_name || '—'}</b></td>
     <td data-no-tr>${plan?.title || '—'}</td>
     <td data-no-tr>${nameAmong(people, worker, 'Worker') ?? '—'}</td>

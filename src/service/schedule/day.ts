@@ -1,5 +1,5 @@
 import { daysBetween } from '../../business/visits/dates'
-import { visitAt, visitKey } from '../../business/visits/planned'
+import { dayOfVisit, visitAt, visitKey } from '../../business/visits/planned'
 import { supa } from '../../core/client'
 import { money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
@@ -48,7 +48,7 @@ const isDone = ({ record }: PlanVisit) => Boolean(record) && (record!.status || 
 /** The dated jobs of a day, and its visits: those that something happened to, and from today on those still planned. */
 async function readDay(day: string, schedule: Schedule): Promise<{ jobs: Job[]; visits: PlanVisit[] }> {
   const { jobs, visits: marks } = await readDays(schedule.business, day, day)
-  const happened = marks.filter(({ visit_date, moved_to }) => (moved_to || visit_date) === day)
+  const happened = marks.filter((mark) => dayOfVisit(mark) === day)
   const plans: Record<string, Plan> = Object.fromEntries(schedule.plans.map((plan) => [plan.id, plan]))
   // Some have ended since.
   Object.assign(plans, await plansOf(happened.filter(({ schedule_id }) => !plans[schedule_id])))

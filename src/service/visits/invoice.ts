@@ -1,4 +1,5 @@
 import { groupVisits, isDue, type VisitGroup } from '../../business/visits/billing'
+import { dayOfVisit } from '../../business/visits/planned'
 import { supa } from '../../core/client'
 import { fmtDate, today10 } from '../../core/format'
 import { money2 } from '../../core/money'
@@ -33,7 +34,7 @@ function draftOf({ id, name, customer_id, visits }: Bill, owner: string, custome
     issued_on: today10(),
     subject: `Service visits — ${name}`,
     line_items: visits.map(({ visit, plan, price }) => ({
-      desc: `${plan.title || 'Service visit'} — ${fmtDate(visit.visit_date)}`,
+      desc: `${plan.title || 'Service visit'} — ${fmtDate(dayOfVisit(visit))}`,
       qty: 1,
       rate: money2(price),
       tax: 0,
