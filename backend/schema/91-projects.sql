@@ -110,6 +110,21 @@ end $$;
 create or replace trigger follow_change_order after update on private.change_orders for each row
   when (old.status <> new.status) execute function wf.follow_change_order();
 
+-- The contract keeps what was agreed on when its change order is deleted: what draws have billed of that is drawn of the contract itself from
+-- then on, and free again without their invoices.
+create or replace function wf.leave_to_contract() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  update private.jobs set drawn_amount = drawn_amount - old.billed_amount where id = old.job_id;
+  insert into billed_items as drawn (invoice_id, owner, kind, record, amount, stands)
+  select invoice_id, owner, 'draw', old.job_id, amount, stands from billed_items where kind = 'change_order' and record = old.id
+  on conflict (invoice_id, kind, record, line) do update set amount = drawn.amount + excluded.amount;
+  delete from billed_items where kind = 'change_order' and record = old.id;
+  return null;
+end $$;
+create or replace trigger leave_to_contract after delete on private.change_orders for each row
+  when (current_user = 'authenticated' and old.job_id is not null and old.decided_at is not null) execute function wf.leave_to_contract();
+revoke execute on function wf.leave_to_contract from public, anon, authenticated;
+
 -- Bills the share of the contract that is done and not drawn yet, as a draft invoice. `p_invoice` is the page's own id of it: sent
 -- again after a lost answer, it is drawn once. The amounts are without tax, as the contract is.
 create or replace function draw_progress(p_job uuid, p_invoice uuid, p_issued_on date, p_customer_name text, p_customer uuid) returns jsonb

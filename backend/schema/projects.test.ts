@@ -116,6 +116,20 @@ test('a draw bills what is done and not drawn yet, once', async () => {
   })
 })
 
+test('what a draw billed of extra work is free again without its invoice, though the change order is gone', async () => {
+  const job = await project({ progress: 50 })
+  const extra = await changeOrder(job, { amount: 2000 })
+  await change(extra, { status: 'approved' })
+  const invoice = crypto.randomUUID()
+  const asked = { p_job: job, p_issued_on: '2026-03-09', p_customer_name: 'Stonegate', p_customer: null }
+  await office.rpc('draw_progress', { ...asked, p_invoice: invoice })
+  const drawn = () => backend.sql('select drawn_amount::float as drawn from private.jobs where id = $1', [job])
+  expect((await office.from('change_orders').delete().eq('id', extra)).error).toBeNull()
+  expect(await drawn()).toEqual([{ drawn: 6000 }])
+  await office.from('invoices').update({ status: 'void' }).eq('id', invoice)
+  expect(await drawn()).toEqual([{ drawn: 0 }])
+})
+
 test('a customer follows a project by its link and learns nothing else of it', async () => {
   const [{ progress_token: tok }] = (await backend.sql('select progress_token from private.jobs where id = $1', [
     jobNamed('Kensington Row townhouses'),
