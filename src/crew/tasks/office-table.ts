@@ -1,3 +1,4 @@
+import { leaverMark } from '../../business/people/leaver'
 import { fmtDate } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { heldTable } from '../../core/lists/held'
@@ -10,6 +11,7 @@ interface Given extends Task {
   name: string
   job: string | undefined
   names: Office['names']
+  people: Office['people']
 }
 
 const STATES: Record<string, string> = { done: 'done', in_progress: 'in progress' }
@@ -20,7 +22,7 @@ const table = heldTable<Given>({
   body: 'wt-list',
   called: 'tasks',
   columns: [
-    { head: 'Worker', text: ({ name }) => name, as: 'ac-title', sort: 'name' },
+    { head: 'Worker', text: ({ name }) => name, cell: workerCell, as: 'ac-title', sort: 'name' },
     { head: 'Task', text: ({ title }) => title, cell: taskCell, as: 'ac-lead', sort: 'title' },
     { head: 'Status', text: stateOf, cell: statusCell },
     { head: 'Assigned', text: ({ created_at }) => fmtDate(created_at), as: 'date ac-off', sort: 'created_at' },
@@ -31,15 +33,20 @@ const table = heldTable<Given>({
   rowAs: ({ status }) => status === 'done' && 'done',
 })
 
-export function showTasks({ tasks, names, jobs }: Office): void {
+export function showTasks({ tasks, names, jobs, people }: Office): void {
   table.show(
     tasks.map((task) => ({
       ...task,
       name: names.get(task.worker ?? '') ?? 'Worker',
       job: jobs.get(task.job_id ?? ''),
       names,
+      people,
     })),
   )
+}
+
+function workerCell({ name, worker, status, people }: Given): Markup {
+  return html`<div>${name}${status !== 'done' && leaverMark(people, worker)}</div>`
 }
 
 function taskCell(task: Given): Markup {
