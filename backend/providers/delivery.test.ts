@@ -155,11 +155,11 @@ test('a service that is down gets the mail when it is back, and again only what 
 
 test('crew who agreed to texts about their work get their tasks as one', async () => {
   const backend = await backendForTest()
-  const give = async (title: string) => {
-    const task = { employer: firm, worker: idOf('crew'), title, status: 'open' }
+  const give = async (title: string, due_date: string | null = null) => {
+    const task = { employer: firm, worker: idOf('crew'), title, status: 'open', due_date }
     expect((await backend.client('office').from('worker_tasks').insert(task)).error).toBeNull()
     const texts = await backend.sql(`select recipient, body from local.outbox where kind = 'text' and body like $1`, [
-      `%${title}`,
+      `%${title}%`,
     ])
     return texts.map(({ recipient, body }) => `${recipient}: ${body}`)
   }
@@ -173,6 +173,7 @@ test('crew who agreed to texts about their work get their tasks as one', async (
   expect(await give('Fix the tap')).toEqual([])
   await consent(true)
   expect(await give('Fix the sink')).toEqual(['403-555-0161: New task\nFix the sink'])
+  expect(await give('Trap', '2099-12-31')).toEqual(['403-555-0161: New task\nTrap · Thursday, Dec 31'])
   await backend.sql('update app_settings set sms_enabled = false')
   expect(await give('Fix the tub')).toEqual([])
 })

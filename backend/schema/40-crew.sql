@@ -371,13 +371,14 @@ end $$;
 create or replace trigger guard before update on worker_tasks for each row
   when (current_user = 'authenticated') execute function wf.guard_task();
 
--- Whoever is given a task hears of it.
+-- Whoever is given a task hears of it, and for which day if that isn't today: the visits of a plan are called alike.
 create or replace function wf.tell_worker() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   worker uuid := wf.login_of(new.worker);
 begin
   if worker is not null and worker is distinct from auth.uid() then
-    insert into notifications (recipient, title, body, link) values (worker, 'New task', new.title, 'view-tasks');
+    insert into notifications (recipient, title, body, link) values (worker, 'New task', concat_ws(' · ', new.title,
+      case when new.due_date > wf.today(new.employer) then to_char(new.due_date, 'FMDay, Mon FMDD') end), 'view-tasks');
   end if;
   return null;
 end $$;

@@ -158,7 +158,7 @@ export async function correctShift(id: string, options: TimeCardOptions, called 
   const { data } = await supa.from('time_entries').select('*').eq('id', id).maybeSingle()
   if (!data) toast(`Couldn't load that ${called} to edit.`)
   const result = data && (await editTimeCard(data, options))
-  if (result?.error) toast(`Couldn't save the change: ${result.error.message}`)
+  if (result?.error) toast(`Couldn't save the change: ${explain(result.error.message)}`)
   return Boolean(result)
 }
 

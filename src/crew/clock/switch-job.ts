@@ -71,7 +71,8 @@ async function switchTo(job: string, shift: Shift): Promise<string | undefined> 
       breaks_taken: shift.breaks_taken ?? null,
       injured: false,
       hours_accurate: true,
-      flagged_review: clockAhead() !== 0 || isOverdue(shift, rightNow().getTime()),
+      // The phone had another time when the shift began, and may have been put right since.
+      flagged_review: Boolean(shift.flagged_review) || clockAhead() !== 0 || isOverdue(shift, rightNow().getTime()),
       task_notes: 'Switched job',
     }),
   )

@@ -3,13 +3,14 @@ import { notePoint } from '../../core/addresses/fields'
 import { addrReady } from '../../core/addresses/service'
 import type { StreetResult } from '../../core/addresses/streets'
 import { busy } from '../../core/busy'
-import { textIn } from '../../core/controls'
+import { put, textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
+import { draftsOf } from '../../core/drafts'
 import { explain } from '../../core/failure'
 import { today10 } from '../../core/format'
 import { WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
-import { pointOf } from '../../core/point'
+import { type Point, pointOf } from '../../core/point'
 import { saveNew } from '../../core/save-new'
 import type { View } from '../../core/view'
 
@@ -18,16 +19,57 @@ const MESSAGE = 'svc-msg'
 /** The plan in the form has its id before it is saved. */
 let id = uuid()
 
+/** What the form says, as it was typed. */
+interface Typed {
+  texts: Record<string, string>
+  billed: boolean
+  point: Point | null
+}
+
+const TEXTS = ['customer', 'addr', 'title', 'worker', 'notes', 'freq', 'weekday', 'day', 'start', 'price', 'period']
+
+function typed(): Typed {
+  return {
+    texts: Object.fromEntries(TEXTS.map((name) => [name, textIn(`svc-${name}`)])),
+    billed: $<HTMLInputElement>('svc-auto-on')!.checked,
+    point: pointOf($('svc-addr')!.dataset),
+  }
+}
+
+function isMeaningful({ texts }: Typed): boolean {
+  return ['customer', 'addr', 'title', 'notes', 'price'].some((name) => texts[name]?.trim())
+}
+
 /** The form of a new plan, which takes the place of the lists. */
 export function wireForm(services: View<unknown>): void {
   const form = $<HTMLFormElement>('svc-form')!
+  const { offerDraft, clearDraft, watchDraft } = draftsOf<Typed>({
+    prefix: 'svc',
+    table: 'service_schedules',
+    called: 'service',
+    business: () => services.business,
+    isNew: () => true,
+    read: () => ({ id, data: typed() }),
+    isMeaningful,
+    restore({ id: known, data: { texts, billed, point } }) {
+      begin(form)
+      id = known!
+      for (const [name, text] of Object.entries(texts)) put(`svc-${name}`, text)
+      $<HTMLInputElement>('svc-auto-on')!.checked = billed
+      notePoint($<HTMLInputElement>('svc-addr')!, point ?? {})
+      fitFrequency()
+    },
+  })
   const show = (open: boolean) => {
     $('svc-page')!.hidden = !open
     $('svc-lists')!.hidden = open
     window.scrollTo(0, 0)
     $(open ? 'svc-customer' : 'svc-new')!.focus({ preventScroll: true })
   }
-  $('svc-new')!.addEventListener('click', () => show(true))
+  $('svc-new')!.addEventListener('click', () => {
+    if (!isMeaningful(typed())) offerDraft()
+    show(true)
+  })
   $('svc-back')!.addEventListener('click', () => show(false))
   $('svc-cancel')!.addEventListener('click', () => {
     say(MESSAGE)
@@ -38,12 +80,14 @@ export function wireForm(services: View<unknown>): void {
     event.preventDefault()
     busy($('svc-save'), async () => {
       if (!(await save(services.business))) return
+      clearDraft()
       begin(form)
       show(false)
       await services.load()
     })
   })
   serveAddress($<HTMLInputElement>('svc-addr')!)
+  watchDraft(form)
   begin(form)
   WF._applyPackPresets?.()
 }

@@ -1,6 +1,7 @@
 import { logAudit } from '../../business/audit'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
 import { hasChanged } from '../../core/has-changed'
 import { toast } from '../../core/toast'
 import { load, nameOf } from '../manager'
@@ -30,7 +31,7 @@ export async function _connectLogin(worker: string): Promise<void> {
   if (!values) return
   const email = values.email.trim()
   const answer = await supa.from('profiles').update({ email }).eq('id', worker).select('id')
-  if (answer.error) return toast(`Couldn't connect the login: ${answer.error.message}`)
+  if (answer.error) return toast(`Couldn't connect the login: ${explain(answer.error.message)}`)
   if (!(await hasChanged(answer))) return
   void logAudit('payroll', 'link_login', worker, `${name} · ${email}`)
   toast(`Connected ✓\n\nOnce ${name} logs in with ${email} and opens “My pay,” their payments will show.`)

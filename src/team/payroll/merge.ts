@@ -3,6 +3,7 @@ import { byWorker, paidToDate } from '../../business/pay'
 import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
 import { money } from '../../core/format'
 import { toast } from '../../core/toast'
 import { load, manager } from '../manager'
@@ -50,7 +51,7 @@ export async function _mergeWorkers(ledger: Ledger): Promise<void> {
 
 async function merge(from: Candidate, to: Candidate): Promise<void> {
   const { data, error } = await supa.rpc('merge_worker', { p_from: from.value, p_to: to.value })
-  if (error) return toast(`Couldn't merge: ${error.message}`)
+  if (error) return toast(`Couldn't merge: ${explain(error.message)}`)
   const moved = data as { payments?: number; time_entries?: number } | null
   void logAudit('payroll', 'merge', to.value, to.name)
   toast(

@@ -136,7 +136,7 @@ async function change({ id }: Payment, columns: Partial<Payment>, failed: string
   if (!mayChangePay()) return false
   const answer = await supa.from('worker_payments').update(columns).eq('id', id).select('id')
   if (answer.error) {
-    toast(`${failed}: ${answer.error.message}`)
+    toast(`${failed}: ${explain(answer.error.message)}`)
     return false
   }
   void load()

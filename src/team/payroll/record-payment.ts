@@ -6,6 +6,7 @@ import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
 import { currencySign, money } from '../../core/format'
 import { saveNew, sentBefore } from '../../core/save-new'
 import { toast } from '../../core/toast'
@@ -67,7 +68,7 @@ export async function _recordPay(worker: string, team: Ledger): Promise<void> {
   const other = await paidMeanwhile(worker, [id, ...team.pays.map((known) => known.id)])
   if (other && !(await askWhetherBoth(other, money(values.amount)))) return load()
   const { error } = await saveNew('worker_payments', { id, ...payment })
-  if (error) return toast(`Couldn't save the payment: ${error.message}`)
+  if (error) return toast(`Couldn't save the payment: ${explain(error.message)}`)
   void logAudit('payroll', 'paid', id, `${team.nameOf.get(worker) ?? 'Worker'} · ${money(values.amount)}`)
   void load()
 }

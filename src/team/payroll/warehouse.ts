@@ -4,6 +4,7 @@ import { fmtHrs } from '../../business/hours'
 import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
 import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
@@ -107,7 +108,7 @@ async function enable(): Promise<void> {
 }
 
 async function settled(what: string, error: { message: string } | null): Promise<void> {
-  if (error) return toast(`Couldn't save: ${error.message}`)
+  if (error) return toast(`Couldn't save: ${explain(error.message)}`)
   void logAudit('payroll', 'warehouse_exception', what, '')
   await load()
 }

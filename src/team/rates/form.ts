@@ -1,5 +1,6 @@
 import { LEVELS, SUGGESTED, SUGGESTED_BY_TRADE, TRADES } from '../../business/constants'
 import { supa } from '../../core/client'
+import { explain } from '../../core/failure'
 import { money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
@@ -86,7 +87,7 @@ async function saveRates(event: SubmitEvent): Promise<void> {
   say(line, 'Saving…')
   const rows = [...card].map(([level, rate]) => ({ employer: business, trade, level, rate }))
   const { error } = await supa.from('rate_cards').upsert(rows, { onConflict: 'employer,trade,level' })
-  if (error) return say(line, error.message, 'err')
+  if (error) return say(line, explain(error.message), 'err')
   rates.set(trade, card)
   renderRatesSummary()
   say(line, `Pay rates saved for ${trade} ✓`, 'ok')

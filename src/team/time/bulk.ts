@@ -4,6 +4,7 @@ import { whatIsApproved } from '../../business/hours-approval'
 import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
 import { pageAll } from '../../core/reading'
 import { toast } from '../../core/toast'
 import { load, manager } from '../manager'
@@ -15,7 +16,7 @@ import type { Range } from '../team'
  */
 export async function bulkApprove(range: Range, listed?: string): Promise<void> {
   const waiting = await unapproved(manager.business, range).catch(({ message }) =>
-    toast(`Couldn't load entries: ${message}`),
+    toast(`Couldn't load entries: ${explain(message)}`),
   )
   if (!waiting) return
   if (!waiting.length) return toast('No unapproved time entries in this range.')
@@ -26,7 +27,9 @@ export async function bulkApprove(range: Range, listed?: string): Promise<void> 
       `All ${long} ${long === 1 ? 'entry is' : 'entries are'} over 16 hours (likely missed clock-outs). Approve those one at a time with a reason.`,
     )
   }
-  const doubled = await readDoubled(fine).catch(({ message }) => toast(`Couldn't check the entries: ${message}`))
+  const doubled = await readDoubled(fine).catch(({ message }) =>
+    toast(`Couldn't check the entries: ${explain(message)}`),
+  )
   if (!doubled) return
   const { team, business } = manager
   const rules = settingsOf(business)
@@ -39,7 +42,7 @@ export async function bulkApprove(range: Range, listed?: string): Promise<void> 
   })
   if (!sure) return
   const { data: approved, error } = await supa.rpc('approve_time_entries', { p_ids: fine.map(({ id }) => id) })
-  if (error) return toast(`Couldn't approve: ${error.message}`)
+  if (error) return toast(`Couldn't approve: ${explain(error.message)}`)
   // Some may have been approved, reopened or made longer while the question was open.
   toast(`${approved} time ${approved === 1 ? 'entry' : 'entries'} approved ✓`)
   load()

@@ -2,6 +2,7 @@ import { managesBusiness } from '../../business/managing'
 import { cadenceOf } from '../../business/pay'
 import { busy, isBusy } from '../../core/busy'
 import { supa } from '../../core/client'
+import { explain } from '../../core/failure'
 import { currencySign, displayName, today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
@@ -225,7 +226,7 @@ async function store(person: Person): Promise<string | undefined> {
     p_pay_cadence: String(now.pay_cadence),
     p_from: pay_from || undefined,
   })
-  if (paid.error) return `Worker details saved, but the pay/salary change didn't save: ${paid.error.message}`
+  if (paid.error) return `Worker details saved, but the pay/salary change didn't save: ${explain(paid.error.message)}`
 }
 
 interface Upload {
@@ -237,5 +238,5 @@ async function upload(file: File, person: string): Promise<Upload> {
   if (file.size > LARGEST_FILE) return { fault: 'Résumé is over 10MB.' }
   const path = `${manager.business}/resume_${person}_${Date.now()}_${file.name.replace(/[^\w.-]/g, '_')}`
   const { error } = await supa.storage.from('documents').upload(path, file)
-  return error ? { fault: `Résumé upload failed: ${error.message}` } : { path }
+  return error ? { fault: `Résumé upload failed: ${explain(error.message)}` } : { path }
 }

@@ -5,6 +5,7 @@ import { settingsOf } from '../../business/settings'
 import { editTimeCard } from '../../business/time-card'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
 import { displayName } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { html, type Markup } from '../../core/html'
@@ -152,13 +153,14 @@ async function addShift({ id, full_name, business }: Person): Promise<void> {
     actorId: window.__auditActor,
     actorName: window.__auditActorName,
   })
-  if (result?.error) toast(`Couldn't add the shift: ${result.error.message}`)
+  if (result?.error) toast(`Couldn't add the shift: ${explain(result.error.message)}`)
   else if (result) load()
 }
 
 async function setActive(person: Person, active: boolean): Promise<void> {
   const answer = await supa.from('profiles').update({ active }).eq('id', person.id).select('id')
-  if (answer.error) toast(`Couldn't ${active ? 'restore' : 'archive'} ${displayName(person)}: ${answer.error.message}`)
+  if (answer.error)
+    toast(`Couldn't ${active ? 'restore' : 'archive'} ${displayName(person)}: ${explain(answer.error.message)}`)
   else await hasChanged(answer)
   await load()
 }
@@ -167,7 +169,7 @@ async function withdraw({ id, email }: Invite): Promise<void> {
   const question = { title: 'Delete this pending invite?', note: email, okText: 'Delete', danger: true }
   if (!(await openDialog(question))) return
   const answer = await supa.from('worker_invites').delete().eq('id', id).select('id')
-  if (answer.error) toast(`Couldn't delete: ${answer.error.message}`)
+  if (answer.error) toast(`Couldn't delete: ${explain(answer.error.message)}`)
   else await hasChanged(answer)
   await load()
 }
