@@ -246,12 +246,19 @@ declare
   day constant text := to_char(coalesce(wf.day_of(visit.work_done_at, visit.employer), visit.scheduled_date, wf.today(visit.employer)), 'Mon FMDD, YYYY');
   item items;
   offer estimates;
+  drawn constant numeric := wf.billed_of('{draw}', visit.id);
   price numeric;
   drive record;
   draft invoices;
 begin
   select * into item from items where owner = visit.employer and lower(trim(name)) = lower(trim(visit.name)) order by id limit 1;
-  price := round(coalesce(case when item.id is null then visit.contract_value else item.rate end, 0), 2);
+  -- The contract holds the extra work that was agreed on. That has invoices of its own.
+  price := round(coalesce(case when item.id is null then visit.contract_value - (select coalesce(sum(amount), 0) from private.change_orders
+    where job_id = visit.id and status in ('approved', 'invoiced') and decided_at is not null) else item.rate end, 0), 2);
+  if drawn > 0 then
+    price := price - drawn;
+    if price <= 0 then raise exception 'the progress draws of this project have billed all of it.'; end if;
+  end if;
   select round(sum(km), 1) as km, coalesce(round(sum(amount), 2), 0) as amount into drive from mileage_logs where job_id = visit.id;
   select * into offer from estimates where id = visit.source_estimate_id for update;
   draft := jsonb_populate_record(null::invoices, jsonb_build_object('id', invoice, 'owner', visit.employer,
@@ -264,6 +271,8 @@ begin
         'Travel — ' || trim_scale(drive.km) || ' km', 'rate', drive.amount, 'gst', false)) else '[]' end));
   draft := wf.make_invoice(draft, wf.paid_ahead(array[offer.id]));
   perform wf.bill(draft, 'job', visit.id, draft.amount - draft.adjustment);
+  -- Extra work may make a project of it later, whose draws mustn't bill this again.
+  if item.id is null and price > 0 then perform wf.bill(draft, 'draw', visit.id, price); end if;
   perform wf.bill_estimate(draft, offer, draft.amount);
   return draft;
 end $$;

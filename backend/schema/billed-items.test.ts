@@ -238,6 +238,24 @@ test('extra work that is billed on its own neither holds a draw back nor is draw
   expect(sum).toBe(13000)
 })
 
+test.each([
+  ['visit, change order, draw', [105, 52.5, undefined]],
+  ['change order, draw, visit', [52.5, 105, undefined]],
+  ['draw, visit, change order', [157.5, undefined, undefined]],
+])('extra work makes a project of a visit, and each part of it is billed once: %s', async (order, asked) => {
+  const visit = await job({ scheduled_date: '2026-03-02', progress: 100 })
+  const fields = { employer: firm, job_id: visit, title: 'Railing', amount: 50, status: 'pending_client' }
+  const extra = await put('private.change_orders', fields)
+  await backend.sql(`update private.change_orders set status = 'approved' where id = $1`, [extra])
+  const billed: (number | undefined)[] = []
+  for (const kind of order.split(', ')) {
+    const invoice = crypto.randomUUID()
+    await KINDS[kind]!.bill(kind === 'change order' ? extra : visit, invoice)
+    billed.push((await backend.sql('select amount::float from invoices where id = $1', [invoice]))[0]?.amount)
+  }
+  expect(billed).toEqual(asked)
+})
+
 test('a visit that was planned from an estimate asks for what its deposit left, and extra work doesn’t hide its price', async () => {
   const offer = await accepted('EST-8', 105)
   const visit = await job({ scheduled_date: '2026-03-02', source_estimate_id: offer })
