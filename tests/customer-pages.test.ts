@@ -63,7 +63,8 @@ test('an invoice paid on another device is shown as paid instead of being paid a
 
 test('without the card provider the business’s own payment page serves, when it is one', async () => {
   const page = await openInvoice('466')
-  await page.route('**/functions/v1/create-checkout', (route) => route.fulfill({ json: { error: 'no cards' } }))
+  let answer: object = { error: 'no cards' }
+  await page.route('**/functions/v1/create-checkout', (route) => route.fulfill({ json: answer }))
   await page.route('https://pay.test/**', (route) => route.fulfill({ body: 'Pay here' }))
   const keepLink = (url: string) =>
     backend.sql('update invoices set pay_url = $2 where id = $1', [idOf('invoice 466'), url])
@@ -76,6 +77,11 @@ test('without the card provider the business’s own payment page serves, when i
   // As when the browser's own button leads back to the page as it was left.
   await page.evaluate(() => dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true })))
   await page.waitForFunction(() => !document.getElementById('pay-msg')?.textContent)
+  // Nobody pays there what is being paid by card.
+  answer = { error: 'a payment is on its way', underway: true }
+  await page.locator('#pay').click()
+  await page.getByText('(a payment is on its way)').waitFor()
+  answer = { error: 'no cards' }
   await page.locator('#pay').click()
   await page.waitForURL('https://pay.test/bow')
 })
