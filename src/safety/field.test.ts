@@ -138,11 +138,15 @@ test('whoever works alone and doesn’t check in raises the alarm, and a list th
   await alone.getByText('Nobody is on a lone-worker timer').waitFor()
   await phone.getByRole('button', { name: "I'm OK" }).click()
   await phone.getByText('This timer was ended meanwhile').waitFor()
+  const timers = '**/rest/v1/safety_checkins*'
+  // It runs though its answer got lost, and the one after it is another.
+  await phone.route(timers, loseAnswer, { times: 1 })
+  await phone.getByRole('button', { name: 'Start check-in' }).click()
+  await phone.getByRole('button', { name: 'End shift / stop timer' }).click()
   await phone.locator('#ck-interval').selectOption('45')
   await phone.getByRole('button', { name: 'Start check-in' }).click()
   await phone.locator('#ck-body').getByText('45 min (').waitFor()
 
-  const timers = '**/rest/v1/safety_checkins*'
   const lose = async (page: Page) => {
     await page.route(timers, (route) => route.fulfill({ status: 500, json: { message: 'out of order' } }))
     await page.reload()

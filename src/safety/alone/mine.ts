@@ -1,7 +1,7 @@
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { getLoc } from '../../core/device/position'
-import { explain } from '../../core/failure'
+import { explain, isConnectionLost } from '../../core/failure'
 import { draw, html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
@@ -67,6 +67,8 @@ const keptAs = (worker: string) => `safety_checkin_${worker}`
 
 function remember(timer: Timer | null): Alone {
   keepRead(keptAs(checkin.business), timer)
+  // It has started, whatever became of the answer: the next one is another timer.
+  if (timer?.id === id) id = uuid()
   // What went wrong before is over once there is another deadline.
   if (timer?.due_at !== checkin.data?.timer?.due_at) say('ck-msg')
   return { timer }
@@ -116,14 +118,21 @@ async function start(): Promise<void> {
     lat: place?.lat ?? null,
     lng: place?.lng ?? null,
   })
-  if (error) return say('ck-msg', `Couldn't start: ${explain(error.message)}`, 'err')
+  if (error) return refuse('start', error)
   id = uuid()
   await checkin.load()
+  if (!checkin.data?.timer) say('ck-msg', "Your timer isn't running. Start it again, or call the office.", 'err')
+}
+
+async function refuse(what: string, { message }: { message: string }): Promise<void> {
+  say('ck-msg', `Couldn't ${what}: ${explain(message)}`, 'err')
+  // It may be stored though its answer got lost: then the timer says so.
+  if (isConnectionLost(message)) await checkin.load()
 }
 
 async function change(timer: Timer, to: Partial<Timer>, what: 'check in' | 'end'): Promise<void> {
   const { data, error } = await supa.from('safety_checkins').update(to).eq('id', timer.id).select('*')
-  if (error) return say('ck-msg', `Couldn't ${what}: ${explain(error.message)}`, 'err')
+  if (error) return refuse(what, error)
   // One that has ended meanwhile, here or in the office, doesn't run on.
   if (!data[0]) {
     await checkin.load()
