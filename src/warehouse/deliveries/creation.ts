@@ -4,7 +4,7 @@ import { offerMaterials } from '../../business/materials/choices'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
-import { explain } from '../../core/failure'
+import { explain, isConnectionLost } from '../../core/failure'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
 import { suggest } from '../../core/suggestions'
@@ -12,7 +12,7 @@ import { toast } from '../../core/toast'
 import { type View, view } from '../../core/view'
 import { formLines, type Lines, numberIn, typedIn } from '../lines'
 import { type Place, readPlaces } from '../stock/shelves'
-import { runs } from './runs'
+import { isStored, runs } from './runs'
 
 interface Choices {
   places: Place[]
@@ -137,7 +137,9 @@ async function create(): Promise<void> {
   if (sent.content !== content) sent = { id: uuid(), content }
   say('del-new-msg', 'Saving…')
   const { error } = await supa.rpc('create_delivery', { ...run, p_id: sent.id })
-  if (error) return refuse(`Couldn't create: ${explain(error.message)}`)
+  // Whoever corrects a delivery that is stored already would send the goods twice.
+  const isLost = error !== null && isConnectionLost(error.message)
+  if (error && !(isLost && (await isStored(sent.id)))) return refuse(`Couldn't create: ${explain(error.message)}`)
   sent = { id: '', content: '' }
   say('del-new-msg')
   toast('Delivery created ✓')

@@ -38,8 +38,9 @@ test('the office creates a delivery, counts it, ships it short, sends it out and
   await view.locator('#del-customer').fill('heather strand')
   await view.locator('#del-source').selectOption({ label: 'Main warehouse' })
   await view.locator('#del-proof').selectOption('both')
-  // Its answer gets lost, and it is sent again.
-  await page.route('**/rpc/create_delivery', loseAnswer, { times: 1 })
+  // Its answer gets lost and nothing can be read, so that it is sent again. Then the page finds out that it is stored.
+  await page.route('**/rpc/create_delivery', loseAnswer, { times: 2 })
+  await page.route('**/rpc/list_deliveries', (route) => route.abort(), { times: 1 })
   await press('Create delivery')
   await view.getByText("Couldn't create: the connection dropped").waitFor()
   await press('Create delivery')

@@ -27,6 +27,14 @@ async function read(business: string, asked: Asked) {
   return { rows: rows.map(({ run, state }) => ({ ...run, state })), counts, next }
 }
 
+/** Whether a delivery is stored. Without an answer nobody knows. */
+export async function isStored(id: string): Promise<boolean> {
+  return listed(runs.business, { id }).then(
+    ({ rows }) => rows.length > 0,
+    () => false,
+  )
+}
+
 /** The deliveries of the business. */
 export const runs = table<Delivery>({
   id: 'view-deliveries',
