@@ -165,7 +165,7 @@ begin
       where customer_id = holder.id and (status <> 'draft' or sent_at is not null) order by issued_on desc, created_at desc) listed),
     'projects', (select coalesce(jsonb_agg(listed), '[]') from (
       select name, start_date, phase, progress, progress_token from private.jobs
-      where customer_id = holder.id and scheduled_date is null and (active or closed) order by created_at desc) listed),
+      where customer_id = holder.id and wf.is_project(visit_no, status) and (active or closed) order by created_at desc) listed),
     'visits', wf.visits_to(holder.id));
 end $$;
 

@@ -238,6 +238,7 @@ test('an account shows what names its customer, and nothing of a namesake or a d
   const report = { notes: 'New tap', followup_note: 'Charge more next time' }
   const done = { scheduled_date: '2026-02-03', work_done_at: '2026-02-03T17:00:00Z', report }
   for (const job of [
+    { name: 'Garage', customer_id: ann, status: 'Active', scheduled_date: '2026-02-05' },
     { name: 'Bathroom', customer_id: ann },
     { name: 'Leaking tap', customer_id: ann, ...done },
     { name: 'Called off', customer_id: ann, scheduled_date: '2026-02-04', active: false },
@@ -251,8 +252,11 @@ test('an account shows what names its customer, and nothing of a namesake or a d
     customer: { name: 'Ann Lee' },
     invoices: [{ number: 'UNSHARED' }, { number: 'HERS' }],
     estimates: [{ number: 'EST-MAILED', status: 'sent' }, { number: 'EST-A' }],
-    projects: [{ name: 'Bathroom' }],
-    visits: [{ day: '2026-02-03', title: 'Leaking tap', status: 'done', notes: 'New tap', hours: '' }],
+    projects: [{ name: 'Bathroom' }, { name: 'Garage' }],
+    visits: [
+      { day: '2026-02-05', title: 'Garage', status: 'planned' },
+      { day: '2026-02-03', title: 'Leaking tap', status: 'done', notes: 'New tap', hours: '' },
+    ],
   })
   // Each opens from there, also what the office has never shared.
   const [unshared] = data.invoices
