@@ -29,7 +29,7 @@ export function html(strings: TemplateStringsArray, ...values: unknown[]): Marku
 }
 
 /** An email address, which a narrow cell breaks behind the @. */
-export const mailAddress = (address: string | null): Markup =>
+export const mailAddress = (address: string | null | undefined): Markup =>
   html`${(address ?? '').split(/(?<=@)/).map((part) => html`${part}<wbr>`)}`
 
 export function draw(element: Element | null | undefined, markup: Markup): void {

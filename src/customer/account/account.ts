@@ -68,7 +68,7 @@ export function accountView({ company, customer, invoices, estimates, projects =
       <button type="button" class="btn quiet" data-print><i data-ic=doc></i>Download PDF</button>
     </p>
     <article class="inv-doc fold account">
-      <header>${companyBlock(company ?? {})}<div><h1>${customer.name || 'Your account'}</h1><p class="muted">${mailAddress(customer.email ?? null)}</p></div></header>
+      <header>${companyBlock(company ?? {})}<div><h1>${customer.name || 'Your account'}</h1><p class="muted">${mailAddress(customer.email)}</p></div></header>
       <dl class="sums">
         <div><dt>Total billed</dt><dd>${invMoney(sum(invoices, ({ amount }) => amount ?? 0))}</dd></div>
         <div class="in"><dt>Paid</dt><dd>${invMoney(sum(invoices, ({ amount_paid }) => amount_paid ?? 0))}</dd></div>
