@@ -1,7 +1,7 @@
 import { html, type Markup } from '../../core/html'
 import type { Person } from './people'
 
-/** Beside the name of whoever is to go somewhere: work that lies ahead of somebody who has left needs another. */
+/** Stands beside a name where work still lies ahead: somebody who has left the team can't do it. */
 export function leaverMark(all: Person[], id: string | null | undefined): Markup | false {
   const hasLeft = all.some((person) => person.id === id && person.active === false)
   return (
