@@ -18,7 +18,7 @@ const picture = {
 const FAILING = /Failed to load resource/
 
 test('a close call is reported with a photo, answered by the office, and its answer comes back', async () => {
-  const office = await openPage(backend, 'dashboard.html#view-team-safety', { as: 'office' })
+  const office = await openPage(backend, 'dashboard.html#view-team-safety', { as: 'office', expectedErrors: FAILING })
   await office.locator('#incident-list [data-id]').first().waitFor()
   const goTo = (view: string) => office.evaluate((hash) => void (location.hash = hash), view)
   await goTo('#view-overview')
@@ -58,6 +58,8 @@ test('a close call is reported with a photo, answered by the office, and its ans
   await office.getByRole('button', { name: 'Log an incident' }).click()
   await office.locator('#inc-desc').fill('Cut on a pipe end')
   await office.locator('#inc-sev').selectOption('medical')
+  // It is logged, though its answer gets lost.
+  await office.route('**/rest/v1/incidents*', loseAnswer, { times: 1 })
   await office.locator('#inc-save').click()
   await office.locator('#incident-list tr', { hasText: 'Cut on a pipe end' }).getByText('Medical').waitFor()
   await expectAccessible(office, '#view-team-safety')
