@@ -111,7 +111,7 @@ function answerForm(form: HTMLElement): void {
   answerOptions()
   answerPhotos()
   $('eb-customer')!.addEventListener('input', () => forgetEmail('eb-custemail'))
-  mountCustomerPicker($<HTMLInputElement>('eb-customer'), {
+  const picker = mountCustomerPicker($<HTMLInputElement>('eb-customer'), {
     owner: writing.business,
     onSelect(customer) {
       offerEmail('eb-custemail', customer.email)
@@ -121,6 +121,7 @@ function answerForm(form: HTMLElement): void {
       fillJobs()
     },
   })
+  writing.recognise = picker!.recognise
 }
 
 /** Turns the form to a stored estimate. */

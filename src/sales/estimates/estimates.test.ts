@@ -144,6 +144,24 @@ test('an estimate that turns to another customer leaves the address of the one b
   expect(await now('208')).toMatchObject({ customer_name: 'Somebody Else', customer_email: null })
 })
 
+test('an estimate that turns to an exempt customer charges no tax, and turned back it does again', async () => {
+  await backend.sql(`insert into customers (owner, name, tax_exempt) values ($1, 'Hill School', true)`, [firm])
+  const page = await openEstimates()
+  const { customer_name } = await now('200')
+  for (const [customer, rate] of [
+    ['Hill School', 0],
+    [customer_name, 5],
+  ]) {
+    const learned = page.waitForResponse(/customers\?select=id%2Ctax_exempt/)
+    await act(page, '200', 'Edit')
+    await page.click('.dlg-ok')
+    await learned
+    await page.fill('#eb-customer', customer)
+    await page.click('#eb-save')
+    await expect.poll(async () => (await now('200')).options[0].gst_pct).toBe(rate)
+  }
+})
+
 test('what the customer chose stays chosen when the office takes out an option before it', async () => {
   await backend.sql(
     `update estimates set status = 'accepted', chosen_option = 2, options = (select jsonb_agg(options -> 0 || jsonb_build_object('label', label))

@@ -252,6 +252,29 @@ test('a new subject leaves billed hours at what they came to, and another quanti
   expect(await page.innerText('#ib-total')).toBe('$561.97')
 })
 
+test('an exempt customer is charged no tax though their name was typed last, and whoever takes their place is', async () => {
+  await backend.sql(
+    `insert into customers (owner, name, tax_exempt) values ($1, 'Hill School', true), ($1, 'Mia Roy', false)`,
+    [otherFirm],
+  )
+  const page = await openForm({ province: 'Alberta' })
+  await write(page, '')
+  expect(await page.innerText('#ib-total')).toBe('$84.00')
+  await page.fill('#ib-customer', 'Hill School')
+  await save(page)
+  await page.getByText('Invoice saved ✓').waitFor()
+  const [invoice] = await stored()
+  expect(invoice).toMatchObject({ amount: '80', gst_amount: '0', tax_name: null })
+
+  const learned = page.waitForResponse(/customers\?select=id%2Ctax_exempt/)
+  await edit(page, invoice!.id)
+  await learned
+  await page.fill('#ib-customer', 'Mia Roy')
+  await save(page)
+  await page.getByText('Invoice updated ✓').waitFor()
+  expect((await stored())[0]).toMatchObject({ customer_name: 'Mia Roy', amount: '84' })
+})
+
 test('two pages change one invoice: each keeps what the other wrote, and neither the other’s amounts', async () => {
   const line = { desc: 'Mowing', qty: 1, rate: 100, gst: false, pst: false }
   const sums = { line_items: JSON.stringify([{ ...line, amount: 100, description: '' }]), sub_total: 100 }

@@ -119,7 +119,7 @@ function answerForm(form: HTMLElement): void {
   for (const id of ['ib-date', 'ib-terms']) $(id)!.addEventListener('change', followTerms)
   $('ib-job')!.addEventListener('change', tellReferral)
   $('ib-customer')!.addEventListener('input', () => forgetEmail('ib-custemail'))
-  mountCustomerPicker($<HTMLInputElement>('ib-customer'), {
+  const picker = mountCustomerPicker($<HTMLInputElement>('ib-customer'), {
     owner: writing.business,
     onSelect(customer) {
       offerEmail('ib-custemail', customer.email)
@@ -128,6 +128,7 @@ function answerForm(form: HTMLElement): void {
       fillJobs()
     },
   })
+  writing.recognise = picker!.recognise
 }
 
 /** Turns the form to a stored invoice. */

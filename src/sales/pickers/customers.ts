@@ -55,6 +55,16 @@ export function mountCustomerPicker(input: HTMLInputElement | null | undefined, 
   if (!list) return null
   input.dataset.custId ??= ''
 
+  /** Finds out whom a typed name means. */
+  const recognise = async () => {
+    clearTimeout(timer)
+    const text = input.value
+    const owner = business()
+    if (input.dataset.custId || !text.trim()) return
+    const customer = await customerNamed(owner, text.trim()).catch(() => null)
+    // By now the field may say something else, or the form be about another business.
+    if (customer && !input.dataset.custId && input.value === text && owner === business()) link(customer)
+  }
   let timer = 0
   let entered = { name: '', id: '' }
   input.addEventListener('focus', () => {
@@ -66,17 +76,12 @@ export function mountCustomerPicker(input: HTMLInputElement | null | undefined, 
     // Whoever only looked in meant the same customer, though another may have that name, too.
     if (input.value === entered.name) input.dataset.custId ||= entered.id
     clearTimeout(timer)
-    timer = window.setTimeout(async () => {
-      const text = input.value
-      const owner = business()
-      if (input.dataset.custId || !text.trim()) return
-      const customer = await customerNamed(owner, text.trim()).catch(() => null)
-      // By now the field may say something else, or the form be about another business.
-      if (customer && !input.dataset.custId && input.value === text && owner === business()) link(customer)
-    }, LINK_PAUSE)
+    timer = window.setTimeout(recognise, LINK_PAUSE)
   })
   return {
     addNew,
+    /** For whoever saves right after the name was typed. */
+    recognise,
     setValue(name?: string | null, id?: string | null) {
       input.value = name ?? ''
       input.dataset.custId = id ?? ''

@@ -1,7 +1,8 @@
+import { customers } from '../../../business/customers/customers'
 import { $ } from '../../../core/page'
 import { put, textIn } from '../../fields'
 import type { Draft } from './draft'
-import { fillOptions, readOptions } from './options'
+import { fillOptions, knowRates, readOptions } from './options'
 import { fillPhotos, readPhotos } from './photos'
 
 const FIELDS: Record<Exclude<keyof Draft, 'custId' | 'photos' | 'options'>, string> = {
@@ -34,4 +35,12 @@ export function fillForm(draft: Partial<Draft>): void {
   $('eb-custemail')!.dataset.cpAuto = (draft.custId && draft.custEmail) || ''
   fillPhotos(draft.photos ?? [])
   fillOptions(draft.options ?? [])
+  if (draft.options) void learnRates(draft.custId ?? '')
+}
+
+/** Rates that are those of the business, or of an exempt customer, follow whoever takes the customer's place. */
+async function learnRates(id: string): Promise<void> {
+  const [customer] = await customers.byId([id], ['tax_exempt']).catch(() => [])
+  // Another name may be on its way into the field by now.
+  if ([id, ''].includes($('eb-customer')!.dataset.custId!)) knowRates(customer)
 }

@@ -59,11 +59,18 @@ function addOption(option: Partial<DraftOption> = {}): HTMLElement {
   return card
 }
 
-/** What the business charges this customer, where nobody typed another rate. */
-function offerRates(card: HTMLElement): void {
+/** What the business charges this customer, by the fields for it. */
+function ratesNow(): [field: string, rate: string][] {
   const { gst, pst } = salesTax(settingsOf(writing.business()), writing.customer)
-  const offered = { 'eb-gst-rate': String(gst), 'eb-pst-rate': String(pst) }
-  for (const [name, rate] of Object.entries(offered)) {
+  return [
+    ['eb-gst-rate', String(gst)],
+    ['eb-pst-rate', String(pst)],
+  ]
+}
+
+/** Offers it where nobody typed another rate. */
+function offerRates(card: HTMLElement): void {
+  for (const [name, rate] of ratesNow()) {
     const field = part(card, name)
     if (field.value === (field.dataset.offered ?? '')) field.value = field.dataset.offered = rate
   }
@@ -103,6 +110,14 @@ export function markUnlisted(): void {
 export function changeBusiness(): void {
   for (const row of place().querySelectorAll<HTMLElement>('.eb-items > tr')) row.dataset.cost = ''
   followRates()
+}
+
+/** Tells which rates of a stored estimate, or of one that is resumed, are those that its customer is charged. */
+export function knowRates(customer: typeof writing.customer = null): void {
+  writing.customer = customer
+  for (const [name, rate] of ratesNow()) {
+    for (const card of cards()) if (part(card, name).value === rate) part(card, name).dataset.offered = rate
+  }
 }
 
 /** Another business or customer is charged other taxes. */

@@ -25,15 +25,16 @@ export async function saveForm(): Promise<{ isNew: boolean } | null> {
   clearFault()
   // Phones may leave the cursor in the customer's field, which only then knows again whom it meant.
   $('eb-customer')!.blur()
-  const draft = readForm()
   const business = writing.business()
-  const fault = faultIn(draft, business)
+  const fault = faultIn(readForm(), business)
   if (fault) {
     showFault(fault)
     return null
   }
   hold(true)
   try {
+    await writing.recognise()
+    const draft = readForm()
     const unlisted = await unlistedIn(draft, business)
     if (!unlisted.length) return await write(business, draft)
     markUnlisted()

@@ -10,6 +10,8 @@ export const writing = {
   /** A new estimate keeps its id through every try to save it, so that one whose answer was lost isn't stored twice. */
   newId: '',
   tried: false,
+  /** Finds out whom the customer's name means, and with it which taxes they are charged. */
+  recognise: async () => {},
   /** Who was picked as its customer: they may be charged other taxes. */
   customer: null as { tax_exempt?: boolean | null } | null,
   /** While it is being saved the form turns to no other estimate. */

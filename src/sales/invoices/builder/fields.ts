@@ -1,3 +1,4 @@
+import { customers } from '../../../business/customers/customers'
 import { dueDate, termsOf } from '../../../business/due-date'
 import { $ } from '../../../core/page'
 import { put, textIn } from '../../fields'
@@ -44,6 +45,14 @@ export function fillForm(draft: Partial<Draft>): void {
   $<HTMLInputElement>('ib-files')!.value = ''
   $('ib-due')!.dataset.auto = termsDue()
   fillLines(itemTable(), draft.items ?? [])
+  if (draft.custId) void learnExemption(draft.custId)
+}
+
+/** Whoever takes the place of an exempt customer is charged tax again. */
+async function learnExemption(id: string): Promise<void> {
+  const [customer] = await customers.byId([id], ['tax_exempt']).catch(() => [])
+  // Another name may be on its way into the field by now.
+  if ([id, ''].includes($('ib-customer')!.dataset.custId!)) writing.exempt = customer?.tax_exempt === true
 }
 
 /** The due date follows date and terms until somebody sets another. */

@@ -32,16 +32,17 @@ export async function saveForm(): Promise<Saved | null> {
   clearFault()
   // Phones may leave the cursor in the customer's field, which only then knows again whom it meant.
   $('ib-customer')!.blur()
-  const draft = readForm()
-  const totals = recalc()
   const business = writing.business()
-  const fault = faultIn(draft, business)
+  const fault = faultIn(readForm(), business)
   if (fault) {
     showFault(fault)
     return null
   }
   hold(true)
   try {
+    await writing.recognise()
+    const draft = readForm()
+    const totals = recalc()
     await catalogueRead(business)
     return confirmNewItems(business, draft) ? await write(business, draft, totals) : null
   } catch (error) {

@@ -12,6 +12,8 @@ export const writing = {
   /** The number that the page expects the invoice to get. The database gives it out; another one was typed by hand. */
   nextNumber: '',
   tried: false,
+  /** Finds out whom the customer's name means, and with it which taxes they are charged. */
+  recognise: async () => {},
   /** Whether its customer is charged no tax. */
   exempt: false,
   /** Whether the person has been told which names the catalogue will learn. */
