@@ -1,9 +1,9 @@
 import { fmtHrs } from '../../business/hours'
 import { textIn } from '../../core/controls'
 import { money } from '../../core/format'
-import { amountIn, cents } from '../../core/money'
+import { amountIn } from '../../core/money'
 import { $ } from '../../core/page'
-import { billRate, type Labour, type Unbilled } from './work'
+import { billRate, type Labour, type Unbilled, worthOf } from './work'
 
 export type Work = Unbilled & { labour: Labour[] }
 
@@ -34,10 +34,10 @@ export function recalc(all: Work): void {
     const rate = billRate(worker, override, all.markup)
     const isOwn = Number(worker?.bill_rate) > 0
     row.querySelector('.rate')!.textContent = `@ ${money(rate)}/hr${isOwn ? '' : ' (auto)'}`
-    row.querySelector('.amount')!.textContent = money(time.hours * rate)
+    row.querySelector('.amount')!.textContent = money(worthOf(time, rate))
   }
   const { labour, materials } = chosen(all)
   $('bt-sel-hours')!.textContent = fmtHrs(labour.reduce((sum, { time }) => sum + time.hours, 0))
-  $('bt-sel-amt')!.textContent = money(cents(labour.reduce((sum, { time, rate }) => sum + time.hours * rate, 0)))
+  $('bt-sel-amt')!.textContent = money(labour.reduce((sum, { time, rate }) => sum + worthOf(time, rate), 0))
   $('bt-sel-mat')!.textContent = money(materials.reduce((sum, { price }) => sum + price, 0))
 }

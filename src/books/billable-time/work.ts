@@ -87,6 +87,11 @@ export function billRate(worker: Worker | undefined, override: number, markup: n
   return money2((Number(worker?.pay_rate) || 0) * markup)
 }
 
+/** What somebody's hours come to on an invoice: they stand there with two decimals. */
+export function worthOf({ hours }: Pick<Time, 'hours'>, rate: number): number {
+  return money2(cents(hours) * rate)
+}
+
 export interface Tax {
   pct: number
   name: string
@@ -100,7 +105,7 @@ export function invoiceOf(labour: (Labour & { rate: number })[], materials: Mate
       const hours = cents(time.hours)
       const whose = ['Labor — ', name, jobName && ` · ${jobName}`].filter(Boolean).join('')
       const desc = `${whose} (${fmtHrs(hours)} h @ ${money(rate)}/hr)`
-      return { desc, qty: hours, rate, ...taxes, amount: money2(hours * rate) }
+      return { desc, qty: hours, rate, ...taxes, amount: worthOf(time, rate) }
     }),
     ...materials.map(({ vendor, category, price }) => {
       const desc = `Materials — ${vendor || 'supply'}${category ? ` (${category})` : ''}`
