@@ -1,4 +1,6 @@
 import { logAdmin } from '../../business/audit'
+import { localise } from '../../business/locale/countries'
+import { settingsOf } from '../../business/settings'
 import { openShare } from '../../business/share/share'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
@@ -6,11 +8,12 @@ import { explain } from '../../core/failure'
 import { hasChanged } from '../../core/has-changed'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
+import { textIn } from '../fields'
 import { billDeposit, convert } from './billing'
 import { duplicateEstimate } from './duplicate'
 import { type Estimate, lineFor, type WholeEstimate } from './estimate'
 import { followUp } from './follow-ups'
-import { estimates } from './list'
+import { estimates, operator } from './list'
 import { showForm } from './pane'
 import { wholeEstimate } from './reading'
 import { orderWork } from './work-order'
@@ -32,13 +35,17 @@ export type Action = keyof typeof ACTIONS
 /** Does one thing with an estimate, as it stands in the database now. Answers whether it was done. */
 export async function act(action: Action, { id }: Pick<Estimate, 'id'>): Promise<boolean> {
   try {
-    if ((await ACTIONS[action](await wholeEstimate(id))) === false) return false
+    const estimate = await wholeEstimate(id)
+    showCurrencyOf(estimate.owner)
+    if ((await ACTIONS[action](estimate)) === false) return false
     // The copy has no row yet.
     await (action === 'copy' ? estimates.load() : estimates.renew(id))
     return true
   } catch (error) {
     toast(`That didn't work: ${explain((error as Error).message)}`)
     return false
+  } finally {
+    showCurrencyOf(textIn('eb-client'))
   }
 }
 
@@ -46,6 +53,11 @@ async function share({ id, number, customer_name, customer_email }: WholeEstimat
   await openShare('estimate', id, number, customer_name, { email: customer_email })
   // Once it was sent from there it is no draft any more.
   $('share-modal')?.addEventListener('close', () => estimates.renew(id), { once: true })
+}
+
+/** Each business that the operator sees has its own; the form beside the list goes by the one chosen there. */
+function showCurrencyOf(business: string): void {
+  if (operator.names) localise(settingsOf(business))
 }
 
 /** What the customer already has is not changed unasked. */
