@@ -150,9 +150,6 @@ declare
   held estimates := wf.hold_estimate(p_estimate);
   lines jsonb;
 begin
-  if p_job is not null and not exists (select from private.jobs where id = p_job and employer = held.owner) then
-    raise exception 'This job no longer exists. Choose another one.';
-  end if;
   if exists (select from work_orders where id = p_order and source_estimate_id = held.id) then return; end if;
   if p_job is not null and not exists (select from private.jobs where id = p_job and employer = held.owner) then
     raise exception 'This job was deleted meanwhile. Choose another one.';
