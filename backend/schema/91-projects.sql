@@ -172,7 +172,7 @@ create or replace function co_public(tok text) returns jsonb
 language sql stable security definer set search_path = public as $$
   select jsonb_build_object('id', c.id, 'business', wf.company(c.employer) ->> 'business_name', 'currency', wf.currency(c.employer), 'job_name', j.name,
     'title', c.title, 'description', c.description, 'requested_by', c.requested_by, 'amount', c.amount, 'status', c.status,
-    'signer_name', c.signer_name, 'signed_at', c.signed_at)
+    'signer_name', c.signer_name, 'signed_at', c.signed_at, 'taxed', (wf.taxes(c.employer, j.customer_id)).charged)
   from private.change_orders c left join private.jobs j on j.id = c.job_id where c.share_token = tok
 $$;
 

@@ -67,6 +67,7 @@ test('nobody signs a price that they never saw, nor what the office turned down'
     business: 'Bow & Elbow Plumbing and Heating',
     job_name: 'Deck',
     amount: 1500,
+    taxed: true,
   })
   expect(await sign('first-price', ' ')).toEqual({ ok: false })
   await change(order, { amount: 2500 })

@@ -15,6 +15,8 @@ interface ChangeOrder {
   description?: string | null
   requested_by?: string | null
   amount?: number | null
+  /** Whether its invoice adds tax to the amount. */
+  taxed?: boolean
   status?: string | null
   signer_name?: string | null
   signed_at?: string | null
@@ -41,7 +43,7 @@ function show(order: ChangeOrder, client: PlainClient, token: string): void {
     const name = form.querySelector('input')!.value.trim()
     if (!name) return say(form.querySelector('.msg'), 'Please type your name to sign.', 'err')
     say(form.querySelector('.msg'))
-    const question = `Approve this change order for ${invMoney(order.amount)}?`
+    const question = `Approve this change order for ${priceOf(order)}?`
     ask({ question, verb: 'Approve', record: () => sign(name) })
   })
 
@@ -53,10 +55,12 @@ function show(order: ChangeOrder, client: PlainClient, token: string): void {
   }
 }
 
+const priceOf = ({ amount, taxed }: ChangeOrder) => `${invMoney(amount)}${taxed ? ' plus tax' : ''}`
+
 function orderView(order: ChangeOrder): Markup {
   const { business, job_name, title, description, requested_by, status, signer_name, signed_at } = order
   const isSigned = status === 'approved' || status === 'invoiced' || Boolean(signed_at)
-  const amount = invMoney(order.amount)
+  const amount = priceOf(order)
   return html`<section class="panel change">
       ${isSigned && html`<p class="msg ok" role="status"><b>✓ Approved &amp; signed</b>${signer_name && ` by ${signer_name}`}. Thank you!</p>`}
       <h1>CHANGE ORDER</h1>
