@@ -185,6 +185,9 @@ begin
           first.task_notes := concat_ws(' · ', old.task_notes, new.task_notes);
         end if;
         first.injured := old.injured or new.injured;
+        -- Whoever ended it for somebody else answered nothing.
+        first.breaks_taken := coalesce(first.breaks_taken, old.breaks_taken, new.breaks_taken);
+        first.hours_accurate := coalesce(first.hours_accurate, old.hours_accurate, new.hours_accurate);
         first.flagged_review := new.flagged_review;
         new := first;
       end if;

@@ -273,7 +273,8 @@ test('a shift ends once, whatever a second device still shows', async () => {
   ])
   const again = ['21:00', 'Hung the boiler · Cut my hand', true, 1]
   expect(await end('2026-04-13T23:30Z', { task_notes: 'Cut my hand', injured: true })).toEqual(again)
-  expect(await end('2026-04-13T23:30Z', { task_notes: 'Cut my hand', injured: true })).toEqual(again)
+  expect(await end('2026-04-13T23:30Z', { task_notes: 'Cut my hand', hours_accurate: false })).toEqual(again)
+  expect(await stored(rest.id)).toMatchObject({ hours_accurate: false })
   // The first end may arrive last, from a phone without signal.
   expect((await end('2026-04-13T20:00Z'))[0]).toBe('20:00')
 
