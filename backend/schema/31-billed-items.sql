@@ -231,6 +231,8 @@ begin
     and not exists (select from billed_items where invoice_id = invoice.id)
   then
     perform wf.bill(invoice, 'job', invoice.job_id, wf.net_of(invoice));
+    perform wf.bill(invoice, 'draw', id, contract_value) from private.jobs
+    where id = invoice.job_id and contract_value > 0 and not wf.is_project(visit_no, status);
     perform wf.bill_estimate(invoice, e, invoice.amount) from private.jobs j join estimates e on e.id = j.source_estimate_id
     where j.id = invoice.job_id;
   end if;

@@ -247,14 +247,16 @@ declare
   item items;
   offer estimates;
   drawn constant numeric := wf.billed_of('{draw}', visit.id);
+  agreed numeric;
   price numeric;
   drive record;
   draft invoices;
 begin
   select * into item from items where owner = visit.employer and lower(trim(name)) = lower(trim(visit.name)) order by id limit 1;
   -- The contract holds the extra work that was agreed on. That has invoices of its own.
-  price := round(coalesce(case when item.id is null then visit.contract_value - (select coalesce(sum(amount), 0) from private.change_orders
-    where job_id = visit.id and status in ('approved', 'invoiced') and decided_at is not null) else item.rate end, 0), 2);
+  agreed := visit.contract_value - (select coalesce(sum(amount), 0) from private.change_orders
+    where job_id = visit.id and status in ('approved', 'invoiced') and decided_at is not null);
+  price := round(coalesce(case when item.id is null then agreed else item.rate end, 0), 2);
   if drawn > 0 then
     price := price - drawn;
     if price <= 0 then raise exception 'the progress draws of this project have billed all of it.'; end if;
@@ -272,7 +274,7 @@ begin
   draft := wf.make_invoice(draft, wf.paid_ahead(array[offer.id]));
   perform wf.bill(draft, 'job', visit.id, draft.amount - draft.adjustment);
   -- Extra work may make a project of it later, whose draws mustn't bill this again.
-  if item.id is null and price > 0 then perform wf.bill(draft, 'draw', visit.id, price); end if;
+  if agreed > drawn then perform wf.bill(draft, 'draw', visit.id, agreed - drawn); end if;
   perform wf.bill_estimate(draft, offer, draft.amount);
   return draft;
 end $$;

@@ -302,6 +302,9 @@ test('an invoice that is written by hand keeps its number and bills the visit th
     'There is an invoice A-77 already. Enter another number.',
   )
   expect((await KINDS.visit!.bill(visit, crypto.randomUUID())).error?.message).toContain('on invoice A-77 already')
+  // Extra work makes a project of it, which has nothing of the visit left to draw.
+  await backend.sql(`update private.jobs set status = 'Active', progress = 100 where id = $1`, [visit])
+  expect((await KINDS.draw!.bill(visit, crypto.randomUUID())).error?.message).toContain('Nothing new to bill')
   expect(
     (await backend.client('crew').rpc('make_invoice', { p_invoice: draft(crypto.randomUUID()) })).error?.code,
   ).toBe('42501')
