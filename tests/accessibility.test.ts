@@ -32,28 +32,22 @@ test('every view of every page is accessible by day and by night, and as wide as
     await page.waitForFunction(() => window.__showView || !document.querySelector('.side-menu'))
     // What partners came for is there before the code that fits it into a phone.
     await page.waitForFunction(() => window.WFAutoCard || !document.querySelector('[data-view]'))
-    // Each view reads its data when it is shown. Then all of them stand below each other.
-    const views = await page.evaluate(() => {
-      const links = [...document.querySelectorAll<HTMLElement>('.side-menu a[data-view]')]
+    // Each view reads its data when it is shown. What came while another one was showing is drawn when its own is shown next.
+    const views = await page.locator('.side-menu a[data-view]').evaluateAll((links) => {
       for (const link of links) window.__showView?.(link.dataset.view!)
       return links.length
     })
-    if (views) await page.waitForLoadState('networkidle')
-    const unread = () =>
-      page.evaluate(() => {
-        const all = [...document.querySelectorAll('.view')]
-        const activate = () => {
-          for (const view of all) view.classList.add('active')
-        }
-        activate()
-        const waits = (view: Element) => [...view.querySelectorAll('.sk')].some((bar) => bar.checkVisibility())
-        const waiting = all.filter(waits).map(({ id }) => id)
-        // What came while another view was showing is drawn when its own is shown next.
-        for (const id of waiting) window.__showView?.(id)
-        activate()
-        return waiting
-      })
-    await expect.poll(unread).toEqual([])
+    for (const id of views ? await page.locator('.view:has(.sk)').evaluateAll((all) => all.map(({ id }) => id)) : []) {
+      await page.evaluate((view) => window.__showView?.(view), id)
+      await page.waitForFunction((view) => {
+        const bars = document.querySelectorAll(`#${view} .sk`)
+        return ![...bars].some((bar) => bar.checkVisibility())
+      }, id)
+    }
+    // Then all of them stand below each other.
+    await page.evaluate(() => {
+      for (const view of document.querySelectorAll('.view')) view.classList.add('active')
+    })
     const wide = await page.evaluate(() => {
       const parts = [document.documentElement, ...document.querySelectorAll('.view')]
       return parts.flatMap((part) => {
