@@ -12,6 +12,8 @@ language plpgsql security definer set search_path = public as $$
 declare
   paid invoices;
 begin
+  -- Nobody pays a part of a cent, and what was paid and what is left must add up to the total.
+  received := round(received, 2);
   -- Postgres takes "not a number" for the largest of all.
   if received is null or received <= 0 or received >= 1e12 then
     raise exception 'Enter an amount greater than 0.';

@@ -37,7 +37,7 @@ test('an invoice is paid in parts, corrected and reversed, and gets one receipt'
   await Promise.all([pay(id, 40, first), pay(id, 40, first)])
   expect(await stateOf(id)).toMatchObject({ status: 'unpaid', paid: 40, ledger: [40], receipts: 0 })
   await pay(id, 59.996, second)
-  expect(await stateOf(id)).toMatchObject({ status: 'paid', method: 'Cash', on: '2026-02-03', receipts: 1 })
+  expect(await stateOf(id)).toMatchObject({ status: 'paid', paid: 100, method: 'Cash', on: '2026-02-03', receipts: 1 })
 
   const correct = (p_amount: number) =>
     office.rpc('correct_invoice_payment', { p_payment: first, p_amount, p_method: 'Cheque', p_paid_on: '2026-02-01' })
