@@ -1,12 +1,12 @@
 import { offerJobs } from '../../business/jobs/choices'
 import { eachOnce, nameAmong, readPeople } from '../../business/people/people'
 import { busy } from '../../core/busy'
-import { supa } from '../../core/client'
 import { put, textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
 import { attachVoice } from '../../core/device/voice'
-import { explain, isConnectionLost } from '../../core/failure'
+import { explain } from '../../core/failure'
 import { today10 } from '../../core/format'
+import { hasArrived } from '../../core/has-arrived'
 import { draw, html } from '../../core/html'
 import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
@@ -41,12 +41,6 @@ export async function offerChoices(business: string): Promise<void> {
   put('inc-worker', chosen)
 }
 
-/** Whether the incident is stored though its answer got lost: the next one would take its place. */
-async function isLogged(): Promise<boolean> {
-  const { data } = await supa.from('incidents').select('id').eq('id', id).retry(false)
-  return Boolean(data?.length)
-}
-
 async function save(hub: View<unknown>): Promise<void> {
   const description = text('desc')
   if (!description) return say('inc-msg', 'Describe what happened.', 'err')
@@ -72,7 +66,7 @@ async function save(hub: View<unknown>): Promise<void> {
     occurred_at: (day ? new Date(`${day}T12:00`) : new Date()).toISOString(),
     status: 'open',
   })
-  if (error && !(isConnectionLost(error.message) && (await isLogged()))) {
+  if (error && !(await hasArrived('incidents', id, error))) {
     return say('inc-msg', `The incident wasn't logged: ${explain(error.message)}`, 'err')
   }
   id = uuid()

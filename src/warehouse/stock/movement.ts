@@ -1,6 +1,7 @@
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { explain, isConnectionLost } from '../../core/failure'
+import { hasArrived } from '../../core/has-arrived'
 
 /** What was sent and not answered yet: it may be stored. */
 const unanswered = new Map<string, string>()
@@ -31,14 +32,8 @@ export async function moveStock<Procedure extends keyof Details>(
   const p_id = unanswered.get(content) ?? uuid()
   unanswered.set(content, p_id)
   const { error } = await supa.rpc(procedure, { ...details, p_id } as never)
-  const isLost = error !== null && isConnectionLost(error.message)
-  const isDone = isLost && (await isStored(p_id))
-  if (!isLost || isDone) unanswered.delete(content)
-  return isDone ? null : error && explain(error.message)
-}
-
-/** Whoever corrects a movement that is stored already would move the goods twice. Only the office can look it up. */
-async function isStored(id: string): Promise<boolean> {
-  const { data } = await supa.from('stock_movements').select('id').eq('id', id).retry(false)
-  return Boolean(data?.length)
+  // Only the office can look it up.
+  const isDone = !error || (await hasArrived('stock_movements', p_id, error))
+  if (isDone || !isConnectionLost(error.message)) unanswered.delete(content)
+  return isDone ? null : explain(error.message)
 }
