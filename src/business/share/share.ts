@@ -87,7 +87,10 @@ export async function ownToken(table: 'estimates' | 'invoices', id: string): Pro
 async function fillEmail(type: string, id: string, token: string, known?: string | null): Promise<void> {
   const address = known || (await customerEmail(type, id).catch(() => null))
   const field = $<HTMLInputElement>('share-email')
-  if (address && field && !field.value && $('share-modal')?.dataset.token === token) field.value = address
+  if (!address || !field || field.value || $('share-modal')?.dataset.token !== token) return
+  field.value = address
+  // Whoever is about to type there replaces it, and doesn't add to it.
+  if (document.activeElement === field) field.select()
 }
 
 async function customerEmail(type: string, id: string): Promise<string | null> {
