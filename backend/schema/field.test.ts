@@ -43,7 +43,8 @@ test('the crew carries out its visits without seeing or touching the money', asy
   await result(office.from('service_visits').upsert(planned, onPlan))
   const started = { ...day, worker: idOf('crew'), status: 'started' }
   expect(await result(crew.from(visits).upsert(started, onPlan))).toBe(null)
-  expect(await result(crew.from(visits).upsert({ ...started, moved_to: '2026-06-01' }, onPlan))).toBe('42501')
+  // Phones tell where they show a visit, which moves it nowhere.
+  expect(await result(crew.from(visits).upsert({ ...started, moved_to: '2026-06-01' }, onPlan))).toBe(null)
   expect(await result(lead.from(visits).update({ status: 'done' }).eq('schedule_id', plan))).toBe('42501')
   expect(await result(crew.from(visits).select().eq('schedule_id', plan))).toEqual([
     expect.objectContaining({ status: 'started', moved_to: '2026-05-05' }),
