@@ -130,7 +130,8 @@ begin
   if length(trim(p_text)) < 2 then raise exception 'Type at least 2 characters.'; end if;
   return jsonb_build_object(
     'accounts', (select coalesce(jsonb_agg(a), '[]') from (
-      select id, full_name, business, role, active is not false as active from private.profiles where full_name ilike wanted or business ilike wanted limit 20) a),
+      select id, full_name, business, role, active is not false as active from private.profiles
+      where (full_name ilike wanted or business ilike wanted) and ((select wf.admin()) or not wf.runs_platform(role)) limit 20) a),
     'invoices', (select coalesce(jsonb_agg(i), '[]') from (
       select id, number, customer_name, owner, amount, wf.currency(owner) as currency, wf.invoice_state(status, due_on, p_today) as state from invoices
       where wf.invoice_text(number, customer_name, amount) ilike wanted limit 20) i),

@@ -153,6 +153,8 @@ test('who helps with support does what support needs and nothing else', async ()
   expect((await support.from('admin_audit').select('id')).data).toEqual([])
   expect((await support.rpc('platform_invoice_sums', { p_today: '2026-12-24' })).error?.code).toBe('42501')
   expect((await support.from('app_settings').update({ tagline: 'Ours' }).eq('id', 1).select('id')).data).toEqual([])
+  const found = await support.rpc('search_platform', { p_text: 'Nora Finch', p_today: '2026-12-24' })
+  expect(found.data.accounts).toEqual([])
   // Nor do they get there by acting for somebody who may.
   const boss = idOf('boss')
   await backend.client('boss').from('admin_audit').insert({ action: 'lock', target_type: 'client', owner: boss })
