@@ -1,14 +1,10 @@
-import { logAdmin } from '../../business/audit'
-import { saying } from '../../core/busy'
 import { supa } from '../../core/client'
-import { openDialog } from '../../core/dialog'
-import { explain } from '../../core/failure'
 import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $, setBadge } from '../../core/page'
-import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { lazyView } from '../../core/views'
+import { decisions } from './decisions'
 
 interface Request {
   id: string
@@ -32,13 +28,12 @@ const requests = view<Request[]>({
     draw($('apromo-list'), all.length ? html`${all.map(row)}` : none)
   },
   blank: () => $('apromo-list')!.replaceChildren(),
-  respond: {
-    approve: (id, _all, button) => decide(id, true, button),
-    async reject(id, _all, button) {
-      const question = { title: 'Reject this agent-promotion request?', okText: 'Reject', danger: true }
-      return (await openDialog(question)) !== null && decide(id, false, button)
-    },
-  },
+  respond: decisions({
+    procedure: 'admin_decide_agent_promotion',
+    called: 'agent-promotion',
+    logged: 'agent_promotion',
+    about: 'agency_accounts',
+  }),
 })
 
 /** Partners who want to keep books, too. */
@@ -53,12 +48,4 @@ function row({ id, created_at, affiliate_code, note }: Request): Markup {
     <td data-label="Note" data-no-tr>${note || '—'}</td>
     <td><div class="acts"><button type="button" class="mini" data-do="approve">Approve</button>
       <button type="button" class="mini danger" data-do="reject">Reject</button></div></td></tr>`
-}
-
-async function decide(id: string, approve: boolean, button: HTMLElement): Promise<boolean> {
-  const call = async () => supa.rpc('admin_decide_agent_promotion', { p_id: id, p_approve: approve, p_note: '' })
-  const { error } = await saying(button, approve ? 'Approving…' : 'Rejecting…', call)
-  if (error) toast(`Couldn't decide: ${explain(error.message)}`)
-  else void logAdmin(approve ? 'agent_promotion_approved' : 'agent_promotion_rejected', 'agency_accounts', id)
-  return true
 }

@@ -1,15 +1,11 @@
-import { logAdmin } from '../../business/audit'
-import { saying } from '../../core/busy'
 import { supa } from '../../core/client'
-import { openDialog } from '../../core/dialog'
-import { explain } from '../../core/failure'
 import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $, setBadge } from '../../core/page'
-import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { lazyView } from '../../core/views'
 import { plainWorkType } from '../platform/work-type'
+import { decisions } from './decisions'
 
 interface Request {
   id: string
@@ -35,13 +31,12 @@ const requests = view<Request[]>({
     draw($('vreq-list'), all.length ? html`${all.map(row)}` : none)
   },
   blank: () => $('vreq-list')!.replaceChildren(),
-  respond: {
-    approve: (id, _all, button) => decide(id, true, button),
-    async reject(id, _all, button) {
-      const question = { title: 'Reject this vertical-change request?', okText: 'Reject', danger: true }
-      return (await openDialog(question)) !== null && decide(id, false, button)
-    },
-  },
+  respond: decisions({
+    procedure: 'admin_decide_vertical_change',
+    called: 'vertical-change',
+    logged: 'vertical_change',
+    about: 'client_settings',
+  }),
 })
 
 /** Businesses that asked to be put into another industry. */
@@ -60,11 +55,3 @@ function row({ id, created_at, client_name, from_pack, to_pack, requester_name }
 }
 
 const packName = (code: string | null) => (code ? plainWorkType(code) : '(unset)')
-
-async function decide(id: string, approve: boolean, button: HTMLElement): Promise<boolean> {
-  const call = async () => supa.rpc('admin_decide_vertical_change', { p_id: id, p_approve: approve, p_note: '' })
-  const { error } = await saying(button, approve ? 'Approving…' : 'Rejecting…', call)
-  if (error) toast(`Couldn't decide: ${explain(error.message)}`)
-  else void logAdmin(approve ? 'vertical_change_approved' : 'vertical_change_rejected', 'client_settings', id)
-  return true
-}
