@@ -71,3 +71,42 @@ test('a view reads anew when it is opened, at news and with the signal, and neve
   await page.evaluate(() => void window.dispatchEvent(new Event('online')))
   await expect.poll(counts).toEqual([before[0] + 1, before[1]])
 })
+
+test('what is pressed beside a change that is still being read belongs to the record as it stands then', async () => {
+  const page = await workbench(backend, { markup: MARKUP })
+  await page.evaluate(async () => {
+    const { view } = await load('/src/core/view.ts')
+    const { draw, html } = await load('/src/core/html.ts')
+    const stored = { name: 'Saw' }
+    const told: string[] = []
+    let answer = () => {}
+    Object.assign(window, { bench: { told, answer: () => answer() } })
+    const tools = view({
+      id: 'view-tools',
+      ofRecord: true,
+      read: async () => {
+        if (told.length) await new Promise<void>((resolve) => void (answer = resolve))
+        return { ...stored }
+      },
+      draw: ({ name }: typeof stored) =>
+        draw(
+          document.getElementById('tools'),
+          html`<li data-id="1">${name} <button data-do="rename">Rename</button> <button data-do="say">Say</button></li>`,
+        ),
+      respond: {
+        rename: () => told.push(`renamed ${Object.assign(stored, { name: 'Drill' }).name}`) > 0,
+        say: (_id: string, { name }: typeof stored) => void told.push(`said ${name}`),
+      },
+    })
+    document.getElementById('view-tools')!.classList.add('active')
+    await tools.open('1')
+  })
+  const press = (name: string) => page.getByRole('button', { name }).click()
+  const told = () => page.evaluate(() => (window as any).bench.told)
+  const answer = () => page.evaluate(() => (window as any).bench.answer())
+  await press('Rename')
+  await press('Say')
+  expect(await told()).toEqual(['renamed Drill'])
+  await answer()
+  await expect.poll(told).toEqual(['renamed Drill', 'said Drill'])
+})

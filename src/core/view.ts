@@ -103,6 +103,9 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
   let isQuiet = false
   let wired: HTMLElement | null = null
   let waits: ReturnType<typeof setInterval> | undefined
+  let latest: Promise<void> | undefined
+  /** Records that were changed here and aren't shown yet as they stand now. */
+  const changed = new Map<string, Promise<void>>()
 
   const self: View<Data> = {
     get business() {
@@ -144,8 +147,13 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
     },
   }
 
+  function read(again = false): Promise<void> {
+    latest = readOnce(again)
+    return latest
+  }
+
   /** `again`: the page does it by itself, so that nothing may move under a finger, and nothing that was typed is lost. */
-  async function read(again = false): Promise<void> {
+  async function readOnce(again: boolean): Promise<void> {
     const element = find()
     if (!element || !wired) return
     // It also stands in for a load that somebody waits for.
@@ -156,7 +164,7 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
     element.ariaBusy = data === undefined ? 'true' : null
     try {
       const answer = await declared.read(business)
-      if (turn !== begun) return
+      if (turn !== begun) return latest
       tell(element, '')
       if (isQuiet && data !== undefined) {
         if (isHeld(element)) return readWhenFree(element)
@@ -169,7 +177,7 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
       for (const [field, entry] of typed) Object.assign(field, entry)
       for (const part of element.querySelectorAll<HTMLElement>('[inert]')) part.inert = false
     } catch (error) {
-      if (turn !== begun) return
+      if (turn !== begun) return latest
       console.warn(error)
       if (data === undefined) declared.blank?.(element)
       if (unread) tell(element, data === undefined ? unread : `${unread} What you see here may be out of date.`)
@@ -213,15 +221,29 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
     const act = Object.hasOwn(respond, control.dataset.do!) && respond[control.dataset.do!]
     if (!act || data === undefined) return
     answered.add(event)
-    const all = data
     const record = control.closest<HTMLElement>('[data-id]')?.dataset.id ?? ''
+    const change = changed.get(record)
+    if (record && change && event.type === 'click') {
+      // What was pressed belongs to the record as it stands now, and may not be offered any more.
+      await busy(control, () => change)
+      return controlsIn(find()!, control, record)
+        .find((next) => next.isEqualNode(control))
+        ?.click()
+    }
+    const all = data
     await busy(control, async () => {
       try {
-        if ((await act(record, all, control)) === true) await self.renew(record)
+        if ((await act(record, all, control)) === true) await renewed(record)
       } catch (error) {
         toast(`That didn't work: ${explain((error as Error).message)}`)
       }
     })
+  }
+
+  async function renewed(record: string): Promise<void> {
+    const renewing = self.renew(record)
+    changed.set(record, renewing)
+    await renewing.finally(() => changed.get(record) === renewing && changed.delete(record))
   }
 
   if (!declared.ofRecord && typeof id === 'string') {
@@ -270,12 +292,16 @@ function keepPlace(element: HTMLElement, draw: () => void): void {
   const record = pressed.closest<HTMLElement>('[data-id]')?.dataset.id
   draw()
   if (!pressed.dataset.do || document.activeElement !== document.body) return
-  const control = `[data-do="${pressed.dataset.do}"]`
-  const row = record === undefined ? '' : `[data-id="${CSS.escape(record)}"] `
-  const next = element.querySelector<HTMLElement>(row + control)
+  const [next] = controlsIn(element, pressed, record)
   next?.focus({ preventScroll: true })
   // As it was when they came to it: what they type replaces what stands there.
   if (next instanceof HTMLInputElement) next.select()
+}
+
+/** What does the same for the same record. */
+function controlsIn(element: HTMLElement, { dataset }: HTMLElement, record?: string): HTMLElement[] {
+  const row = record === undefined ? '' : `[data-id="${CSS.escape(record)}"] `
+  return [...element.querySelectorAll<HTMLElement>(`${row}[data-do="${dataset.do}"]`)]
 }
 
 /** A tick is saved at once, and nobody types in it. */

@@ -175,7 +175,7 @@ test('the month shows what was left behind, and its reports are finished there',
   await page.getByRole('button', { name: 'Month view' }).click()
   await month.locator(`[data-day="${day}"]`).click()
   await month.getByRole('button', { name: 'Finish report' }).click()
-  await page.getByLabel('Materials / extras used').fill('Wax ring')
+  await page.getByLabel('extras used').fill('Wax ring')
   await page.getByRole('button', { name: 'Save report' }).click()
   await month.getByRole('button', { name: 'My report' }).waitFor()
 })
