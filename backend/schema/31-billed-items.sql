@@ -40,10 +40,14 @@ language sql stable security definer set search_path = public as $$
   select coalesce(sum(amount), 0) from billed_items b where b.record = billed_of.record and kind = any (kinds) and stands
 $$;
 
--- Whether an invoice bills visits. What it asks for may be a part of their estimate, too.
+-- Whether an invoice bills visits, and whether it bills work at all. What it asks for may be a part of an estimate, too.
 create or replace function wf.is_for_visits(invoice uuid) returns boolean
 language sql stable security definer set search_path = public as $$
   select exists (select from billed_items where invoice_id = invoice and kind in ('job', 'visit'))
+$$;
+create or replace function wf.is_for_work(invoice uuid) returns boolean
+language sql stable security definer set search_path = public as $$
+  select exists (select from billed_items where invoice_id = invoice and kind in ('job', 'visit', 'draw'))
 $$;
 
 -- What of an estimate is on no invoice yet.
@@ -52,12 +56,14 @@ language sql stable security definer set search_path = public as $$
   select wf.agreed_price(offer) - wf.billed_of('{deposit, estimate}', offer.id)
 $$;
 
--- Where the work of an estimate is done by visits, each of their invoices asks for a part. The one that reaches its price closes it.
+-- Where the work of an estimate is done by visits or a project, each of their invoices asks for a part. The one that reaches its price
+-- closes it. Those after it stand in the book, too, with what they have taken off.
 create or replace function wf.bill_estimate(invoice invoices, offer estimates, amount numeric) returns void
 language sql security definer set search_path = public as $$
-  select wf.bill(invoice, case when amount > rest - 0.005 and is_open then 'estimate' else 'deposit' end, offer.id, least(amount, rest))
+  select wf.bill(invoice, case when amount > rest - 0.005 and is_open then 'estimate' else 'deposit' end, offer.id,
+    greatest(least(amount, rest), 0))
   from wf.left_of_estimate(offer) rest, lateral (select offer.converted_invoice is null as is_open) own
-  where offer.id is not null and (rest > 0 or is_open)
+  where offer.id is not null
 $$;
 
 -- The invoice that asks for a one-time visit: its own, or that of the estimate which it was planned from. Where other visits closed the
@@ -188,8 +194,8 @@ end $$;
 create or replace trigger follow_void after update of status on invoices for each row
   when ((old.status in ('void', 'cancelled')) <> (new.status in ('void', 'cancelled'))) execute function wf.follow_void();
 
--- A later invoice has taken the deposits off its own sum. Without one of them nobody would ask for that part any more. Visits take off
--- what was paid ahead, and not what other visits ask for.
+-- A later invoice has taken the deposits off its own sum. Without one of them nobody would ask for that part any more. Visits and draws
+-- take off what was paid ahead, and not what others of them ask for.
 create or replace function wf.keep_deposit() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   rest text;
@@ -197,8 +203,8 @@ begin
   select coalesce(i.number, '') into rest from billed_items own
     join billed_items later on later.record = own.record and later.kind in ('deposit', 'estimate') and later.stands
     join invoices i on i.id = later.invoice_id and i.less_billed > 0 and i.created_at > old.created_at
-  where own.invoice_id = old.id and own.kind = 'deposit' and own.stands
-    and not (wf.is_for_visits(old.id) and wf.is_for_visits(i.id)) limit 1;
+  where own.invoice_id = old.id and own.kind in ('deposit', 'estimate') and own.stands
+    and not (wf.is_for_work(old.id) and wf.is_for_work(i.id)) limit 1;
   if found then raise exception 'This deposit was taken off invoice %. Delete that one first.', rest; end if;
   return coalesce(new, old);
 end $$;
@@ -218,7 +224,7 @@ $$;
 create or replace function wf.follow_correction() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   update billed_items set amount = case kind when 'deposit' then round(new.amount, 2) else amount + wf.net_of(new) - wf.net_of(old) end
-  where invoice_id = new.id and kind in ('deposit', 'draw') and not wf.is_for_visits(new.id);
+  where invoice_id = new.id and (kind = 'deposit' and not wf.is_for_work(new.id) or kind = 'draw' and not wf.is_for_visits(new.id));
   return null;
 end $$;
 create or replace trigger follow_correction after update of amount on invoices for each row
@@ -231,8 +237,8 @@ begin
     and not exists (select from billed_items where invoice_id = invoice.id)
   then
     perform wf.bill(invoice, 'job', invoice.job_id, wf.net_of(invoice));
-    perform wf.bill(invoice, 'draw', id, contract_value) from private.jobs
-    where id = invoice.job_id and contract_value > 0 and not wf.is_project(visit_no, status);
+    perform wf.bill(invoice, 'draw', id, case when not wf.is_project(visit_no, status) then greatest(contract_value, 0) end)
+    from private.jobs where id = invoice.job_id;
     perform wf.bill_estimate(invoice, e, invoice.amount) from private.jobs j join estimates e on e.id = j.source_estimate_id
     where j.id = invoice.job_id;
   end if;
@@ -240,9 +246,8 @@ end $$;
 create or replace function wf.follow_named_job() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   if tg_op = 'UPDATE' then
-    delete from billed_items where invoice_id = new.id and (kind = 'job' and record = old.job_id
-      or kind in ('deposit', 'estimate') and wf.is_for_visits(new.id)
-        and record = (select source_estimate_id from private.jobs where id = old.job_id));
+    delete from billed_items where invoice_id = new.id and wf.is_for_visits(new.id) and (kind in ('job', 'draw') and record = old.job_id
+      or kind in ('deposit', 'estimate') and record = (select source_estimate_id from private.jobs where id = old.job_id));
   end if;
   perform wf.claim_job(new);
   return null;

@@ -96,10 +96,10 @@ update invoices set less_billed = coalesce(
   replace(substring(customer_notes from 'Less deposit/progress already billed: -[^\d\n]*([\d,]+\.\d\d)'), ',', '')::numeric, 0)
 where less_billed is null and customer_notes like '%Less deposit/progress already billed: -%';
 
--- What was paid ahead for the visits of some estimates, less what their invoices have taken off by now.
+-- What was paid ahead for the work of some estimates, less what the invoices of that work have taken off by now.
 create or replace function wf.paid_ahead(offers uuid[]) returns numeric
 language sql stable security definer set search_path = public as $$
-  select greatest(0, coalesce(sum(case when wf.is_for_visits(i.id) then -greatest(i.less_billed, 0) else billed end), 0)) from (
+  select greatest(0, coalesce(sum(case when wf.is_for_work(i.id) then -greatest(i.less_billed, 0) else billed end), 0)) from (
     select invoice_id, sum(amount) as billed from billed_items
     where record = any (offers) and kind in ('deposit', 'estimate') and stands group by invoice_id) b
   join invoices i on i.id = b.invoice_id

@@ -274,7 +274,7 @@ begin
   draft := wf.make_invoice(draft, wf.paid_ahead(array[offer.id]));
   perform wf.bill(draft, 'job', visit.id, draft.amount - draft.adjustment);
   -- Extra work may make a project of it later, whose draws mustn't bill this again.
-  if agreed > drawn then perform wf.bill(draft, 'draw', visit.id, agreed - drawn); end if;
+  perform wf.bill(draft, 'draw', visit.id, greatest(agreed - drawn, 0));
   perform wf.bill_estimate(draft, offer, draft.amount);
   return draft;
 end $$;

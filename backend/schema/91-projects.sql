@@ -132,6 +132,7 @@ language plpgsql security definer set search_path = public as $$
 declare
   project private.jobs;
   drawn invoices;
+  offer estimates;
   extra record;
   share numeric;
   rest numeric;
@@ -144,13 +145,16 @@ begin
   if drawn.id is null then
     share := wf.left_to_draw(project);
     if share <= 0 then raise exception 'Nothing new to bill — raise the progress %% or contract value first.'; end if;
+    -- The project may have begun as a visit from an estimate. What was billed of that is taken off, as from a visit's own invoice.
+    select * into offer from estimates where id = project.source_estimate_id for update;
     line := format('Progress draw — %s — Phase %s (%s%% complete)', project.name, coalesce(project.phase, 1), coalesce(project.progress, 0));
     drawn := wf.make_invoice(jsonb_populate_record(null::invoices, jsonb_build_object('id', p_invoice, 'owner', project.employer,
       -- two customers may have one name
       'customer_id', coalesce(case when project.customer_name = trim(p_customer_name) then project.customer_id end, p_customer),
       'customer_name', p_customer_name, 'job_id', p_job, 'issued_on', p_issued_on, 'subject', 'Progress draw — ' || project.name,
       'line_items', jsonb_build_array(jsonb_build_object('desc', line, 'rate', share)),
-      'customer_notes', 'Progress billing — percentage of completion.')));
+      'customer_notes', 'Progress billing — percentage of completion.')), wf.paid_ahead(array[offer.id]));
+    if drawn.amount <= 0 then raise exception 'Nothing new to bill — what was billed of estimate % covers this progress.', offer.number; end if;
     -- The contract holds the extra work that was agreed on, so a part of that is billed with it.
     rest := share;
     for extra in
@@ -163,6 +167,7 @@ begin
       rest := rest - extra.part;
     end loop;
     perform wf.bill(drawn, 'draw', p_job, rest);
+    perform wf.bill_estimate(drawn, offer, greatest(0, (drawn.amount + drawn.less_billed) * rest / share - drawn.less_billed));
   end if;
   return jsonb_build_object('number', drawn.number, 'amount', drawn.sub_total);
 end $$;

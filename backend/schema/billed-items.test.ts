@@ -310,6 +310,15 @@ test('an invoice that is written by hand keeps its number and bills the visit th
   ).toBe('42501')
 })
 
+test('an invoice that is moved to another visit bills that one, and the first is open again', async () => {
+  const [first, second] = [await KINDS.visit!.record(), await KINDS.visit!.record()]
+  const id = crypto.randomUUID()
+  await office.rpc('make_invoice', { p_invoice: { ...draft(id), job_id: first } })
+  await office.from('invoices').update({ job_id: second }).eq('id', id)
+  expect((await KINDS.visit!.bill(second, crypto.randomUUID())).error?.message).toContain('already')
+  expect((await KINDS.visit!.bill(first, crypto.randomUUID())).data).toMatchObject({ amount: 105 })
+})
+
 test('sums follow from lines, rates and customer, and a due date from the business’s terms', async () => {
   const exempt = await put('private.customers', { owner: firm, name: 'Parish', tax_exempt: true })
   const lines = [
@@ -453,6 +462,8 @@ test('what was billed before there was a book is taken into it, once, and is fre
   const order = await put('work_orders', { employer: firm, status: 'fully_invoiced', line_items: lines })
   const project = await job({ name: 'Old barn', contract_value: 1000, drawn_amount: 400 })
   await put('invoices', { id: draw, owner: firm, subject: 'Progress draw — Old barn', amount: 400 })
+  const visit = await job({ scheduled_date: '2026-03-02' })
+  const ofVisit = await put('invoices', { owner: firm, number: 'OLD-2', amount: 100, job_id: visit })
 
   const booked = () =>
     backend.sql('select kind, amount::int from billed_items where invoice_id = any ($1) order by kind', [
@@ -467,10 +478,11 @@ test('what was billed before there was a book is taken into it, once, and is fre
     await backend.sql('select wf.take_up_billing()')
     expect(await booked()).toEqual(expected)
   }
-  const drawn = () => backend.sql('select drawn_amount::int as drawn from private.jobs where id = $1', [project])
-  expect(await drawn()).toEqual([{ drawn: 400 }])
-  await backend.sql('delete from invoices where id = any ($1)', [[invoice, draw]])
-  expect(await drawn()).toEqual([{ drawn: 0 }])
+  const drawn = async (id: string) =>
+    (await backend.sql('select drawn_amount::int as drawn from private.jobs where id = $1', [id]))[0]!.drawn
+  expect([await drawn(project), await drawn(visit)]).toEqual([400, 100])
+  await backend.sql('delete from invoices where id = any ($1)', [[invoice, draw, ofVisit]])
+  expect([await drawn(project), await drawn(visit)]).toEqual([0, 0])
   expect(await backend.sql('select billed from expenses where id = $1', [bought])).toEqual([{ billed: false }])
   expect(await backend.sql('select status from work_orders where id = $1', [order])).toEqual([
     { status: 'pending_review' },
@@ -505,6 +517,50 @@ test('what was paid ahead for a plan is taken off its first visits, once, and it
   expect((await visit('2026-03-09'))[1]).toBe(84)
   expect(await offered()).toEqual({ status: 'invoiced', billed: 0 })
   expect((await visit('2026-03-16'))[1]).toBe(105)
+})
+
+test('what an estimate’s invoice asked for is taken off the work once, be it visits of a plan or a project', async () => {
+  const converted = async (number: string) => {
+    const offer = await accepted(number, 105)
+    await KINDS.estimate!.bill(offer, crypto.randomUUID())
+    return offer
+  }
+  const due = async (bill: (invoice: string) => Answer) => {
+    const invoice = crypto.randomUUID()
+    const { error } = await bill(invoice)
+    return (
+      error?.message ?? (await backend.sql('select amount::float from invoices where id = $1', [invoice]))[0]!.amount
+    )
+  }
+  const plan = {
+    employer: firm,
+    customer_name: 'Ann',
+    frequency: 'weekly',
+    source_estimate_id: await converted('EST-3'),
+  }
+  const schedule_id = await put('private.service_schedules', plan)
+  const visit = async (visit_date: string) => {
+    const record = await put('service_visits', { employer: firm, schedule_id, visit_date, status: 'done' })
+    return due((invoice) => KINDS['service visit']!.bill(record, invoice))
+  }
+  expect([await visit('2026-03-02'), await visit('2026-03-09'), await visit('2026-03-16')]).toEqual([0, 105, 105])
+
+  const project = await job({
+    scheduled_date: '2026-03-02',
+    source_estimate_id: await converted('EST-2'),
+    progress: 100,
+  })
+  const extraWork = async () => {
+    const order = { employer: firm, job_id: project, title: 'Tap', amount: 50, status: 'pending_client' }
+    const id = await put('private.change_orders', order)
+    await backend.sql(`update private.change_orders set status = 'approved' where id = $1`, [id])
+  }
+  const draw = () => due((invoice) => KINDS.draw!.bill(project, invoice))
+  expect(await draw()).toMatch('what was billed of estimate EST-2 covers this progress')
+  await extraWork()
+  expect(await draw()).toBe(52.5)
+  await extraWork()
+  expect(await draw()).toBe(52.5)
 })
 
 test('of two visits planned from an estimate each is billed again once its invoice is void', async () => {
