@@ -113,7 +113,7 @@ test('a team member meets no money', async () => {
   expect(await page.getByRole('button', { name: 'Save company profile' }).isDisabled()).toBe(true)
 })
 
-test('whoever keeps a client’s books for a firm decides neither about pay nor about users', async () => {
+test('whoever keeps a client’s books for a firm decides neither about pay nor about users and crew', async () => {
   await backend.sql(
     `with member as (insert into agency_staff (agency_user_id, user_id, email, role, status)
        values ($1, $2, 'keeps@demo.test', 'bookkeeper', 'active') returning id)
@@ -125,6 +125,14 @@ test('whoever keeps a client’s books for a firm decides neither about pay nor 
   await page.locator('.side-menu').getByRole('link', { name: 'Settings' }).click()
   await page.locator('#settings-nav').getByRole('link', { name: 'Users' }).click()
   await page.getByText('Only the account owner can manage users.').waitFor()
+
+  await page.locator('.side-menu').getByRole('link', { name: 'Team', exact: true }).click()
+  await page.locator('#workers-list tr', { hasText: 'Lena Fuchs' }).getByText('Actions').click()
+  await page.locator('.sheet').getByText('Add shift').waitFor()
+  const refused = page
+    .locator('.sheet, #view-team-workers, .menu-create')
+    .getByText(/Archive$|Invite worker|^Team member$/)
+  expect(await refused.allTextContents()).toEqual([])
 })
 
 test('a suspended person sees the reason and nothing else', async () => {

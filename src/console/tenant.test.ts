@@ -37,7 +37,7 @@ test.each<[who: string, visitor: Visitor, place: string]>([
   const { business, as, perm } = place
   const rights = as === 'staff' ? `: ${perm.tier}${perm.canMoney ? ', money' : ''}` : ''
   expect(`${business} as ${as}${rights}`).toBe(expected)
-  const everything = { tier: 'owner', canMoney: true, canManageUsers: true }
+  const everything = { tier: 'owner', canMoney: true, canPayroll: true, canManageUsers: true }
   if (as === 'staff') expect(perm.canManageUsers).toBe(false)
   else expect(perm).toEqual(everything)
 })

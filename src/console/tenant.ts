@@ -18,6 +18,8 @@ export interface Visitor {
 export interface Permissions {
   tier: 'owner' | 'admin' | 'bookkeeper' | 'member'
   canMoney: boolean
+  /** Approves time and hires. */
+  canPayroll: boolean
   canManageUsers: boolean
 }
 
@@ -32,7 +34,9 @@ export interface Place {
 
 export const OPERATORS = ['admin', 'super_admin', 'worker_admin']
 
-const KEEPS_BOOKS: Permissions = { tier: 'bookkeeper', canMoney: true, canManageUsers: false }
+const EVERYTHING: Permissions = { tier: 'owner', canMoney: true, canPayroll: true, canManageUsers: true }
+/** Of an agent's firm, in a client's books. */
+const KEEPS_BOOKS: Permissions = { tier: 'bookkeeper', canMoney: true, canPayroll: false, canManageUsers: false }
 
 /** Which page a person gets, and in the business console which business with which rights. */
 export function placeOf(visitor: Visitor): Place | { page: 'suspended' | 'worker' | 'admin' } {
@@ -52,12 +56,12 @@ export function placeOf(visitor: Visitor): Place | { page: 'suspended' | 'worker
     page: 'dashboard',
     business: visitor.employer ?? id,
     as: 'staff',
-    perm: { tier, canMoney: tier !== 'member', canManageUsers: false },
+    perm: { tier, canMoney: tier !== 'member', canPayroll: tier !== 'member', canManageUsers: false },
   }
 }
 
 function inCharge(business: string, as: Place['as']): Place {
-  return { page: 'dashboard', business, as, perm: { tier: 'owner', canMoney: true, canManageUsers: true } }
+  return { page: 'dashboard', business, as, perm: EVERYTHING }
 }
 
 function pick(asked: string | null | undefined, acceptable: string[]): string | undefined {

@@ -16,7 +16,11 @@ export interface Scope {
 /** Prepares every view of the console, so that each reads its data when it is first shown. */
 export function wireViews({ user, perm }: Scope): void {
   // A bookmark would open them, with zeros where nothing may be read.
-  if (!perm.canMoney) for (const view of document.querySelectorAll('[data-needs="money"]')) view.remove()
+  const lacking = [!perm.canMoney && 'money', !perm.canPayroll && 'payroll'].filter(Boolean)
+  for (const right of lacking) {
+    for (const part of document.querySelectorAll(`[data-needs="${right}"]`)) part.remove()
+    for (const view of document.querySelectorAll(`[data-new-needs="${right}"]`)) view.removeAttribute('data-new-place')
+  }
   const figures = $('overview-money')
   if (figures) figures.hidden = !perm.canMoney
   setupShareModal()

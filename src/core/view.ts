@@ -12,9 +12,9 @@ import { lazyView } from './views'
  *
  *   <section class="view" id="view-items" data-needs="money" data-new="Item" data-new-place="7" data-place="9">
  *
- * `data-needs`: who may see it; others don't have it. `data-new`: what the "+ New" menu makes with its add button, and
- * at which place there. `data-place`: its place among what people open most, for the bar on phones; with `data-jump`
- * the Today panel leads there, too.
+ * `data-needs`: who may see it, `money` or `payroll`; others don't have it. `data-new`: what the "+ New" menu makes with its
+ * add button, and at which place there; `data-new-needs`: for whom. `data-place`: its place among what people open most, for the
+ * bar on phones; with `data-jump` the Today panel leads there, too.
  */
 export interface Declared<Data> {
   /** The element that holds it: a view of the page, or a panel in one. A page may lack it, or name it apart. */

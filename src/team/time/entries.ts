@@ -1,5 +1,6 @@
 import { timeNote } from '../../business/calendar'
 import { fmtHrs } from '../../business/hours'
+import { approvesTime } from '../../business/managing'
 import { settingsOf } from '../../business/settings'
 import { money } from '../../core/format'
 import { draw } from '../../core/html'
@@ -76,7 +77,7 @@ function wire(): void {
   const csv = element('csvBtn')
   if (!csv) return
   csv.dataset.do = 'export'
-  addButton('bulkappr', 'approve-all', '✓ Bulk approve period', csv)
+  if (approvesTime()) addButton('bulkappr', 'approve-all', '✓ Bulk approve period', csv)
 }
 
 /** A button of the same make behind another one. */
@@ -145,7 +146,7 @@ function drawZone(): void {
 
 /** The page may get its printouts later than this view. */
 function offerPrint(): void {
-  const neighbour = $(`${manager.ids.csvBtn}-bulkappr`)
+  const neighbour = $(`${manager.ids.csvBtn}-bulkappr`) ?? element('csvBtn')
   const isOffered = $(`${manager.ids.csvBtn}-print`)
   if (neighbour && !isOffered && WF._printTimesheet) addButton('print', 'print', '📄 Open timesheet', neighbour)
 }

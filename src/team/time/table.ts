@@ -1,5 +1,6 @@
 import { workDate, workTime } from '../../business/calendar'
 import { fmtHrs, geoBadge } from '../../business/hours'
+import { approvesTime } from '../../business/managing'
 import { settingsOf } from '../../business/settings'
 import { mapLink } from '../../core/device/position'
 import { fmtDate, money } from '../../core/format'
@@ -69,8 +70,11 @@ function outCell({ shift: { clock_out } }: Line): Markup {
 
 function actionsCell({ shift }: Line): Markup {
   return html`<div class="acts"><span class="where">${mapLink(shift.in_lat, shift.in_lng)}${geoBadge(shift)}</span>
-    <button type="button" class="mini" data-do="edit">Edit</button>
-    <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button></div>`
+    ${
+      approvesTime() &&
+      html`<button type="button" class="mini" data-do="edit">Edit</button>
+    <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>`
+    }</div>`
 }
 
 /** What the worker answered at clock-out, and what was noticed since. */
@@ -108,7 +112,8 @@ function request({ worker_added, approved, flagged_review }: Shift, wish: string
 
 function approval({ clock_out, approved, approved_by, approved_at }: Shift): Markup {
   if (!clock_out) return html`—`
-  if (!approved) return html`<button type="button" class="mini" data-do="approve">Approve</button>`
+  if (!approved)
+    return approvesTime() ? html`<button type="button" class="mini" data-do="approve">Approve</button>` : html`pending`
   const by = approved_by && `by ${manager.team.nameOf.get(approved_by) ?? 'office'}`
   const at = approved_at && ` · ${fmtDate(approved_at)}`
   return html`<span><span class="pill paid"><span class="pic">✓ </span>approved</span>${(by || at) && html`<small>${by}${at}</small>`}</span>`

@@ -132,6 +132,7 @@ export function openWorkerDetails(person: Person): void {
   before = entered()
   control('resume').value = ''
   control('resume').disabled = !managesBusiness()
+  $('wd-save')!.hidden = !managesBusiness() && !mayPay()
   say('wd-msg')
   showSalary()
   $('wd-record')!.hidden = !WF._printWorkerDoc

@@ -1,4 +1,5 @@
 import { CLIENT_IDS } from '../../business/constants'
+import { approvesTime, managesBusiness } from '../../business/managing'
 import { byWorker, effHourly, hoursIn, rateOf } from '../../business/pay'
 import { thisWeek } from '../../business/pay-period'
 import { settingsOf } from '../../business/settings'
@@ -126,7 +127,8 @@ function standingCell({ person }: Member): Markup {
 function actionsCell({ person }: Member): Markup {
   const act = person
     ? html`<button type="button" class="mini" data-do="person" title="Open actions">Actions ▾</button>`
-    : html`<button type="button" class="mini danger" data-do="withdraw" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>`
+    : approvesTime() &&
+      html`<button type="button" class="mini danger" data-do="withdraw" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>`
   return html`<div class="acts">${act}</div>`
 }
 
@@ -135,7 +137,7 @@ function _workerActionSheet(person: Person): void {
     element('wdPanel') && { label: '👤 Details', run: () => openWorkerDetails(person) },
     person.active && { label: '➕ Add shift', run: () => addShift(person) },
     WF.openChatDM && { label: '💬 Message', run: () => WF.openChatDM?.(person.id) },
-    {
+    mayArchive(person) && {
       label: person.active ? '📦 Archive' : '♻️ Restore',
       danger: Boolean(person.active),
       apart: true,
@@ -143,6 +145,9 @@ function _workerActionSheet(person: Person): void {
     },
   ])
 }
+
+/** Who is of the office is for the owner to say. */
+const mayArchive = ({ role }: Person) => (role === 'worker' ? managesBusiness() : WF.perm?.canManageUsers !== false)
 
 async function addShift({ id, full_name, business }: Person): Promise<void> {
   const result = await editTimeCard(null, {
