@@ -25,6 +25,12 @@ const TOTALS: [what: string, lines: PricedLine[], terms: Partial<Terms>, expecte
     { disc: 100, dpct: 0, gst: 0, pst: 0, total: 12 },
   ],
   ['no negative discount', [line(100)], { discount: -5 }, { disc: 0, total: 100 }],
+  [
+    'a surcharge that an estimate brought',
+    [line(100, 'g')],
+    { discount: -10, surcharged: true },
+    { disc: -10, total: 115.5 },
+  ],
   ['no discount on a credit', [line(-100, 'g')], { discount: 10 }, { disc: 0, gst: -5, total: -105 }],
   ['a tie that the machine holds a hair too low', [line(20.1, 'g')], {}, { gst: 1, total: 21.1 }],
   ['halves below zero go up', [line(100)], { adjustment: -0.125 }, { adj: -0.12, total: 99.88 }],

@@ -13,6 +13,8 @@ export interface PricedLine {
 export interface Terms {
   discount: number
   discountType: 'pct' | 'amt'
+  /** An estimate may ask for more than its lines do. On its invoice a discount below zero goes on to count. */
+  surcharged?: boolean
   rates: Rates
   shipping: number
   adjustment: number
@@ -45,7 +47,7 @@ export function totalsOf(lines: PricedLine[], terms: Terms): Totals {
   const gstBase = sum(lines.filter((line) => line.gst))
   const pstBase = sum(lines.filter((line) => line.pst))
   const asked = terms.discountType === 'amt' ? terms.discount : (sub * terms.discount) / 100
-  const discount = Math.max(0, Math.min(asked, sub))
+  const discount = Math.max(terms.surcharged ? Math.min(asked, 0) : 0, Math.min(asked, sub))
   const left = Math.max(0, 1 - (sub > 0 ? discount / sub : 0))
   const parts = {
     sub: cents(sub),
