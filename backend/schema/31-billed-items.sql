@@ -194,8 +194,8 @@ end $$;
 create or replace trigger follow_void after update of status on invoices for each row
   when ((old.status in ('void', 'cancelled')) <> (new.status in ('void', 'cancelled'))) execute function wf.follow_void();
 
--- A later invoice has taken the deposits off its own sum. Without one of them nobody would ask for that part any more. Visits and draws
--- take off what was paid ahead, and not what others of them ask for.
+-- A later invoice has taken the deposits off its own sum. Without one of them, or at another price, nobody would ask for that part any
+-- more, or it would be asked for twice. Visits and draws take off what was paid ahead, and not what others of them ask for.
 create or replace function wf.keep_deposit() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   rest text;
@@ -203,16 +203,19 @@ begin
   select coalesce(i.number, '') into rest from billed_items own
     join billed_items later on later.record = own.record and later.kind in ('deposit', 'estimate') and later.stands
     join invoices i on i.id = later.invoice_id and i.less_billed > 0 and i.created_at > old.created_at
-  where own.invoice_id = old.id and own.kind in ('deposit', 'estimate') and own.stands
+  where own.invoice_id = old.id and own.kind = any (tg_argv) and own.stands
     and not (wf.is_for_work(old.id) and wf.is_for_work(i.id)) limit 1;
   if found then raise exception 'This deposit was taken off invoice %. Delete that one first.', rest; end if;
   return coalesce(new, old);
 end $$;
 create or replace trigger keep_deposit before delete on invoices for each row
-  when (current_user = 'authenticated') execute function wf.keep_deposit();
+  when (current_user = 'authenticated') execute function wf.keep_deposit('deposit', 'estimate');
 create or replace trigger keep_deposit_valid before update of status on invoices for each row
   when (current_user = 'authenticated' and new.status in ('void', 'cancelled') and old.status not in ('void', 'cancelled'))
-  execute function wf.keep_deposit();
+  execute function wf.keep_deposit('deposit', 'estimate');
+create or replace trigger keep_deposit_amount before update of amount on invoices for each row
+  when (current_user = 'authenticated' and old.amount is distinct from new.amount and not wf.is_for_work(old.id))
+  execute function wf.keep_deposit('deposit');
 
 -- What an invoice comes to without its taxes.
 create or replace function wf.net_of(invoice invoices) returns numeric language sql immutable as $$

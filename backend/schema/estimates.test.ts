@@ -89,9 +89,13 @@ test('a deposit stays as long as the invoice of the rest counts on it', async ()
   await bill(id, 30, deposit)
   await convert(id, 0, rest)
   const remove = (invoice: string) => office.from('invoices').delete().eq('id', invoice).select('id')
-  expect((await remove(deposit)).error?.message).toMatch(
-    /^This deposit was taken off invoice \S+\. Delete that one first\.$/,
-  )
+  const lower = (invoice: string) => office.from('invoices').update({ amount: 200 }).eq('id', invoice)
+  for (const change of [remove, lower]) {
+    expect((await change(deposit)).error?.message).toMatch(
+      /^This deposit was taken off invoice \S+\. Delete that one first\.$/,
+    )
+  }
+  expect((await lower(rest)).error).toBe(null)
   expect((await remove(rest)).error).toBe(null)
   expect((await remove(deposit)).error).toBe(null)
 })
