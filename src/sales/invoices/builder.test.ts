@@ -149,8 +149,10 @@ test('a new invoice survives the page and the edit of another, until it is saved
   await page.fill('#ib-disc-pct', '5')
   // Nobody waits for the copy: leaving makes it.
   await page.reload()
+  // By the time that it is resumed the number that it showed is another invoice's.
+  await addInvoice(backend, { number: 'INV-000001' })
   await startInvoices(page)
-  await startForm(page)
+  await startForm(page, { next_invoice_no: 2 })
   await page.getByText('You have an unfinished invoice from 1 minute ago.').waitFor()
   await page.fill('.ib-q', '3')
   await edit(page, old)

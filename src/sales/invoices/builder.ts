@@ -213,6 +213,7 @@ function refreshDefaults(): void {
 function showNextNumber(): void {
   const business = writing.business()
   const next = business && nextInvoiceNumber(settingsOf(business))
-  put('ib-number', next)
+  // One that was typed by hand stays.
+  if (['', writing.nextNumber].includes(textIn('ib-number'))) put('ib-number', next)
   writing.nextNumber = next
 }

@@ -10,11 +10,16 @@ export const { stashDraft, keepDraft, storeDraft, offerDraft, clearDraft } = dra
   called: 'invoice',
   business: () => writing.business(),
   isNew: () => !writing.invoice,
-  read: () => ({ id: writing.tried ? writing.newId : undefined, data: readForm() }),
+  read() {
+    const draft = readForm()
+    // The number that the page proposes may be another invoice's by the time that this one is resumed.
+    const number = draft.number === writing.nextNumber ? '' : draft.number
+    return { id: writing.tried ? writing.newId : undefined, data: { ...draft, number } }
+  },
   isMeaningful,
   restore({ id, data }) {
     if (id) Object.assign(writing, { newId: id, tried: true })
-    fillForm(data)
+    fillForm({ ...data, number: data.number || writing.nextNumber })
     recalc()
   },
 })
