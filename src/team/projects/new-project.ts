@@ -97,6 +97,8 @@ async function addProject(form: HTMLFormElement): Promise<void> {
   logAudit('project', 'created', stored, name)
   notifyAssign(data?.people.get(lead), business, name, address)
   form.reset()
+  // A reset goes back to the lead and the kind of work that were chosen when their lists were drawn last.
+  for (const select of form.querySelectorAll('select')) select.selectedIndex = 0
   customer?.clear()
   fold(false)
   say(line, lead ? 'Job added ✓ — notifying the crew lead' : 'Job added ✓', 'ok')
