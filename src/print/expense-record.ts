@@ -1,4 +1,5 @@
 import { jobNamesOf } from '../business/jobs/names'
+import { inCurrencyOf } from '../business/locale/countries'
 import { namesOf } from '../business/people/names'
 import { supa } from '../core/client'
 import { fmtDate, money } from '../core/format'
@@ -15,17 +16,19 @@ const PICTURE = /\.(png|jpe?g|gif|webp|heic)$/i
 /** Prints what was spent, with its receipt and who answers for it. */
 export async function printExpense(expense: Expense, business?: string): Promise<void> {
   const { vendor, customer_name, created_by, edited_by, job_id } = expense
-  const [{ name, header }, names, jobs, receipt] = await Promise.all([
+  const [{ name, header, settings }, names, jobs, receipt] = await Promise.all([
     letterhead(business || expense.client_id),
     namesOf([created_by, edited_by]),
     jobNamesOf([job_id]),
     receiptOf(expense.receipt_path),
   ])
+  // Operators list those of many businesses.
+  const [amount, tax] = inCurrencyOf(settings, () => [money(expense.amount), money(expense.tax_amount)])
   const facts = factTable([
     ['Vendor', html`<b>${vendor || '—'}</b>`],
     ['Category', expense.category || '—'],
-    ['Amount', html`<span class="tot">${money(expense.amount)}</span>`],
-    ['Tax', expense.tax_amount && money(expense.tax_amount)],
+    ['Amount', html`<span class="tot">${amount}</span>`],
+    ['Tax', expense.tax_amount && tax],
     ['Date', fmtDate(expense.spent_on)],
     ['Billable to', expense.billable && `${customer_name || '—'} (${expense.billed ? 'billed' : 'not yet billed'})`],
     ['Job', jobs.get(job_id ?? '')],

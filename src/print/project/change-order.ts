@@ -28,11 +28,13 @@ export async function printChangeOrder(
 ): Promise<void> {
   const [{ name, header }, photos] = await Promise.all([letterhead(business), signedPhotos(order.photos)])
   const { title, description, amount, est_hours, signer_name, decided_at, created_at } = order
+  // What nobody has priced yet isn't free.
+  const isPriced = Number(amount) !== 0 || order.status !== 'pending_field'
   const facts = factTable([
     ['Change order', html`<b>${title}</b>`],
     ['Project', project || '—'],
     ['Description', description !== title && written(description)],
-    ['Price', amount == null ? '—' : money(amount)],
+    ['Price', isPriced && amount != null ? money(amount) : '—'],
     ['Status', stateText(STATES, order.status)],
     ['Requested by', order.requested_by],
     ['Estimated hours', est_hours != null && `${est_hours}h`],

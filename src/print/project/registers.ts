@@ -50,7 +50,7 @@ export async function printProjectOrder(
     ['Project', project || '—'],
     ['Description', order.description || '—'],
     ['Amount', order.amount == null ? '—' : money(order.amount)],
-    ['Status', order.status],
+    ['Status', readable(order.status)],
     ['Raised', dated(order.created_at)],
   ])
   printDocument(
