@@ -126,6 +126,8 @@ begin
   draft.issued_on := coalesce(draft.issued_on, wf.today(draft.owner));
   draft.terms := coalesce(nullif(trim(draft.terms), ''), nullif(trim(settings.default_terms), ''), 'Due on receipt');
   draft.due_on := coalesce(draft.due_on, wf.due_on(draft.owner, draft.terms, draft.issued_on));
+  -- An empty one was taken off this invoice.
+  draft.pay_url := nullif(trim(coalesce(draft.pay_url, settings.default_pay_url)), '');
 
   select * into tax from wf.taxes(draft.owner, draft.customer_id);
   if draft.amount is null then
@@ -178,6 +180,7 @@ declare
   made invoices;
 begin
   perform wf.require(draft.owner, 'money');
+  if p_invoice ? 'pay_url' then draft.pay_url := coalesce(draft.pay_url, ''); end if;
   -- Of two pages that bill the same period the second waits here.
   perform from recurring_invoices where id = draft.recurring_id for update;
   select * into made from invoices where id = draft.id and owner = draft.owner;

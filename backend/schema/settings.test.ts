@@ -86,6 +86,17 @@ test('a single invoice, too, leads customers only where who manages the business
   expect(await invoice('bookkeeper', 'https://pay.test/me')).toBeUndefined()
 })
 
+test('however an invoice begins, it leads to the page on which the business is paid, unless somebody took that off', async () => {
+  const owner = backend.client('owner')
+  await owner.from('client_settings').update({ default_pay_url: 'https://pay.test/now' }).eq('client_id', firm)
+  const link = async (fields: object) => {
+    const { data } = await owner.rpc('make_invoice', { p_invoice: { owner: firm, ...fields } })
+    return (await owner.from('invoices').select('pay_url').eq('id', data.id).single()).data!.pay_url
+  }
+  expect(await link({})).toBe('https://pay.test/now')
+  expect(await link({ pay_url: null })).toBeNull()
+})
+
 test('a business’s days end where its address lies, until somebody chooses another place', async () => {
   const save = async (change: object) => {
     const answer = await backend.client('owner').from('client_settings').update(change).eq('client_id', firm).select()
