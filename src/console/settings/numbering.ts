@@ -1,5 +1,6 @@
 import { ccyForCountry, countryOptions } from '../../business/locale/countries'
 import { salesTax } from '../../business/sales-tax'
+import { settingsOf } from '../../business/settings'
 import { draw, html } from '../../core/html'
 import { $ } from '../../core/page'
 import { run } from '../../shell/areas'
@@ -29,12 +30,13 @@ export const numbering = settingsForm({
     { column: 'default_notes', field: 'pref-notes', usual: 'Thanks for your business.', stored: trimmed },
     { column: 'default_tc', field: 'pref-tc' },
   ],
-  complete: ({ country, gst_rate }) => ({
+  complete: ({ country, gst_rate, trade_mode, primary_trade }, business) => ({
     ...(gst_rate !== undefined && { default_tax_pct: gst_rate }),
     // What the form shows holds from now on, also where nobody chose it.
-    date_format: $<HTMLSelectElement>('pref-dateformat')!.value,
+    ...(!settingsOf(business).date_format && { date_format: $<HTMLSelectElement>('pref-dateformat')!.value }),
     ...(country && { currency: ccyForCountry(country) }),
-    ...($<HTMLSelectElement>('pref-trademode')!.value === 'gc' && { primary_trade: null }),
+    ...((trade_mode || primary_trade) &&
+      $<HTMLSelectElement>('pref-trademode')!.value === 'gc' && { primary_trade: null }),
   }),
   saved({ country, currency, gst_rate, next_invoice_no, next_estimate_no }, now, business) {
     if (gst_rate !== undefined) showFirstRate(gst_rate)

@@ -33,13 +33,19 @@ test('any setting is found by a word, and saving it leaves all others as they ar
   const next = page.getByLabel('Next invoice #')
   expect(await next.inputValue()).toBe('900')
   await next.fill('12')
+  await backend.sql(`update client_settings set date_format = 'DD/MM/YYYY' where client_id = $1`, [firm])
   await page.getByRole('button', { name: 'Save preferences' }).click()
   await page.getByText('numbering goes on as shown').waitFor()
   expect(await next.inputValue()).toBe('900')
 
   await page.getByLabel('Country & currency').selectOption('Ireland')
   await page.getByRole('button', { name: 'Save preferences' }).click()
-  await expect.poll(stored).toMatchObject({ country: 'Ireland', currency: 'EUR', city: 'Banff' })
+  await expect.poll(stored).toMatchObject({
+    country: 'Ireland',
+    currency: 'EUR',
+    city: 'Banff',
+    date_format: 'DD/MM/YYYY',
+  })
   await section(page, 'Organization profile')
   await page.getByRole('button', { name: 'Company profile' }).click()
   expect(await page.locator('#cset-country').inputValue()).toBe('Ireland')
