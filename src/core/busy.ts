@@ -30,11 +30,12 @@ export async function saying<Result>(
 ): Promise<Result> {
   const label = [...button.childNodes]
   draw(button, pictured(meanwhile))
+  const [shown] = button.childNodes
   try {
     return await work()
   } finally {
-    // Unless it says something else by now.
-    if (button.textContent === meanwhile) button.replaceChildren(...label)
+    // Unless it says something else by now. Its words may have been translated.
+    if (button.firstChild === shown) button.replaceChildren(...label)
   }
 }
 

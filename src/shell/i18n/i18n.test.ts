@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
 import { type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+import { workbench } from '../../../tests/workbench'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend({ MM_URL: '/translation/get' })))
@@ -165,6 +166,27 @@ test('without a translation service our own texts show, and the rest stays Engli
   await page.evaluate(() => document.getElementById('view-today')!.insertAdjacentHTML('beforeend', '<h2>My tasks</h2>'))
   await page.getByRole('heading', { name: 'Mes tâches' }).waitFor()
   expect(await tabs.filter({ hasText: 'My pay' }).innerText()).toBe('My pay')
+})
+
+test('a button that said what it was doing gets its own label back in every language', async () => {
+  const page = await workbench(backend, { markup: '<button>Keep it</button>' })
+  const said = await page.evaluate(async () => {
+    localStorage.setItem('wrenfold_lang', 'fr')
+    localStorage.setItem('zb_tr_fr', JSON.stringify({ 'Keep it': 'Garder', 'Saving…': 'Un instant…' }))
+    await load('/src/shell/i18n/index.ts')
+    const { busy } = await load('/src/core/busy.ts')
+    const button = document.querySelector('button')!
+    const meanwhile = await busy(
+      button,
+      async () => {
+        await new Promise(requestAnimationFrame)
+        return button.textContent
+      },
+      'Saving…',
+    )
+    return [meanwhile, button.textContent]
+  })
+  expect(said).toEqual(['Un instant…', 'Garder'])
 })
 
 test('English chosen while answers are under way returns as soon as they are in', async () => {
