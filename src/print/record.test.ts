@@ -47,7 +47,7 @@ test('each document carries the header of its own business', async () => {
     [firm, otherFirm, idOf('nobody')],
   )
   expect(one!.header).toMatch(
-    /^<h1>Bow &amp; Elbow Plumbing and Heating<\/h1>.*4412 Manchester Road SE<br>Calgary, Alberta, T2G 4B7<br>Canada/,
+    /^<h1>Bow &amp; Elbow Plumbing and Heating<\/h1>.*Water where you want it, .*4412 Manchester Road SE<br>Calgary, Alberta, T2G 4B7<br>Canada/,
   )
   expect(other).toEqual({
     name: 'Ridge & Co',

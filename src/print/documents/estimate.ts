@@ -34,7 +34,7 @@ function documentOf(estimate: Estimate): string {
   const customer = stacked([estimate.customer_address, estimate.customer_phone, estimate.customer_email])
   return html`<article class="inv-doc fold">
     <header>
-      ${brandHeader(settings, stacked([settings.address, cityLine(settings), gstLine(settings)])) || html`<div></div>`}
+      ${brandHeader(settings, stacked([settings.tagline, settings.address, cityLine(settings), gstLine(settings)])) || html`<div></div>`}
       <div><h1>ESTIMATE</h1><p>#${estimate.number}</p>${valid_until && html`<p class="muted">Valid until ${dayOn(settings, valid_until)}</p>`}</div>
     </header>
     ${customer_name && html`<div class="who"><div><span class="cap">To</span><br><b>${customer_name}</b>${customer && html`<br>${customer}`}</div></div>`}

@@ -22,10 +22,10 @@ export function brandHeader(settings: Settings, address: Markup | false): Markup
   return html`<div class="inv-from ${align}">${logo && html`<img src="${logo}" alt="${name || 'Logo'}">`}${name && html`<b>${name}</b>`}${address}</div>`
 }
 
-/** Where the business is and how to reach it; nothing when it says none of that. */
+/** What stands under the name: the business's tagline, where it is and how to reach it. Nothing when it says none of that. */
 export function contactLines(settings: Settings): Markup | false {
-  const { address, country, contact_phone, contact_email } = settings
-  return stacked([address, cityLine(settings), country, contact_phone, contact_email, gstLine(settings)])
+  const { tagline, address, country, contact_phone, contact_email } = settings
+  return stacked([tagline, address, cityLine(settings), country, contact_phone, contact_email, gstLine(settings)])
 }
 
 /** `taxes` is what the lines' taxes are called. */
