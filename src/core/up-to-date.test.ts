@@ -110,3 +110,33 @@ test('what is pressed beside a change that is still being read belongs to the re
   await answer()
   await expect.poll(told).toEqual(['renamed Drill', 'said Drill'])
 })
+
+test('a choice that is changed while it is being saved is saved as it stands in the end', async () => {
+  const page = await workbench(backend, { markup: MARKUP })
+  await page.evaluate(async () => {
+    await load('/src/business/index.ts')
+    const { view, openViews } = await load('/src/core/view.ts')
+    const saved: string[] = []
+    Object.assign(window, { saved })
+    document.getElementById('view-home')!.innerHTML =
+      '<select data-do="choose"><option>Saw<option>Drill<option>Ladder</select>'
+    view({
+      id: 'view-home',
+      read: async () => 'tools',
+      draw: () => {},
+      respond: {
+        async choose(_id: string, _data: string, { value }: HTMLSelectElement) {
+          await new Promise((done) => setTimeout(done, 300))
+          saved.push(value)
+        },
+      },
+    })
+    openViews('firm')
+  })
+  const select = page.locator('select')
+  await page.waitForTimeout(300)
+  await select.focus()
+  await select.press('ArrowDown')
+  await select.press('ArrowDown')
+  await expect.poll(() => page.evaluate(() => (window as any).saved)).toEqual(['Drill', 'Ladder'])
+})

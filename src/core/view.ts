@@ -1,4 +1,4 @@
-import { busy } from './busy'
+import { busy, isBusy } from './busy'
 import { explain } from './failure'
 import { fieldInUse, unsentIn } from './half-done'
 import { draw, html } from './html'
@@ -230,10 +230,16 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
         .find((next) => next.isEqualNode(control))
         ?.click()
     }
+    if (isBusy(control)) return void (event.type === 'change' && corrected.add(control))
     const all = data
     await busy(control, async () => {
       try {
-        if ((await act(record, all, control)) === true) await renewed(record)
+        let answer: unknown
+        do {
+          corrected.delete(control)
+          answer = await act(record, all, control)
+        } while (corrected.has(control))
+        if (answer === true) await renewed(record)
       } catch (error) {
         toast(`That didn't work: ${explain((error as Error).message)}`)
       }
@@ -308,6 +314,9 @@ function controlsIn(element: HTMLElement, { dataset }: HTMLElement, record?: str
 function isUnsaved({ type, value, defaultValue }: HTMLInputElement): boolean {
   return !['checkbox', 'radio'].includes(type) && value !== defaultValue
 }
+
+/** Ticks and choices that somebody changed again while they were being saved. */
+const corrected = new WeakSet<Element>()
 
 /** Presses that a view within another has answered. */
 const answered = new WeakSet<Event>()

@@ -47,11 +47,12 @@ export async function mountReferAndSave(): Promise<void> {
   draw($('refsave-list'), own.referrals?.length ? html`${own.referrals.map(row)}` : none)
 }
 
-/** The tick shows what is stored. */
+/** The tick shows what is stored, also when it was changed again meanwhile. */
 async function allowCrew(tick: HTMLInputElement): Promise<void> {
-  const { error } = await supa.rpc('set_allow_worker_referrals', { p_allow: tick.checked })
-  if (!error) return
-  tick.checked = !tick.checked
+  const { checked } = tick
+  const { error } = await supa.rpc('set_allow_worker_referrals', { p_allow: checked })
+  if (!error) return tick.checked === checked ? undefined : allowCrew(tick)
+  tick.checked = !checked
   toast("That couldn't be saved. Try again.")
 }
 
