@@ -51,8 +51,10 @@ const hub = view<string>({
     wireModules(business)
     for (const form of FORMS) form.wire()
     element.addEventListener('click', ({ target }) => {
-      // What another form has changed meanwhile shows, too.
-      if (hub.data && (target as Element).closest('[data-sset], [data-tab]')) fillForms()
+      // What was changed elsewhere meanwhile shows, too.
+      if (!hub.data || !(target as Element).closest('[data-sset], [data-tab]')) return
+      fillForms()
+      drawLists(hub.business)
     })
   },
 })

@@ -80,8 +80,12 @@ export function drawLists(business: string): void {
   for (const list of LISTS) drawList(list, business)
 }
 
+/** What the tables show. The settings may have been read again since. */
+const drawn = new Map<List, Entry[]>()
+
 function drawList(list: List, business: string): void {
   const entries = entriesOf(list, settingsOf(business))
+  drawn.set(list, entries)
   const rows = entries.map((entry, at) => {
     const button = html`<button type="button" class="mini danger" data-do="remove" data-${list.name}del="${at}" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>`
     return html`<tr>${list.cells(entry)}<td><div class="acts">${WF.perm?.canMoney !== false && button}</div></td></tr>`
@@ -103,7 +107,7 @@ async function add(list: List, business: string): Promise<void> {
 /** Takes an entry away by its button. */
 export async function removeEntry(business: string, { dataset }: HTMLElement): Promise<void> {
   const list = LISTS.find(({ name }) => dataset[`${name}del`] !== undefined)!
-  const entry = JSON.stringify(entriesOf(list, settingsOf(business))[Number(dataset[`${list.name}del`])])
+  const entry = JSON.stringify(drawn.get(list)![Number(dataset[`${list.name}del`])])
   await change(list, business, (all) => {
     const at = all.findIndex((other) => JSON.stringify(other) === entry)
     return all.filter((_other, place) => place !== at)

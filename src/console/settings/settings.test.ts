@@ -60,8 +60,14 @@ test('a business that no homeowner knows yet finds its settings, too', async () 
 
 test('an industry and hidden modules change the menu at once, and the books are locked', async () => {
   const page = await openSettings(PHONE)
-  await page.getByLabel('Your industry').selectOption('cleaning')
-  await page.getByText('the app now speaks “').waitFor()
+  // The arrow keys pass by General Contractor, which is saved first.
+  await page.getByLabel('Your industry').evaluate((picker: HTMLSelectElement) => {
+    for (const code of ['gc', 'cleaning']) {
+      picker.value = code
+      picker.dispatchEvent(new Event('change', { bubbles: true }))
+    }
+  })
+  await page.getByText('the app now speaks “Cleaning').waitFor()
   expect((await stored()).industry_pack).toBe('cleaning')
   await section(page, 'Modules & lock')
   await page.locator('#mod-form').getByLabel('Documents').uncheck()
@@ -100,8 +106,15 @@ test('lists keep what others add to them', async () => {
   await page.locator('#expcat-list').getByText('Permits').waitFor()
   await add('Fuel')
   await expect.poll(() => message.innerText()).toBe('Already in the list.')
+  // The page reads the settings again with each form that is saved.
+  await backend.sql(
+    `update client_settings set expense_categories = '{Tools,Fuel,Permits,fuel}' where client_id = $1`,
+    [firm],
+  )
+  await page.evaluate(() => document.querySelector<HTMLFormElement>('#look-form')!.requestSubmit())
+  await page.locator('#look-msg.ok').waitFor({ state: 'attached' })
   await page.locator('#expcat-list tr', { hasText: 'Permits' }).getByRole('button').click()
-  await expect.poll(async () => (await stored()).expense_categories).toEqual(['Fuel', 'fuel'])
+  await expect.poll(async () => (await stored()).expense_categories).toEqual(['Tools', 'Fuel', 'fuel'])
   expect(await page.locator('#c-exp-cat option, #c-exp-category option').allTextContents()).toContain('fuel')
 })
 
