@@ -11,6 +11,7 @@ export function showFigures({ invoices, expenses, papers, reports }: Partial<Tod
   write('balance', invoices && money(invoices.owed))
   write('open-count', invoices?.owing)
   write('report-count', reports)
+  $('overview-money')!.ariaBusy = null
   WF.tellSums?.({ collected: invoices?.received ?? Number.NaN, spent: expenses ?? Number.NaN })
   if (!papers) return
   setBadge('badge-invoices', papers.invoices)
