@@ -94,6 +94,8 @@ test('an owner sets up the business and changes the language on the way', async 
   await page.click('#bs-lang')
   await setup.getByText('Étape 2 sur 4').waitFor()
   await setup.getByRole('button', { name: 'Retirer Surrey' }).click()
+  await setup.getByLabel('Autres métiers').fill('elec')
+  await setup.locator('#bs-found').getByText('Électricité').waitFor()
   await expectAccessible(page, '#biz-setup')
   await next(page)
   await setup.getByLabel('Numéro de licence', { exact: true }).fill('L-1')

@@ -41,10 +41,13 @@ export function tradeLabel(setup: Setup, key: string): string {
   return trade ? labelOf(setup, trade) : key
 }
 
+/** As somebody types it who is in a hurry: "elec" finds "Électricité". */
+const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
+
 /** The trades among which one is looked for. */
 export function foundTrades(setup: Setup, without: (key: string) => boolean, most: number): Trade[] {
-  const wanted = setup.search.trim().toLowerCase()
-  const fits = (trade: Trade) => !without(trade.key) && labelOf(setup, trade).toLowerCase().includes(wanted)
+  const wanted = plain(setup.search.trim())
+  const fits = (trade: Trade) => !without(trade.key) && plain(labelOf(setup, trade)).includes(wanted)
   return setup.trades.filter(fits).slice(0, most)
 }
 
