@@ -8,15 +8,17 @@ test('a form that is drawn later gets its kinds of work, and a suggestion only w
   const page = await workbench(backend, { as: 'owner' })
   const asked: string[] = []
   page.on('request', (request) => request.url().includes('rpc/') && asked.push(request.url().split('rpc/')[1]!))
-  const drawForm = () =>
-    page.evaluate(async () => {
+  const drawForm = (options = '<option>') =>
+    page.evaluate(async (drawn) => {
       await load('/src/console/work-types/index.ts')
-      document.body.innerHTML = '<select id="ib-worktype"></select><input id="ib-subject">'
-    })
+      document.body.innerHTML = `<select id="ib-worktype">${drawn}</select><input id="ib-subject">`
+    }, options)
   const picker = page.locator('#ib-worktype')
-  await drawForm()
+  // An invoice is opened before they are there, with one that the business no longer offers.
+  await drawForm('<option><option value="gone" selected>Thawing')
   await expect.poll(() => picker.locator('option').count()).toBeGreaterThan(10)
-  expect(await picker.inputValue()).toBe('')
+  expect(await picker.locator('option:checked').textContent()).toBe('Thawing')
+  await picker.selectOption('')
   await page.locator('#ib-subject').pressSequentially('Kitchen sink leaks')
   await expect.poll(() => picker.locator('option:checked').textContent()).toContain('Plumbing › Leak repair')
   await page.locator('#ib-subject').fill('Furnace')

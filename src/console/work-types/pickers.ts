@@ -1,3 +1,4 @@
+import { put } from '../../core/controls'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { $ } from '../../core/page'
@@ -29,7 +30,12 @@ function serve(picker: HTMLSelectElement | null, subject: HTMLInputElement | nul
   if (!picker) return
   if (isNew(picker)) {
     load().then(() => {
-      if (picker.options.length <= 1) fill(picker)
+      if ([...picker.options].some(({ value }) => value === OWN)) return
+      // A stored document may have been opened meanwhile.
+      const { value, selectedOptions } = picker
+      const label = selectedOptions[0]?.text
+      fill(picker, value)
+      put(picker.id, value, label)
     })
     picker.addEventListener('change', () => {
       if (picker.value === OWN) void addKind(picker)
