@@ -33,6 +33,6 @@ function headerOf(name: string, settings: Settings): Markup {
   const side = { center: 'margin-left:auto;margin-right:auto', right: 'margin-left:auto' }[align ?? '']
   // Some of these documents travel by mail, where no stylesheet follows.
   return html`${logo && html`<img src="${logo}" alt="logo" style="display:block;max-height:80px;max-width:260px;margin-bottom:6px;${side}">`}${
-    logo ? html`<div class="bizname">${name}</div>` : html`<h1>${name}</h1>`
-  }${contact && html`<div class="bizaddr">${contact}</div>`}`
+    logo ? html`<div class="bizname" data-no-tr>${name}</div>` : html`<h1 data-no-tr>${name}</h1>`
+  }${contact && html`<div class="bizaddr" data-no-tr>${contact}</div>`}`
 }

@@ -49,7 +49,7 @@ export function signedOff(person: string | Markup, at: string | null | undefined
 }
 
 export function signatureLines(one: string, other: string): Markup {
-  return html`<div class="sign"><div>${one}</div><div>${other}</div></div>`
+  return html`<div class="sign"><div>${one}</div><div data-no-tr>${other}</div></div>`
 }
 
 /** A text as it was written, line by line. */

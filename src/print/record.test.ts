@@ -47,15 +47,15 @@ test('each document carries the header of its own business', async () => {
     [firm, otherFirm, idOf('nobody')],
   )
   expect(one!.header).toMatch(
-    /^<h1>Bow &amp; Elbow Plumbing and Heating<\/h1>.*Water where you want it, .*4412 Manchester Road SE<br>Calgary, Alberta, T2G 4B7<br>Canada/,
+    /^<h1 data-no-tr>Bow &amp; Elbow Plumbing and Heating<\/h1>.*Water where you want it, .*4412 Manchester Road SE<br>Calgary, Alberta, T2G 4B7<br>Canada/,
   )
   expect(other).toEqual({
     name: 'Ridge & Co',
     header: expect.stringMatching(
-      /^<img .*margin-left:auto">.*<div class="bizname">Ridge &amp; Co<\/div><div class="bizaddr">Canmore, T1W<\/div>$/,
+      /^<img .*margin-left:auto">.*<div class="bizname" data-no-tr>Ridge &amp; Co<\/div><div class="bizaddr" data-no-tr>Canmore, T1W<\/div>$/,
     ),
   })
-  expect(nobody).toEqual({ name: 'Wrenfold', header: '<h1>Wrenfold</h1>' })
+  expect(nobody).toEqual({ name: 'Wrenfold', header: '<h1 data-no-tr>Wrenfold</h1>' })
 })
 
 test('crew members print under the name of their employer', async () => {

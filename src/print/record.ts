@@ -17,7 +17,8 @@ export interface Printed {
 /** Shows a record's document in a window of its own, in the words of the business's industry. Its reader prints it. */
 export function printDocument(title: string, body: string | Markup, printed?: Printed): void {
   const text = body instanceof Markup ? body.text : body
-  const name = WF._termText?.(title ?? '') ?? title ?? ''
+  // Before a dash stands whose document it is.
+  const name = (title ?? '').replace(/[^—]+$/, (kind) => WF._termText?.(kind) ?? kind)
   const content = WF._termHtml?.(text) ?? text
   if (printed?.id) logAudit(printed.module || 'document', 'printed', printed.id, printed.label || name)
   const paper = {

@@ -28,3 +28,11 @@ test('in markup only what people read is reworded', () => {
     'Job site <b title="Job site">Property</b><i>Safety &amp; hazard checks</i> Job site',
   )
 })
+
+test('a document leaves alone what people and firms are called', () => {
+  const markup =
+    '<h1 data-no-tr>The Clean Crew</h1><p>Crew</p><tr><th>Worker</th><td>Trade <b>Materials</b> Ltd</td><th>Crew</th></tr>'
+  expect(markupWordingOf(documentsOf('cleaning'))(markup)).toBe(
+    '<h1 data-no-tr>The Clean Crew</h1><p>Team</p><tr><th>Cleaner</th><td>Trade <b>Materials</b> Ltd</td><th>Team</th></tr>',
+  )
+})

@@ -17,10 +17,13 @@ export function wordingOf(terms: Terms): Wording {
   return (text) => text.replace(pattern, (word) => terms[word]!).replace(TWICE, '$1')
 }
 
+/** What is told in the cells of a document, and what is marked, is somebody's own: "The Clean Crew" is no team. */
+const OWN_OR_TEXT = /<td\b.*?<\/td>|<(\w+)[^<>]* data-no-tr.*?<\/\1>|(?<=>)[^<>]+(?=<)/gs
+
 /** The same for the text between the tags of a piece of markup. */
 export function markupWordingOf(terms: Terms): Wording {
   const reword = wordingOf(Object.fromEntries(Object.entries(terms).map((pair) => pair.map(esc))))
-  return (markup) => markup.replace(/(?<=>)[^<>]+(?=<)/g, reword)
+  return (markup) => markup.replace(OWN_OR_TEXT, (part) => (part.startsWith('<') ? part : reword(part)))
 }
 
 /** The words for printed documents. Only titles and labels are changed in them, which begin with a capital. */

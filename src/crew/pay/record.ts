@@ -35,7 +35,7 @@ function record(shifts: Shift[], business: string): Markup {
   const fact = (label: string, value: string | Markup) => html`<tr><th>${label}</th><td>${value}</td></tr>`
   const heads = ['Date', 'In', 'Out', 'Hours', 'Job', 'Location', 'Status']
   return html`<div class="hdr">
-      <div><h1>${name}</h1><div class="muted">Pay stub &amp; work record — ${business}</div></div>
+      <div><h1 data-no-tr>${name}</h1><div class="muted">Pay stub &amp; work record — ${business}</div></div>
       <div class="muted r">Printed ${fmtDate(new Date())}</div>
     </div>
     <table><tbody>${fact('Worker', html`<b>${name}</b>`)}${fact('Trade', [trade, level].filter(Boolean).join(' · ') || '—')}

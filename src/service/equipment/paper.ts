@@ -53,7 +53,7 @@ export async function printRegister(business: string, data: Register): Promise<v
       <td class="r">${asset.purchase_cost != null && money(asset.purchase_cost)}</td></tr>`,
   )
   const worth = assets.reduce((sum, { purchase_cost }) => sum + (purchase_cost ?? 0), 0)
-  const body = html`<div class="hdr"><div><h1>${name}</h1><p class="muted">Equipment &amp; tool register</p></div>
+  const body = html`<div class="hdr"><div><h1 data-no-tr>${name}</h1><p class="muted">Equipment &amp; tool register</p></div>
       <div class="r"><b>${assets.length} asset${assets.length !== 1 && 's'}</b><br>Printed ${new Date().toLocaleDateString()}</div></div>
     <table><thead><tr><th>Asset</th><th>Category</th><th>Status</th><th>Location</th><th>Next service</th><th class="r">Cost</th></tr></thead>
       <tbody>${rows.length ? rows : html`<tr><td colspan="6">No equipment on the register.</td></tr>`}</tbody>
