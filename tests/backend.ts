@@ -66,6 +66,7 @@ export async function startBackend(environment: Record<string, string> = {}): Pr
     },
   })
   const context = running.context as Context
+  if (LATEST) answerLate(running.server)
   return {
     server: running.server,
     url: running.url,
@@ -89,6 +90,19 @@ export async function startBackend(environment: Record<string, string> = {}): Pr
       }
     },
   }
+}
+
+/** With TEST_DELAY=1500 half of what a browser asks waits up to so many milliseconds: what only works on a fast server fails. */
+const LATEST = Number(process.env.TEST_DELAY || 0)
+
+function answerLate(server: Server): void {
+  const answers = server.listeners('request')
+  server.removeAllListeners('request')
+  server.on('request', (request, response) => {
+    const isAsked = request.headers['sec-fetch-mode'] === 'cors' && request.url?.includes('/v1/')
+    const late = isAsked ? Math.max(0, Math.random() * 2 - 1) * LATEST : 0
+    setTimeout(() => answers.forEach((answer) => void answer(request, response)), late)
+  })
 }
 
 /** A backend for one test, gone when the test is over. */

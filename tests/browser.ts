@@ -22,9 +22,6 @@ function browser(): Promise<Browser> {
   return running
 }
 
-/** With TEST_DELAY=1500 half of the requests wait up to so many milliseconds: what only works on a fast server fails. */
-const LATEST = Number(process.env.TEST_DELAY || 0)
-
 export const PHONE: BrowserContextOptions = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true }
 
 export interface OpenOptions extends BrowserContextOptions {
@@ -53,12 +50,6 @@ export async function openPage(backend: TestBackend, path: string, options: Open
     )
   }
   context.setDefaultTimeout(60_000)
-  if (LATEST) {
-    await context.route(/\/(rest|auth|storage|functions)\/v1\//, async (route) => {
-      await wait(Math.max(0, Math.random() * 2 - 1) * LATEST)
-      await route.fallback().catch(() => {})
-    })
-  }
   const page = await context.newPage()
   const errors: string[] = []
   const note = (text: string) => void (expectedErrors?.test(text) || errors.push(text))

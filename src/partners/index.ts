@@ -21,6 +21,7 @@ export async function initAffiliatePage({ page }: { page: View }): Promise<void>
     ['login-form', 'submit', () => atDoor(({ signIn }) => signIn(load))],
     ['forgot', 'click', () => atDoor(({ askForReset }) => askForReset())],
     ['google-btn', 'click', () => atDoor(({ withGoogle }) => withGoogle())],
+    ['logout', 'click', () => atDoor(({ leave }) => leave())],
     ['read-again', 'click', () => busy($('read-again'), load)],
   ] as const) {
     $(id)?.addEventListener(event, (happened) => {

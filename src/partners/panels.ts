@@ -3,7 +3,6 @@ import { watchSession } from '../core/log-out'
 import { WF } from '../core/namespace'
 import { $ } from '../core/page'
 import { personOnDevice } from '../core/person'
-import { wireLogOut } from '../shell/sign-in/card'
 import './acts'
 import { affLoadAgentPromo } from './brand/agent'
 import { affLoadBrand } from './brand/brand'
@@ -54,5 +53,4 @@ async function offerAgentConsole(): Promise<void> {
   $('tab-agent')!.hidden = !data
 }
 
-wireLogOut($('logout')!)
 watchSession()

@@ -16,11 +16,29 @@ export function laterAreas(areas: Fetch[]): void {
 
 /** Fetches them, once. An area that can't be had leaves the others working. */
 export function fetchLaterAreas(): Promise<void> {
-  fetched ??= Promise.allSettled(fetches.map((fetch) => fetch())).then((results) => {
-    if (results.every(({ status }) => status === 'fulfilled')) return
-    toast('Some pages could not be loaded. Check your connection, then reload.')
-  })
+  fetched ??= keepPress(
+    Promise.allSettled(fetches.map((fetch) => fetch())).then((results) => {
+      if (results.every(({ status }) => status === 'fulfilled')) return
+      toast('Some pages could not be loaded. Check your connection, then reload.')
+    }),
+  )
   return fetched
+}
+
+/** A button stands in the page before its code is there. Whoever has pressed it by then gets what they asked for. */
+async function keepPress(coming: Promise<void>): Promise<void> {
+  let pressed: HTMLElement | undefined
+  const hold = (event: Event) => {
+    const button = (event.target as Element).closest<HTMLElement>('.view button')
+    if (!button || FIRST_VIEWS.includes(button.closest('.view')!.id)) return
+    event.stopPropagation()
+    pressed = button
+  }
+  document.addEventListener('click', hold, true)
+  await coming
+  document.removeEventListener('click', hold, true)
+  // Its view wires it in this turn.
+  setTimeout(() => pressed?.click())
 }
 
 type Offer = (...details: any) => any

@@ -1,5 +1,6 @@
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
+import { logOut } from '../../core/log-out'
 import { $, say, untilGone } from '../../core/page'
 import { entered } from '../../shell/sign-in/fields'
 import { describe } from '../../shell/sign-in/form'
@@ -26,6 +27,10 @@ export async function signIn(enter: () => Promise<void>): Promise<void> {
     },
     'Signing in…',
   )
+}
+
+export async function leave(): Promise<void> {
+  if (await logOut()) window.location.reload()
 }
 
 /** Comes back to the page that it was started on. */
