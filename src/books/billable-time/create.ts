@@ -65,7 +65,7 @@ async function bill(
 ): Promise<void> {
   const content = JSON.stringify([draft, worked, expenses])
   if (unanswered.content !== content) unanswered = { content, id: uuid() }
-  const customer_id = $('bt-customer')!.dataset.custId || (await custIdFor(draft.owner, draft.customer_name))
+  const customer_id = await custIdFor(draft.owner, draft.customer_name, $('bt-customer')!.dataset.custId)
   const { data: billed, error } = await supa.rpc('bill_work', {
     p_invoice: { ...draft, customer_id, id: unanswered.id },
     p_time: worked,

@@ -91,11 +91,9 @@ async function save(): Promise<void> {
   await templates.load()
 }
 
-async function customerMeant(name: string | null, stored?: Template): Promise<string | null> {
-  const picked = $('rec-customer')!.dataset.custId
-  if (picked) return picked
-  if (stored?.customer_id && name === stored.customer_name) return stored.customer_id
-  return custIdFor(templates.business, name)
+function customerMeant(name: string | null, stored?: Template): Promise<string | null> {
+  const before = name === stored?.customer_name ? stored?.customer_id : null
+  return custIdFor(templates.business, name, $('rec-customer')!.dataset.custId || before)
 }
 
 function templateInForm(stored?: Template) {

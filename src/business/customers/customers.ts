@@ -46,11 +46,17 @@ export function findCustomers(business: string, text: string, most: number): Pro
 }
 
 /**
- * The id of the business's customer of that name, made when the name is new.
- * Without an answer the caller saves its document without the link.
+ * The id of the business's customer of that name, made when the name is new. Whoever was `picked` is meant, unless their
+ * record was deleted since. Without an answer the caller saves its document without the link.
  */
-export async function custIdFor(owner: string | null | undefined, name: string | null | undefined) {
+export async function custIdFor(
+  owner: string | null | undefined,
+  name: string | null | undefined,
+  picked?: string | null,
+) {
   const wanted = String(name ?? '').trim()
+  const found = picked ? await customers.byId([picked], ['name']).catch(() => [picked]) : []
+  if (found.length) return picked!
   if (!owner || !wanted) return null
   try {
     const known = await customerNamed(owner, wanted)

@@ -88,7 +88,7 @@ async function costedTo() {
     tax_amount: Number(textIn(idOf('tax'))),
     billable: $<HTMLInputElement>(idOf('billable'))!.checked,
     customer_name,
-    customer_id: known || (await custIdFor(business(), customer_name)),
+    customer_id: await custIdFor(business(), customer_name, known),
     job_id: textIn(idOf('job')) || null,
   }
 }

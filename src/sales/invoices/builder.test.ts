@@ -390,6 +390,20 @@ test('the first press saves, though the line that is left for it fills itself in
   expect(await stored()).toMatchObject([{ sub_total: '80' }])
 })
 
+test('whoever was picked is billed though their record was deleted meanwhile', async () => {
+  const [gone] = await backend.sql(`insert into customers (owner, name) values ($1, 'Ann Twice') returning id`, [
+    otherFirm,
+  ])
+  const page = await openForm()
+  await write(page, 'Ann Twice')
+  await expect.poll(() => page.getAttribute('#ib-customer', 'data-cust-id')).toBe(gone!.id)
+  await backend.sql('delete from customers where id = $1', [gone!.id])
+  await save(page)
+  await page.getByText('Invoice saved ✓').waitFor()
+  const [again] = await backend.sql(`select id from customers where name = 'Ann Twice'`)
+  expect(await stored()).toMatchObject([{ customer_name: 'Ann Twice', customer_id: again!.id }])
+})
+
 test('files are stored with the invoice, and those that were not are named', async () => {
   const page = await openForm({}, { expectedErrors: /status of 500/ })
   await write(page)

@@ -72,7 +72,7 @@ async function write(business: string, draft: Draft): Promise<{ isNew: boolean }
     ...rowOf(draft, { ...settings, rates: salesTax(settings) }),
     ...kindOfWork('eb-worktype', estimate),
     owner: business,
-    customer_id: draft.custId || (await custIdFor(business, draft.customer)),
+    customer_id: await custIdFor(business, draft.customer, draft.custId),
   }
   if (estimate) {
     // What the customer has chosen stays chosen, also when an option before it was taken out.

@@ -113,7 +113,7 @@ async function add(id: string, row: { owner: string; number: string }): Promise<
 
 /** The customer's record, found or made by name, and how it says to reach them today. */
 async function billTo(business: string, { custId, customer }: Draft) {
-  const customer_id = custId || (await custIdFor(business, customer))
+  const customer_id = await custIdFor(business, customer, custId)
   if (!customer_id) return { customer_id }
   const record = supa.from('customers').select('address, city, province, postal_code, phone, mobile')
   const { data } = await record.eq('id', customer_id).maybeSingle()
