@@ -139,6 +139,9 @@ test('an item that nobody decided the tax of is taxed as soon as the business is
     [null, '80'],
     ['HST (13%)', '90.4'],
   ])
+  await startForm(page, { province: 'Quebec' })
+  await write(page, 'Ann Lee', 'Gutter')
+  expect(await page.innerText('#ib-total')).toBe('$91.98')
 })
 
 test('a new invoice survives the page and the edit of another, until it is saved', async () => {

@@ -18,7 +18,10 @@ export const isNewItem = (business: string, name: string) => !isKnown(business, 
 export const { fillLines, beginLine, answerLines, markNewItems } = linesBy({
   template: 'ib-line',
   business: () => writing.business(),
-  taxes: () => ({ gst: salesTax(settingsOf(writing.business())).charged, pst: false }),
+  taxes() {
+    const { charged, doubled } = salesTax(settingsOf(writing.business()))
+    return { gst: charged, pst: doubled }
+  },
   isKnown: (name) => !isNewItem(writing.business(), name),
   unknown: "New item — it'll be added to your catalog when you save.",
 })
