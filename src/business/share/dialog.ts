@@ -59,15 +59,16 @@ export function setupShareModal(): void {
   for (const [id, action] of Object.entries(actions)) $(id)?.addEventListener('click', action)
 }
 
-/** Whoever takes the link along gives it to the customer. An estimate waits for their answer from then on. */
+/** Whoever takes the link along gives it to the customer, who answers the estimate or owes the invoice from then on. */
 async function noteGiven(): Promise<void> {
   const { token } = $('share-modal')!.dataset
   if (!token) return
-  await supa
-    .from('estimates')
-    .update({ sent_at: new Date().toISOString() })
-    .eq('share_token', token)
-    .eq('status', 'draft')
+  const sent_at = new Date().toISOString()
+  await Promise.all([
+    supa.from('estimates').update({ sent_at }).eq('share_token', token).eq('status', 'draft'),
+    supa.from('invoices').update({ sent_at, status: 'unpaid' }).eq('share_token', token).eq('status', 'draft'),
+  ])
+  window.__reloadInvoices?.()
 }
 
 async function copy(): Promise<void> {

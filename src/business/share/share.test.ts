@@ -111,6 +111,18 @@ test('a customer gets the link of their own document, though the next one is sha
   expect(await page.textContent('#share-msg')).toBe('')
 })
 
+test('an invoice whose link somebody takes along is owed', async () => {
+  const { backend, page } = await sharing()
+  const draft = () => backend.sql(`update invoices set status = 'draft', sent_at = null where id = $1`, [invoice])
+  const state = async () => (await backend.sql('select status, sent_at from invoices where id = $1', [invoice]))[0]
+  await draft()
+  await page.click('#opener')
+  await page.locator('#share-modal').waitFor()
+  expect(await state()).toEqual({ status: 'draft', sent_at: null })
+  await page.click('#share-copy')
+  await expect.poll(state).toEqual({ status: 'unpaid', sent_at: expect.any(Date) })
+})
+
 test('nothing is shared that the customer could not open', async () => {
   const { backend, page } = await sharing({ expectedErrors: /status of 500/ })
   const modal = page.locator('#share-modal')
