@@ -6,7 +6,7 @@ import { portal } from '../../core/namespace'
 import { $, say, untilGone } from '../../core/page'
 import { crewFactsKey, personOnDevice } from '../../core/person'
 import { credentials, entered, on, onLink, show, write } from './fields'
-import { readInvitation, sendReset, showForm, submit, takeUpInvitation, tellOfBrokenLink } from './form'
+import { readInvitation, sendReset, showForm, signInFirst, submit, takeUpInvitation, tellOfBrokenLink } from './form'
 import { gotoHome, leaveFor } from './go-home'
 import { invitation, invited } from './invitation'
 
@@ -82,7 +82,14 @@ async function signIn(): Promise<boolean> {
   const { data, error } = await supa.auth.signInWithPassword(credentials())
   if (error) throw error
   await takeUpInvitation()
-  const { data: profile } = await supa.from('profiles').select('role, is_agency').eq('id', data.user.id).maybeSingle()
+  const own = supa.from('profiles').select('role, is_agency').eq('id', data.user.id)
+  const { data: profile, error: unread } = await own.maybeSingle()
+  if (unread) {
+    // The clock needs no connection, and sends on whoever has another console.
+    leaveFor('worker')
+    await untilGone()
+    return false
+  }
   const elsewhere = ['client', 'admin', 'super_admin'].includes(profile?.role ?? '') || profile?.is_agency
   if (!elsewhere) return true
   await supa.auth.signOut({ scope: 'local' }).catch(() => {})
@@ -105,13 +112,9 @@ async function signUp(): Promise<boolean> {
     },
   })
   if (error) throw error
-  const signedIn = await supa.auth.signInWithPassword(credentials())
-  if (signedIn.error) {
-    say('msg', 'Account created — check your email to confirm, then sign in.', 'ok')
-    return false
-  }
-  if (country) await supa.from('profiles').update({ country }).eq('id', signedIn.data.user.id)
-  return true
+  const user = await signInFirst()
+  if (user && country) await supa.from('profiles').update({ country }).eq('id', user.id)
+  return Boolean(user)
 }
 
 function switchTo(signUpNext: boolean): void {

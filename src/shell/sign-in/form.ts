@@ -2,7 +2,7 @@ import { busy } from '../../core/busy'
 import { notConfigured, supa } from '../../core/client'
 import { $, say } from '../../core/page'
 import { dropNotice, leaveNotice } from '../notice'
-import { entered } from './fields'
+import { credentials, entered } from './fields'
 import { invitation } from './invitation'
 
 // What the sign-in pages have in common: the way a submission runs, and what becomes of links from mails.
@@ -16,6 +16,16 @@ export async function submit(button: HTMLButtonElement, work: () => Promise<void
     // Below a long form the answer may lie outside the window.
     $('msg')?.scrollIntoView({ block: 'nearest' })
   })
+}
+
+/** Signs in to the account that the form has just made. Answers nobody when that isn't possible yet, and says why. */
+export async function signInFirst() {
+  const { data, error } = await supa.auth.signInWithPassword(credentials())
+  // Whoever came by an invitation's mail has confirmed their address: no other mail would come.
+  const isLost = error?.name === 'AuthRetryableFetchError'
+  if (isLost) say('msg', 'Account created, but the connection dropped. Choose “Sign in” below to go on.', 'err')
+  else if (error) say('msg', 'Account created — check your email to confirm, then sign in.', 'ok')
+  return data.user
 }
 
 /** The sign-in server's own words; a connection that failed has none. */

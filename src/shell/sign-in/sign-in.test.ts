@@ -138,6 +138,21 @@ test('each person is sent to their console, and turned away at the wrong door', 
   }
 })
 
+test('who signs in before the code of a slow page has arrived comes in once it has', async () => {
+  const page = await open('worker-login.html')
+  let arrive = () => {}
+  const code = new Promise<void>((resolve) => (arrive = resolve))
+  await page.route('**/app/assets/*.js', async (route) => {
+    await code
+    await route.continue()
+  })
+  await page.reload({ waitUntil: 'commit' })
+  await signIn(page, 'crew@demo.test')
+  await page.getByRole('button', { name: 'Sign in' }).and(page.locator('[aria-busy]')).waitFor()
+  arrive()
+  await page.waitForURL('**/app/worker.html')
+})
+
 test('a notice that was opened while signed out leads to what it was about after the sign-in', async () => {
   const page = await openPage(backend, 'worker.html?goto=view-tasks', PHONE)
   await page.waitForURL('**/worker-login.html')
@@ -215,12 +230,16 @@ test('an invited crew member creates an account and comes to the time clock', as
     `insert into worker_invites (employer, email, trade, pay_rate) values ($1, 'Kim@Crew.test', 'Plumber', 41)`,
     [idOf('owner')],
   )
-  const page = await open('worker-login.html', PHONE)
+  const page = await open('worker-login.html', { ...PHONE, expectedErrors: /status of 4|ERR_FAILED|Failed to fetch/ })
   await page.getByRole('link', { name: 'Create your account' }).click()
   await page.getByLabel('Your name').fill('Kim Park')
   await page.getByLabel('Country').selectOption('Czech Republic')
   await expectAccessible(page)
+  // Whoever came by a mailed invitation would wait for a second mail that never comes.
+  await page.route('**/auth/v1/token?*', (route) => route.abort(), { times: 1 })
   await signIn(page, 'kim@crew.test', 'green-pipes')
+  await page.getByText('Account created, but the connection dropped. Choose “Sign in” below to go on.').waitFor()
+  await page.getByRole('button', { name: 'Create my account' }).click()
   await page.getByText('Account created — check your email to confirm, then sign in.').waitFor()
   await follow(page, await mailedLink('kim@crew.test'))
   await page.waitForURL('**/app/worker.html')
@@ -245,6 +264,14 @@ test('an invited crew member creates an account and comes to the time clock', as
   await page.route('**/rest/v1/**', () => {})
   await page.goto(`${backend.url}/app/worker-login.html`)
   await page.waitForURL('**/app/worker.html')
+})
+
+test('a crew member whose connection drops behind the door comes to the clock', async () => {
+  const page = await open('worker-login.html', { ...PHONE, expectedErrors: /ERR_FAILED/ })
+  await page.route('**/rest/v1/**', (route) => route.abort())
+  await signIn(page, 'crew@demo.test')
+  await page.waitForURL(/\/app\/(worker|dashboard)\.html/)
+  expect(page.url()).toContain('/worker.html')
 })
 
 test('who is invited to an office joins it by the link, with a password or through Google', async () => {

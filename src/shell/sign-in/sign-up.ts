@@ -5,6 +5,7 @@ import { cleanCode } from '../referral/code'
 import { storeTypedCode } from '../referral/store'
 import { credentials, entered } from './fields'
 import { firstSettings } from './first-settings'
+import { signInFirst } from './form'
 import { invitation, invited } from './invitation'
 
 /** Makes the account and signs it in; false while something is missing or the e-mail waits for its confirmation. */
@@ -32,14 +33,10 @@ export async function signUp(): Promise<boolean> {
   if (error) throw error
   trackSignup('email')
 
-  const signedIn = await supa.auth.signInWithPassword(credentials())
-  if (signedIn.error) {
-    say('msg', 'Account created — check your email to confirm, then sign in.', 'ok')
-    return false
-  }
+  const user = await signInFirst()
   // For an address that had an account already the answer names nobody: its settings stay as they are.
-  if (data.user?.id === signedIn.data.user.id && !invitation) {
-    const settings = firstSettings(signedIn.data.user.id, {
+  if (user && data.user?.id === user.id && !invitation) {
+    const settings = firstSettings(user.id, {
       business_name: business,
       country,
       province: province || entered('region'),
@@ -49,7 +46,7 @@ export async function signUp(): Promise<boolean> {
     })
     await supa.from('client_settings').upsert(settings, { onConflict: 'client_id' })
   }
-  return true
+  return Boolean(user)
 }
 
 function missing(country: string, province: string): { field: string; text: string } | null {
