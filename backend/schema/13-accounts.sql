@@ -75,28 +75,34 @@ end $$;
 create or replace trigger guard before update on private.profiles for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.guard_profile();
 
--- New terms of pay hold from a day on: today, or the one that `wf.pay_from` names. What was earned before stays as it was. The first
--- terms reach back, because hours are worth something from the start.
-create or replace function wf.date_pay() returns trigger language plpgsql as $$
+-- The terms of pay that somebody had before, once others begin on a day. The first terms reach back, because hours are worth
+-- something from the start.
+create or replace function wf.earlier_pay(before private.profiles, begins date) returns jsonb language plpgsql stable as $$
 declare
-  begins date := coalesce(nullif(current_setting('wf.pay_from', true), '')::date, wf.today(new.employer));
-  terms constant text[] := '{pay_type, pay_rate, salary_amount, salary_basis, pay_cadence}';
   held jsonb;
+  kept jsonb;
+begin
+  select term - 'until' into held from jsonb_array_elements(before.earlier_pay) term
+  where (term ->> 'until')::date > begins order by term ->> 'until' limit 1;
+  held := coalesce(held, (select jsonb_object_agg(key, value) from jsonb_each(to_jsonb(before))
+    where key in ('pay_type', 'pay_rate', 'salary_amount', 'salary_basis', 'pay_cadence')));
+  select coalesce(jsonb_agg(term order by term ->> 'until'), '[]') into kept
+  from jsonb_array_elements(before.earlier_pay) term where (term ->> 'until')::date <= begins;
+  if begins > coalesce((kept -> -1 ->> 'until')::date, '-infinity')
+    and (not held ? 'pay_type' or (held ->> 'pay_rate')::numeric > 0 or (held ->> 'salary_amount')::numeric > 0)
+  then
+    return kept || (held || jsonb_build_object('until', begins));
+  end if;
+  return kept;
+end $$;
+
+-- New terms of pay hold from a day on: today, or the one that `wf.pay_from` names. What was earned before stays as it was.
+create or replace function wf.date_pay() returns trigger language plpgsql as $$
 begin
   if new.employer is distinct from old.employer then
     new.earlier_pay := '[]';
-    return new;
-  end if;
-  if new.earlier_pay <> old.earlier_pay then return new; end if;
-  select term - 'until' into held from jsonb_array_elements(old.earlier_pay) term
-  where (term ->> 'until')::date > begins order by term ->> 'until' limit 1;
-  held := coalesce(held, (select jsonb_object_agg(key, value) from jsonb_each(to_jsonb(old)) where key = any (terms)));
-  select coalesce(jsonb_agg(term order by term ->> 'until'), '[]') into new.earlier_pay
-  from jsonb_array_elements(old.earlier_pay) term where (term ->> 'until')::date <= begins;
-  if begins > coalesce((new.earlier_pay -> -1 ->> 'until')::date, '-infinity')
-    and (coalesce((held ->> 'pay_rate')::numeric, 0) > 0 or coalesce((held ->> 'salary_amount')::numeric, 0) > 0)
-  then
-    new.earlier_pay := new.earlier_pay || (held || jsonb_build_object('until', begins));
+  elsif new.earlier_pay = old.earlier_pay then
+    new.earlier_pay := wf.earlier_pay(old, coalesce(nullif(current_setting('wf.pay_from', true), '')::date, wf.today(new.employer)));
   end if;
   return new;
 end $$;
@@ -105,9 +111,22 @@ create or replace trigger date_pay before update on private.profiles for each ro
     is distinct from (new.employer, new.pay_type, new.pay_rate, new.salary_amount, new.salary_basis, new.pay_cadence))
   execute function wf.date_pay();
 
+-- A salary ends when somebody is archived, and begins again with the pay period in which they come back. What lies between has
+-- terms without one.
 create or replace function wf.note_leaving() returns trigger language plpgsql as $$
+declare
+  today date := wf.today(new.employer);
+  back date := case lower(new.pay_cadence)
+    when 'monthly' then date_trunc('month', today)
+    when 'semimonthly' then date_trunc('month', today) + case when extract(day from today) > 15 then interval '15 days' else '0' end
+    else today end;
 begin
-  new.left_on := case when not new.active then wf.today(new.employer) end;
+  if new.active and back > old.left_on + 1 and 'salary' in (
+    select lower(term ->> 'pay_type') from jsonb_array_elements(old.earlier_pay || to_jsonb(old)) term)
+  then
+    new.earlier_pay := wf.earlier_pay(old, old.left_on + 1) || jsonb_build_object('pay_rate', old.pay_rate, 'until', back);
+  end if;
+  new.left_on := case when not new.active then today end;
   return new;
 end $$;
 create or replace trigger leaving before update of active on private.profiles for each row

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { earnedToDate } from '../../src/business/earned'
 import { startBackend, type TestBackend } from '../../tests/backend'
 import { crewWithoutLogin, firm, idOf, known, otherFirm } from '../seed/world'
 
@@ -140,6 +141,21 @@ test('a salary ends when the office archives somebody, and goes on when they com
     )[0]
   }
   expect([await leftOn(false), await leftOn(true)]).toEqual([{ today: true }, { today: null }])
+
+  // Three months at the start of the year, and this one.
+  const owed = async () => {
+    const { earlier_pay, ...person } = await profile(idOf('ravi'))
+    return earnedToDate({ ...person, earlier_pay, hire_date: '2026-01-05' }, []).earned
+  }
+  const terms = `pay_type = 'Salary', salary_amount = 4000, pay_cadence = 'monthly', earlier_pay = '[]'`
+  await backend.sql(`update private.profiles set ${terms}, active = false where id = $1`, [idOf('ravi')])
+  await backend.sql(`update private.profiles set earlier_pay = '[]', left_on = '2026-03-10' where id = $1`, [
+    idOf('ravi'),
+  ])
+  await leftOn(true)
+  expect(await owed()).toBe(16_000)
+  await backend.sql('update private.profiles set salary_amount = 5000 where id = $1', [idOf('ravi')])
+  expect(await owed(), 'a raise comes with the next month').toBe(16_000)
 })
 
 test('a period is approved at once, but for what needs a look of its own', async () => {
