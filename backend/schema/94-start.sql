@@ -318,7 +318,7 @@ begin
       where job_id = any (led) and status = 'triage' and origin = 'client'),
     'tasks', (select coalesce(jsonb_agg(t), '[]') from (
       select id, job_id, worker, title, priority, status, due_date, origin, created_at, done_at, completed_at, reviewed_at
-      from worker_tasks where worker = any (workers) order by created_at desc limit 300) t),
+      from worker_tasks where worker = any (workers) order by status = 'done', created_at desc limit 300) t),
     'shifts', (select coalesce(jsonb_agg(s), '[]') from (
       select id, worker, job_id, clock_in, clock_out, breaks, approved, flagged_review, injured, hours_accurate, breaks_taken, note,
         task_notes, correction_notes, unsigned_at, worker_added, in_lat, in_lng, geo_distance, geo_flag

@@ -4,6 +4,7 @@ import { draw, html, type Markup, safe } from '../../core/html'
 import { keep, recall } from '../../core/memory'
 import { $, setBadge } from '../../core/page'
 import { toast } from '../../core/toast'
+import { newsAt } from '../../core/up-to-date'
 import { type Declared, type View, view } from '../../core/view'
 import { crew } from '../context'
 import { type Crew, readCrew } from './reading'
@@ -12,6 +13,9 @@ import { isOpen, isUnverified } from './task-lists'
 
 const views: View<Crew>[] = []
 let reading: Promise<Crew> | undefined
+let readAt = 0
+/** Whoever goes from one view to the next sees one reading. */
+const FRESH = 10_000
 
 /** Declares one of the crew lead's views. They all show one reading. */
 export function leadView(declared: Omit<Declared<Crew>, 'read' | 'blank'>): void {
@@ -25,15 +29,20 @@ export async function load(): Promise<void> {
 }
 
 /** Shows what waits for the lead beside the names of the views. */
-export function count(): Promise<void> {
-  return latest().then(showCounts, () => {})
+export async function count(): Promise<void> {
+  await latest().catch(() => {})
 }
 
 function latest(): Promise<Crew> {
-  const current = reading ?? readCrew()
+  if (reading && readAt >= newsAt() && performance.now() - readAt < FRESH) return reading
+  readAt = performance.now()
+  const current = readCrew()
   reading = current
-  // Whoever tries again asks again.
-  current.catch(() => reading === current && (reading = undefined))
+  current.then(
+    (data) => reading === current && showCounts(data),
+    // Whoever tries again asks again.
+    () => reading === current && (reading = undefined),
+  )
   return current
 }
 

@@ -1,5 +1,7 @@
 import { publish } from '../../core/namespace'
-import { count, load } from './board'
+import { $ } from '../../core/page'
+import { keepUpToDate } from '../../core/up-to-date'
+import { count } from './board'
 import './changes'
 import './logs'
 import './people'
@@ -15,7 +17,7 @@ declare module '../../core/namespace' {
 /** Counts what waits for whoever leads a job's crew. The views are filled when they are first shown. */
 async function initWorkerCrew(): Promise<void> {
   // The app stays open for days, and the crew goes on working.
-  document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && load())
+  keepUpToDate({ place: () => $('project-nav'), counted: true, again: count })
   await count()
 }
 

@@ -52,6 +52,17 @@ test('a crew lead runs the crew from a phone', async () => {
   await ok()
   await member('Lena Fuchs').waitFor({ state: 'detached' })
 
+  // The phone lies on the table while the crew goes home.
+  await backend.sql(
+    `insert into time_entries (employer, worker, clock_in, clock_out, task_notes)
+     values ($1, $2, now() - interval '8 hours', now(), 'Hung the last door')`,
+    [firm, idOf('crew')],
+  )
+  await page.evaluate(() => void window.dispatchEvent(new Event('online')))
+  await page.locator('#crew-list .strip', { hasText: /to approve/ }).waitFor()
+  await page.evaluate(() => window.__showView?.('view-crewtime'))
+  await page.locator('#crewtime-list').getByText('Hung the last door').waitFor()
+
   const tasks = await backend.sql(
     `select title, worker, status, steps, created_by from worker_tasks where title in ('Test the boiler', 'No hot water') order by title`,
   )
