@@ -14,6 +14,8 @@ teamView<Team>({ list: 'ratesForm', read: (team) => team, draw: drawRates, wire 
 
 /** Whose card the fields hold: a reload leaves alone what somebody is typing. */
 let filledFor = ''
+/** The card that they were filled with. */
+let shown: Map<string, number> | undefined
 
 const curTrade = () => element<HTMLSelectElement>('ratesTrade')?.value || GENERAL
 const inputOf = (level: string) => $<HTMLInputElement>(`${manager.ids.ratePrefix}${level}`)
@@ -44,7 +46,8 @@ function drawRates({ rates }: Team): void {
 
 function fillRateInputs(): void {
   filledFor = manager.business
-  fill(manager.team.rates?.get(curTrade()))
+  shown = manager.team.rates?.get(curTrade())
+  fill(shown)
   if (mayPay()) say(element('ratesMsg'))
 }
 
@@ -83,12 +86,17 @@ async function saveRates(event: SubmitEvent): Promise<void> {
   if (!mayPay()) return say(line, ONLY_LOOKS, 'err')
   if (!rates) return say(line, UNREADABLE, 'err')
   const trade = curTrade()
-  const card = new Map(LEVELS.map((level) => [level as string, Number(inputOf(level)?.value) || 0]))
+  // What somebody else has changed since the card was shown stays.
+  const changed = LEVELS.map((level) => [level as string, Number(inputOf(level)?.value) || 0] as const).filter(
+    ([level, rate]) => rate !== shown?.get(level),
+  )
   say(line, 'Saving…')
-  const rows = [...card].map(([level, rate]) => ({ employer: business, trade, level, rate }))
+  const rows = changed.map(([level, rate]) => ({ employer: business, trade, level, rate }))
   const { error } = await supa.from('rate_cards').upsert(rows, { onConflict: 'employer,trade,level' })
   if (error) return say(line, explain(error.message), 'err')
+  const card = new Map([...(rates.get(trade) ?? []), ...changed])
   rates.set(trade, card)
+  if (curTrade() === trade) shown = card
   renderRatesSummary()
   say(line, `Pay rates saved for ${trade} ✓`, 'ok')
 }

@@ -15,17 +15,24 @@ test('a saved rate card is what the next invitation begins with', async () => {
   await page.fill('#rate-Senior', '')
   await page.click('text=Save pay rates')
   await page.getByText('Pay rates saved for Roofer ✓').waitFor()
-  const stored = await backend.sql(
-    `select level, rate from rate_cards where employer = $1 and trade = 'Roofer' order by rate`,
-    [firm],
-  )
-  expect(stored.map(({ level, rate }) => [level, Number(rate)])).toEqual([
-    ['Senior', 0],
-    ['Apprentice', 22],
-    ['Journeyman', 33.5],
-    ['Foreman', 46],
-    ['Master', 54],
-  ])
+  const stored = async () => {
+    const rows = await backend.sql(`select level, rate from rate_cards where employer = $1 and trade = 'Roofer'`, [
+      firm,
+    ])
+    return Object.fromEntries(rows.map(({ level, rate }) => [level, Number(rate)]))
+  }
+  const card = { Apprentice: 22, Journeyman: 33.5, Senior: 0, Foreman: 46, Master: 54 }
+  expect(await stored()).toEqual(card)
+
+  // Somebody else in the office has raised the apprentices meanwhile.
+  await backend.sql(`update rate_cards set rate = 25 where trade = 'Roofer' and level = 'Apprentice'`)
+  await page.fill('#rate-Foreman', '48')
+  await page.click('text=Save pay rates')
+  await page.locator('#rates-summary tr', { hasText: 'Roofer' }).getByText('$48.00').waitFor()
+  expect(await stored()).toEqual({ ...card, Apprentice: 25, Foreman: 48 })
+  await page.click('text=Save pay rates')
+  await page.getByText('Pay rates saved for Roofer ✓').waitFor()
+
   await page.evaluate(() => window.__showView?.('view-team-workers'))
   await page.click('text=+ Invite worker')
   await page.selectOption('#worker-trade', 'Roofer')
