@@ -41,8 +41,11 @@ create or replace function lost_shifts(p_ids uuid[]) returns uuid[] language sql
     and not exists (select from wf.deleted_shifts where id = lost)
 $$;
 
--- Signs the hours of some days, as the days are where the business works, or else on the phone that shows them.
-create or replace function worker_attest_period(p_from date, p_to date, p_sig text, p_zone text default null) returns integer
+-- Signs the hours of some days, as the days are where the business works, or else on the phone that shows them. `p_shown` are the
+-- shifts as they stood there: what the office has corrected since was never read, and waits for a signature of its own.
+drop function if exists worker_attest_period(date, date, text, text);
+create or replace function worker_attest_period(p_from date, p_to date, p_sig text, p_zone text default null, p_shown jsonb default null)
+returns integer
 language plpgsql security definer set search_path = public as $$
 declare
   business uuid := wf.crew_of();
@@ -53,7 +56,9 @@ begin
   if coalesce(trim(p_sig), '') = '' then raise exception 'Type your full name to sign.' using errcode = '22023'; end if;
   update time_entries set attested_at = now(), attest_signature = trim(p_sig), unsigned_at = null
   where worker = any ((select wf.selves())::uuid[]) and clock_out is not null and not approved and flagged_review is not true
-    and attested_at is null and (clock_in at time zone zone)::date between p_from and p_to;
+    and attested_at is null and (clock_in at time zone zone)::date between p_from and p_to
+    and (p_shown is null or (id, clock_in, clock_out) in (
+      select * from jsonb_to_recordset(p_shown) shown (id uuid, clock_in timestamptz, clock_out timestamptz)));
   get diagnostics signed = row_count;
   return signed;
 end $$;

@@ -67,6 +67,12 @@ test('a signature covers the closed shifts of those local days that nobody dispu
   await zone(null)
   expect((await crew.rpc('worker_attest_period', inTokyo)).data).toBe(1)
   await zone('America/Edmonton')
+  await shift('corrected', '2026-03-12T15:00Z', '2026-03-12T19:00Z')
+  const shown = (clock_out: string) => [{ id: idOf('corrected'), clock_in: '2026-03-12T15:00:00+00:00', clock_out }]
+  const signShown = async (clock_out: string) =>
+    (await crew.rpc('worker_attest_period', { ...period, p_shown: shown(clock_out) })).data
+  expect(await signShown('2026-03-12T23:00:00+00:00'), 'as it was before the office corrected it').toBe(0)
+  expect(await signShown('2026-03-12T19:00:00+00:00')).toBe(1)
   expect((await crew.rpc('worker_attest_period', { ...period, p_sig: ' ' })).error?.message).toMatch(/full name/)
 })
 
