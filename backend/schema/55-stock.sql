@@ -212,9 +212,11 @@ language sql stable security definer set search_path = public as $$
   order by exists (select from warehouse_shifts where staff_id = s.id and clock_out is null) desc, s.id limit 1
 $$;
 
--- The warehouse crew's own movements, which change no cost.
+-- The warehouse crew's own movements, which change no cost. Phones without signal tell of them late, with the time of the scan.
+drop function if exists wh_scan_move(uuid, uuid, numeric, text, uuid, text, uuid);
 create or replace function wh_scan_move(
-  p_material uuid, p_location uuid, p_delta numeric, p_kind text, p_job uuid default null, p_note text default null, p_id uuid default null
+  p_material uuid, p_location uuid, p_delta numeric, p_kind text, p_job uuid default null, p_note text default null,
+  p_id uuid default gen_random_uuid(), p_at timestamptz default null
 ) returns void language plpgsql security definer set search_path = public as $$
 begin
   if not exists (select from stock_locations where id = p_location and employer = (wf.roster()).employer) then
@@ -224,4 +226,5 @@ begin
     raise exception 'Enter a quantity greater than zero.' using errcode = '22023';
   end if;
   perform wf.move_stock(p_material, p_location, p_delta, p_kind, case p_kind when 'issue' then p_job end, p_note, null, p_id);
+  update stock_movements set created_at = wf.done_at(p_at) where id = p_id and created_by = auth.uid() and p_at is not null;
 end $$;

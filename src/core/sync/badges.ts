@@ -55,6 +55,7 @@ const NAMES = new Map([
   ['worker_visit_report', 'Report of a visit'],
   ['worker_tasks', 'Task'],
   ['chat_send', 'Message'],
+  ['wh_scan_move', 'Stock movement'],
 ])
 
 /** The person has to tell the office about it, which can't look it up. */

@@ -3,11 +3,14 @@ import { busy } from '../../core/busy'
 import { offerAmong } from '../../core/choices'
 import { supa } from '../../core/client'
 import { scanBarcode } from '../../core/device/barcode'
+import { uuid } from '../../core/device/ids'
+import { explain } from '../../core/failure'
 import { html } from '../../core/html'
 import { showModal } from '../../core/modal'
 import { hasGoodNumbers } from '../../core/number-fields'
 import { say } from '../../core/page'
-import { moveStock } from '../stock/movement'
+import { rightNow } from '../../core/right-time'
+import { qCall } from '../../core/sync/write'
 import type { Location } from './card'
 
 interface Material {
@@ -30,6 +33,7 @@ async function readLists(): Promise<Lists> {
   if (lists && performance.now() - lists.since < LASTING) return lists
   const [materials, jobs] = await Promise.all([supa.rpc('wh_materials'), supa.rpc('wh_jobs')])
   const error = materials.error ?? jobs.error
+  if (error && lists) return lists
   if (error) throw new Error(error.message)
   lists = { materials: materials.data, jobs: jobs.data, since: performance.now() }
   return lists
@@ -84,15 +88,20 @@ function openMove(code: string, known: Lists, locations: Location[], home: strin
     if (!(quantity > 0)) return refuse('Enter a quantity greater than zero.')
     if (!value('loc')) return refuse('Pick a location.')
     say(line, 'Saving…')
-    const fault = await moveStock('wh_scan_move', {
+    const p_id = uuid()
+    const move = {
+      p_id,
+      p_at: rightNow().toISOString(),
       p_material,
       p_location: value('loc'),
       p_delta: p_kind === 'issue' ? -quantity : quantity,
       p_kind,
       p_job: p_kind === 'issue' ? value('job') || null : null,
       p_note: value('note') || null,
-    })
-    if (fault) return refuse(fault)
+    }
+    // Without signal it waits on the phone: nobody has to enter it again, and nobody can count it twice.
+    const { error } = await qCall('wh_scan_move', move, p_id)
+    if (error) return refuse(explain(error.message))
     dialog.close()
     return true
   }

@@ -104,6 +104,17 @@ test('a movement whose answer gets lost counts once when it is sent again', asyn
   await save.click()
   await page.getByText('Received ✓').waitFor()
   expect((await held('Wax ring'))['Main warehouse']).toBe(36)
+
+  // Corrected before it is known to be stored, it doesn't come on top unseen.
+  await page.locator('#wh-qty').fill('5')
+  await page.route('**/rpc/stock_move', loseAnswer, { times: 1 })
+  await page.route('**/stock_movements?select=id&*', (route) => route.abort(), { times: 1 })
+  await save.click()
+  await page.getByText("Couldn't save: the connection dropped").waitFor()
+  await page.locator('#wh-qty').fill('4')
+  await save.click()
+  await page.getByText('what you entered before was saved after all').waitFor()
+  expect((await held('Wax ring'))['Main warehouse']).toBe(41)
 })
 
 test('what is short comes from another place or goes to its supplier as one draft order', async () => {
@@ -182,7 +193,7 @@ test('the office puts somebody on the roster, who works a shift and takes stock 
 
   const phone = await openPage(backend, 'worker.html', {
     as: 'lead',
-    expectedErrors: /status of 500/,
+    expectedErrors: /status of 500|ERR_FAILED/,
     geolocation: { latitude: 51.04, longitude: -114.07 },
     permissions: ['geolocation'],
     ...PHONE,
@@ -209,8 +220,13 @@ test('the office puts somebody on the roster, who works a shift and takes stock 
   await sheet.getByRole('button', { name: 'Save move' }).click()
   await sheet.getByText('Enter a quantity greater than zero.').waitFor()
   await sheet.getByLabel('Quantity').fill('2')
+  // Nobody hears whether it arrived, so that the phone sends it again by itself.
+  await phone.route('**/rpc/wh_scan_move', loseAnswer, { times: 1 })
   await sheet.getByRole('button', { name: 'Save move' }).click()
   await sheet.waitFor({ state: 'detached' })
+  await phone.getByText('1 saved offline').waitFor()
+  await phone.evaluate(() => void dispatchEvent(new Event('online')))
+  await phone.getByText('1 saved offline').waitFor({ state: 'detached' })
   expect(await held('Supply line, 20 in')).toEqual({ 'Main warehouse': 38, 'Van 1': 7, 'Van 2': 7 })
 
   await page.reload()
