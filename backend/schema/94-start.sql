@@ -290,21 +290,26 @@ create or replace function wf.active_led_jobs() returns uuid[] language sql stab
   select array(select id from jobs where active and id = any ((select wf.led_jobs())::uuid[]))
 $$;
 
--- Who works on the jobs that the person leads.
+-- Whose signatures the person collects on the jobs they lead: people sign under the record they sign in with, and whoever has left
+-- never will.
 create or replace function wf.crew_crews(employer uuid, today date) returns jsonb language sql stable as $$
   select jsonb_build_object(
-    'places', (select coalesce(jsonb_agg(c), '[]') from (select job_id, worker from job_crew where job_id = any (led) order by id) c),
-    'people', (select coalesce(jsonb_agg(m), '[]') from crew_members(led) m))
+    'places', (select coalesce(jsonb_agg(c), '[]') from (
+      select distinct job_id, signer as worker from job_crew, wf.login_of(worker) signer
+      where job_id = any (led) and wf.name_of_leaver(signer) is null) c),
+    'people', (select coalesce(jsonb_agg(to_jsonb(m) || jsonb_build_object('id', wf.login_of(id))), '[]') from crew_members(led) m))
   from wf.active_led_jobs() led
 $$;
 
--- What else a lead looks after. Of the shifts at least those of this week, whose hours are added up.
+-- What a lead looks after. Of the shifts at least those of this week, whose hours are added up.
 create or replace function wf.crew_led(employer uuid, today date) returns jsonb language plpgsql stable as $$
 declare
   led uuid[] := wf.active_led_jobs();
   workers uuid[] := array(select distinct worker from job_crew where job_id = any (led));
 begin
-  return wf.crew_crews(employer, today) || jsonb_build_object(
+  return jsonb_build_object(
+    'places', (select coalesce(jsonb_agg(c), '[]') from (select job_id, worker from job_crew where job_id = any (led) order by id) c),
+    'people', (select coalesce(jsonb_agg(m), '[]') from crew_members(led) m),
     'docs', (select coalesce(jsonb_agg(d), '[]') from (
       select id, job_id, kind, title, note, file_path, file_name from project_docs where job_id = any (led) order by created_at desc) d),
     'punchItems', (select coalesce(jsonb_agg(p), '[]') from (

@@ -164,3 +164,29 @@ test('all that may stay open is found, by those alone who may know', async () =>
   const { invoices, ...lists } = strange
   expect([invoices.count, ...Object.values(lists).flat()]).toEqual([0])
 })
+
+test('a lead collects the signatures of those who can sign, under the record they sign in with', async () => {
+  const [{ job }] = (await backend.sql(
+    `select job_id as job from job_crew join private.jobs j on j.id = job_id where worker = $1 and lead_worker = $2 and j.active limit 1`,
+    [idOf('crew'), idOf('lead')],
+  )) as [{ job: string }]
+  // The office put an older record of theirs on the job, before they had a login, and somebody who has left since.
+  await backend.sql(
+    `with old as (insert into private.profiles (id, employer, role, managed, full_name, email)
+       select gen_random_uuid(), employer, 'worker', true, 'Sam O.', email from private.profiles where id = $1 returning id),
+     gone as (insert into private.profiles (id, employer, role, managed, full_name) values (gen_random_uuid(), $3, 'worker', true, 'Gone') returning id)
+     insert into job_crew (employer, job_id, worker) select $3, $2, id from gone`,
+    [idOf('crew'), job, firm],
+  )
+  await backend.sql(`update private.profiles set active = false where full_name = 'Gone'`)
+  await backend.sql('alter table job_crew disable trigger a_give_work')
+  await backend.sql(
+    `update job_crew set worker = (select id from private.profiles where full_name = 'Sam O.') where job_id = $1 and worker = $2`,
+    [job, idOf('crew')],
+  )
+  const { crews } = (await backend.client('lead').rpc('crew_views', { p_parts: ['crews'], p_today: TODAY })).data as any
+  const names = new Map(crews.people.map(({ id, full_name }: any) => [id, full_name]))
+  const signers = crews.places.flatMap(({ job_id, worker }: any) => (job_id === job ? worker : []))
+  expect(signers).toContain(idOf('crew'))
+  expect(signers.map((id: string) => names.get(id))).not.toContain('Gone')
+})
