@@ -73,9 +73,11 @@ create or replace function wf.open_checkins(business uuid, today date) returns j
   select coalesce(jsonb_agg(c), '[]') from (select id from safety_checkins where employer = business and status = 'overdue') c
 $$;
 
+-- Nobody renews those of somebody who has left.
 create or replace function wf.open_certificates(business uuid, today date) returns jsonb language sql stable as $$
   select coalesce(jsonb_agg(c), '[]') from (
-    select expires_on from worker_certs where employer = business and expires_on is not null) c
+    select expires_on from worker_certs where employer = business and expires_on is not null
+      and not exists (select from profiles where id = worker and not active)) c
 $$;
 
 -- In one answer, because a phone waits longer for each question than for what it brings. A part that can't be read is missing.

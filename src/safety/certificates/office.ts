@@ -5,7 +5,7 @@ import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import { pageAll } from '../../core/reading'
 import { view } from '../../core/view'
-import { type Firm, nameIn } from '../hub/firm'
+import { type Firm, hasLeft, nameIn } from '../hub/firm'
 import { readFirm } from '../hub/reading'
 import { expPill, isEnding } from './expiry'
 import type { Certificate } from './mine'
@@ -30,7 +30,7 @@ const certificates = view<{ all: Certificate[]; firm: Firm }>({
       ),
       readFirm(business),
     ])
-    return { all, firm }
+    return { all: all.filter(({ worker }) => !hasLeft(firm, worker)), firm }
   },
   draw({ all, firm }) {
     const ending = all.filter(({ expires_on }) => isEnding(expires_on))

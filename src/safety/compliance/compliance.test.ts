@@ -14,6 +14,14 @@ test('the office sets tiers and mentors, and a certificate that is added again i
   await of('Mentor of Sam Okafor').selectOption({ label: 'Joe Cardinal' })
   await page.locator('#comp-summary').getByText('✓ 0').waitFor()
   await expectAccessible(page, '#view-compliance')
+
+  // The master leaves: whoever relied on him has to find another one.
+  await backend.sql('update private.profiles set active = false where id = $1', [idOf('lead')])
+  await page.reload()
+  await page.locator('#comp-summary').getByText('⛔ none').waitFor()
+  await page.locator('#comp-summary').getByText('⚠ 1').waitFor()
+  await backend.sql('update private.profiles set active = true where id = $1', [idOf('lead')])
+  await page.reload()
   await of('Tier of Sam Okafor').selectOption('journeyman')
   await of('Mentor of Sam Okafor').waitFor({ state: 'detached' })
 

@@ -1,5 +1,5 @@
 import { specialtyName } from '../../business/constants'
-import { eachOnce, people, readPeople } from '../../business/people/people'
+import { people, readPeople, whoWorks } from '../../business/people/people'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
@@ -33,11 +33,21 @@ const compliance = view<Compliance>({
   id: 'view-compliance',
   unread: 'The tickets of your crew could not be loaded.',
   async read(business) {
-    const [everybody, crew, endorsements, permits] = await Promise.all([
+    const [everybody, records, endorsements, permits] = await Promise.all([
       readPeople(business),
       people.all(
         business,
-        ['id', 'full_name', 'trade', 'is_apprentice', 'is_journeyman', 'is_master', 'cert_expiry', 'mentor_id'],
+        [
+          'id',
+          'full_name',
+          'trade',
+          'is_apprentice',
+          'is_journeyman',
+          'is_master',
+          'cert_expiry',
+          'mentor_id',
+          'active',
+        ],
         { role: 'worker' },
       ),
       pageAll<Endorsement>((from, to) =>
@@ -53,8 +63,19 @@ const compliance = view<Compliance>({
         supa.from('permits').select('status, expiry_date').eq('employer', business).order('id').range(from, to),
       ),
     ])
-    const once = new Set(eachOnce(everybody).map(({ id }) => id))
-    return { crew, choices: crew.filter(({ id }) => once.has(id)), endorsements, permits }
+    // Whoever has left is no master on staff, mentors nobody and renews no ticket.
+    const staff = new Map(records.filter(({ active }) => active !== false).map((member) => [member.id, member]))
+    const crew = [...staff.values()].map((member) => ({
+      ...member,
+      mentor_id: staff.has(member.mentor_id ?? '') ? member.mentor_id : null,
+    }))
+    const once = new Set(whoWorks(everybody).map(({ id }) => id))
+    return {
+      crew,
+      choices: crew.filter(({ id }) => once.has(id)),
+      endorsements: endorsements.filter(({ profile_id }) => staff.has(profile_id)),
+      permits,
+    }
   },
   draw(data) {
     drawFigures(data)

@@ -1,5 +1,5 @@
 import { today10 } from '../../core/format'
-import { type Firm, isOfToday } from './firm'
+import { type Firm, hasLeft, isOfToday } from './firm'
 
 export interface Assessed {
   job_id: string | null
@@ -44,5 +44,7 @@ export function complianceOf(firm: Firm, assessments: Assessed[], talks: Briefed
 /** Trade certificates that the office has on file and that are no longer valid. */
 export function expiredOf({ people }: Pick<Firm, 'people'>, now = new Date()): number {
   const today = today10(now)
-  return [...people.values()].filter(({ cert_expiry }) => cert_expiry && cert_expiry < today).length
+  return [...people.values()].filter(
+    ({ id, cert_expiry }) => cert_expiry && cert_expiry < today && !hasLeft({ people }, id),
+  ).length
 }

@@ -4,7 +4,7 @@ import type { Database } from '../../core/tables'
 type Tables = Database['public']['Tables']
 export type Person = Pick<
   Tables['profiles']['Row'],
-  'id' | 'full_name' | 'business' | 'email' | 'trade' | 'cert_expiry'
+  'id' | 'full_name' | 'business' | 'email' | 'trade' | 'cert_expiry' | 'active'
 >
 export type Job = Pick<Tables['jobs']['Row'], 'id' | 'name' | 'active'>
 export type Shift = Pick<Tables['time_entries']['Row'], 'worker' | 'job_id'>
@@ -16,6 +16,9 @@ export interface Firm {
   /** Who clocked in since midnight, and on which job. */
   today: Shift[]
 }
+
+/** Whether somebody works here no longer: nobody renews their certificates. */
+export const hasLeft = ({ people }: Pick<Firm, 'people'>, person: string) => people.get(person)?.active === false
 
 /** The beginning of the day so many days before today, on this device's clock. */
 export function midnight(daysBefore = 0, now = new Date()): Date {

@@ -17,7 +17,7 @@ export function readFirm(business: string): Promise<Firm> {
 
 async function read(business: string): Promise<Firm> {
   const [crew, all, today] = await Promise.all([
-    people.all(business, ['id', 'full_name', 'business', 'email', 'trade', 'cert_expiry']),
+    people.all(business, ['id', 'full_name', 'business', 'email', 'trade', 'cert_expiry', 'active']),
     jobs.all(business, ['id', 'name', 'active']),
     pageAll<Shift>((from, to) =>
       supa
