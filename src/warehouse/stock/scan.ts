@@ -118,8 +118,8 @@ function confirmMovement(material: Material, business: string): void {
   press('data-next', async () => {
     const code = await scanBarcode()
     if (!code) return
-    const next = await materialWithCode(business, code)
+    const next = await materialWithCode(business, code).catch(() => null)
     if (next) confirmMovement(next, business)
-    else say('wh-msg', unknown(code), 'err')
+    else say('wh-msg', next === null ? "The code couldn't be looked up. Scan it again." : unknown(code), 'err')
   })
 }

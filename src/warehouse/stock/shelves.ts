@@ -114,7 +114,7 @@ export async function refresh(): Promise<void> {
 
 /** What keeps stock from moving: nobody knows the places, or yet what lies at the chosen one. */
 export function unready(): string | false {
-  if (!shelves.data) return 'Your locations could not be loaded. Reload the page, then try again.'
+  if (!shelves.data) return "Your locations aren't here yet. Wait a moment and try again: nothing you typed is lost."
   const { here } = shelves.data
   return (here?.location_id ?? '') !== wanted && 'This location is still loading. Try again in a moment.'
 }

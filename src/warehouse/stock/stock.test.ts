@@ -93,6 +93,7 @@ test('a movement whose answer gets lost counts once when it is sent again', asyn
     expectedErrors: /Failed to load/,
   })
   await openTab(page, 'Record movement')
+  await page.getByText('at Main warehouse').waitFor()
   await page.locator('#wh-material').selectOption(idOf('material Wax ring'))
   await page.locator('#wh-qty').fill('10')
   await page.route('**/rpc/stock_move', loseAnswer, { times: 2 })
@@ -153,7 +154,7 @@ test('a photographed receipt becomes a cost of its job once the office agrees', 
   await openTab(page, 'Costing')
   const waiting = page.locator('#wh-request-list > tr')
   await waiting.first().waitFor()
-  const before = Number(await page.locator('#badge-wh-costing').textContent())
+  await expect.poll(async () => Number(await page.locator('#badge-wh-costing').textContent())).toBeGreaterThan(1)
   const choosing = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: 'Scan receipt → request' }).click()
   await (await choosing).setFiles({ name: 'receipt.png', mimeType: 'image/png', buffer: await page.screenshot() })
@@ -173,7 +174,6 @@ test('a photographed receipt becomes a cost of its job once the office agrees', 
   await page.getByRole('button', { name: /Mark all \d+ reviewed/ }).click()
   await page.getByText('Nothing waiting — every job material movement has been reviewed.').waitFor()
   await expect.poll(() => page.locator('#badge-wh-costing').textContent()).toBe('1')
-  expect(before).toBeGreaterThan(1)
 })
 
 test('the office puts somebody on the roster, who works a shift and takes stock from their phone', async () => {

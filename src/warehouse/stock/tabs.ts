@@ -20,5 +20,8 @@ export function openTab(name: string): void {
   }
   for (const pane of $('view-warehouse')!.querySelectorAll<HTMLElement>('[data-pane]')) {
     pane.hidden = pane.dataset.pane !== name
+    // Where the bar stays on the screen, the pane begins below it.
+    const covered = $('wh-bar')!.getBoundingClientRect().bottom - pane.getBoundingClientRect().top
+    if (!pane.hidden && covered > 0) scrollBy(0, -covered)
   }
 }
