@@ -41,7 +41,8 @@ function show(id: string, kind: 'button' | 'div', count: number, text: Markup): 
   if (existing) return
   badge.id = id
   if (kind === 'button') badge.addEventListener('click', explainRefused)
-  noticeBoard('sync-badges').append(badge)
+  // A dialog would take it along when it closes, and has its buttons there.
+  document.body.appendChild(noticeBoard('sync-badges')).append(badge)
 }
 
 const NAMES = new Map([
