@@ -169,8 +169,7 @@ $$;
 create or replace function wf.crew_jobs(employer uuid, today date) returns jsonb language sql stable as $$
   with active as (select * from jobs j where j.employer = crew_jobs.employer and active),
   own as (
-    select id from active where auth.uid() in (assigned_to, lead_worker) or id = any ((select wf.led_jobs())::uuid[])
-    union select job_id from job_crew where worker = auth.uid()
+    select id from active where id = any ((select wf.crew_jobs())::uuid[])
     union select job_id from time_entries where worker = auth.uid() and clock_in > now() - interval '70 days'),
   newest as (select id from active order by created_at desc, id limit 101)
   select coalesce(jsonb_agg(j order by created_at), '[]') from (
@@ -183,7 +182,7 @@ create or replace function wf.crew_jobs(employer uuid, today date) returns jsonb
 $$;
 
 create or replace function wf.crew_on_jobs(employer uuid, today date) returns jsonb language sql stable as $$
-  select coalesce(jsonb_agg(job_id), '[]') from job_crew where worker = auth.uid()
+  select coalesce(jsonb_agg(distinct job_id), '[]') from job_crew where worker = any ((select wf.selves())::uuid[])
 $$;
 
 create or replace function wf.crew_settings(employer uuid, today date) returns jsonb language sql stable as $$
@@ -276,8 +275,7 @@ $$;
 
 create or replace function wf.crew_assessments(employer uuid, today date) returns jsonb language sql stable as $$
   with mine as (
-    select id from jobs j where j.employer = crew_assessments.employer and active
-      and (auth.uid() in (assigned_to, lead_worker) or id in (select job_id from job_crew where worker = auth.uid()))),
+    select id from jobs j where j.employer = crew_assessments.employer and active and id = any ((select wf.crew_jobs())::uuid[])),
   latest as (
     select * from flha where job_id in (select id from mine) or job_id is null and created_by = auth.uid() order by created_at desc limit 80)
   select jsonb_build_object(

@@ -189,4 +189,7 @@ test('a lead collects the signatures of those who can sign, under the record the
   const signers = crews.places.flatMap(({ job_id, worker }: any) => (job_id === job ? worker : []))
   expect(signers).toContain(idOf('crew'))
   expect(signers.map((id: string) => names.get(id))).not.toContain('Gone')
+  const { on_jobs, jobs } = (await backend.client('crew').rpc('crew_start')).data as any
+  expect(on_jobs).toContain(job)
+  expect(jobs.map(({ id }: any) => id)).toContain(job)
 })
