@@ -203,8 +203,13 @@ declare
   kept private.materials := wf.material_of(line);
   stocked uuid := kept.id;
   per numeric := 1;
+  came numeric := (select delta / coalesce(nullif(p_per_unit, 0), 1) from stock_movements where id = p_id and employer = line.employer);
 begin
-  if exists (select from stock_movements where id = p_id and employer = line.employer) then return line.material_id; end if;
+  if came = p_qty then return line.material_id; end if;
+  if came is not null then
+    raise exception '% of “%” are in already, as you entered first. Receive only what came besides.', trim_scale(came), line.name
+      using errcode = '42501';
+  end if;
   if line.fulfilment is distinct from 'stock' then raise exception 'This line doesn''t go into stock.' using errcode = '22023'; end if;
   if not coalesce(p_qty > 0, false) then raise exception 'Enter a quantity.' using errcode = '22023'; end if;
   if line.qty > 0 and line.qty_received >= line.qty then

@@ -69,6 +69,7 @@ test('two offices order one request once, and its goods are costed as they arriv
     said(office.rpc('receive_order_line', { p_line: shelf.id, p_location: shop, p_qty, p_unit_cost: 3, p_id }))
   // the second is the first one again, whose answer was lost
   await Promise.all([receive(2, idOf('a pallet')), receive(2, idOf('a pallet')), receive(3)])
+  expect(await receive(1, idOf('a pallet')), 'corrected since').toMatch('2 of “Valve for a site” are in already')
   expect(await linesOf(po)).toMatchObject([{ qty_received: 5 }, { qty_received: 0 }])
   expect(await said(office.rpc('refresh_po_status', { p_po: po }))).toBe('partial')
   expect(await said(office.from('materials').select('qty_on_hand, avg_cost').eq('name', 'Valve for a site'))).toEqual([

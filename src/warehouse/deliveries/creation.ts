@@ -134,6 +134,13 @@ async function create(): Promise<void> {
     p_notes: field('notes').value.trim() || null,
   }
   const content = JSON.stringify(run)
+  if (sent.content && sent.content !== content && (await isStored(sent.id))) {
+    sent = { id: '', content: '' }
+    void runs.load()
+    return refuse(
+      'What you entered before was created after all. Look at it in the list, then create only what is missing.',
+    )
+  }
   if (sent.content !== content) sent = { id: uuid(), content }
   say('del-new-msg', 'Saving…')
   const { error } = await supa.rpc('create_delivery', { ...run, p_id: sent.id })

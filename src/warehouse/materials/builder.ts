@@ -124,10 +124,9 @@ export async function openPOBuilder(business: string, saved: () => Promise<unkno
     if (!read.length) return refuse('Add at least one line item.')
     if (!vendor) return refuse('Choose a supplier or type a vendor name.')
     say(message, 'Saving…')
-    const known = await materialsNamed(
-      business,
-      read.map(({ name }) => name),
-    )
+    const names = read.map(({ name }) => name)
+    const known = await materialsNamed(business, names).catch((error: Error) => error.message)
+    if (typeof known === 'string') return refuse(`Couldn't save: ${explain(known)}`)
     const items = read.map((item) => ({ ...item, material_id: known.get(item.name.toLowerCase()) ?? null }))
     const amount = totalOf(items)
     const fault = await store({
