@@ -7,7 +7,12 @@ import { writeResilient } from './tolerant-write'
 type Tables = Database['public']['Tables']
 type Name = keyof Tables & string
 
-type Stored = { error: Failure | null; dropped: string[] }
+type Stored = { error: Failure | null; dropped: string[]; id?: string }
+
+/** The crew may hand in what it can't change afterwards. */
+const STANDS: Failure = {
+  message: 'what you entered first has arrived after all, and stands. Close this and look at it in the list.',
+}
 
 /** What was sent and not answered yet, by the record's id: it may be stored. */
 const unanswered = new Map<string, string>()
@@ -39,9 +44,13 @@ export async function saveNew<Table extends Name>(
   if (isStored(error)) {
     // What was changed since the first try belongs into the record, too.
     if (first === content) error = null
-    else ({ error, dropped } = await writeResilient(table, { ...row, id }, { id }))
+    else {
+      const changed: Stored = await writeResilient(table, { ...row, id }, { id })
+      const isRefused = changed.error ? /row-level security/.test(changed.error.message) : !changed.id
+      ;({ error, dropped } = isRefused ? { error: STANDS, dropped } : changed)
+    }
   }
-  if (!error || !isConnectionLost(error.message)) unanswered.delete(id)
+  if (!error || (error !== STANDS && !isConnectionLost(error.message))) unanswered.delete(id)
   return { error, id, dropped }
 }
 

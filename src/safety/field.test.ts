@@ -205,6 +205,41 @@ test('a certificate and a receipt from the phone reach the office, which alone a
   await office.locator('#ox-cert-list tr', { hasText: 'Crane signals' }).getByText('d left').waitFor()
 })
 
+test('the kilometres of a drive are those between its addresses, also once one was corrected', async () => {
+  const phone = await openPage(backend, 'worker.html#view-visits', { as: 'crew', expectedErrors: FAILING, ...PHONE })
+  await phone.getByRole('button', { name: 'Log a drive' }).click()
+  const [to, km] = [phone.locator('#dlg-to'), phone.locator('#dlg-km')]
+  let answer = () => {}
+  const late = new Promise<void>((resolve) => (answer = resolve))
+  await phone.route('**/v1/routing*', (route) => late.then(() => route.continue()), { times: 1 })
+  const asked = phone.waitForRequest('**/v1/routing*')
+  await phone.locator('#dlg-from').fill('24 Alder Row, Calgary')
+  await to.fill('12 Pembina Highway, Winnipeg')
+  await to.blur()
+  await asked
+  await to.fill('48 Kingsway, Vancouver')
+  await to.blur()
+  answer()
+  await expect.poll(() => km.inputValue()).toBe('872.4')
+  await to.fill('12 Nowhere Street')
+  await to.blur()
+  await expect.poll(() => km.inputValue()).toBe('')
+
+  // The first entry has arrived, and the office would pay for it.
+  await km.fill('120')
+  await phone.route('**/rest/v1/mileage_logs*', loseAnswer, { times: 1 })
+  await phone.locator('.dlg-ok').click()
+  await phone.getByText("Couldn't save: the connection dropped").waitFor()
+  await km.fill('12')
+  for (const press of [1, 2]) {
+    await phone.locator('.dlg-ok').click()
+    await phone.getByText("Couldn't save: what you entered first has arrived").waitFor()
+    expect(await phone.locator('#dlg-km').count(), `after press ${press}`).toBe(1)
+  }
+  await phone.locator('dialog[open] .dlg-cancel').click()
+  await phone.locator('#fx-mi-list').getByText('120.0 km').waitFor()
+})
+
 test('what a drive is worth is the database’s to say, and each is paid back once', async () => {
   await backend.sql('delete from mileage_logs')
   const crew = backend.client('crew')

@@ -123,14 +123,19 @@ function fillDistance(): void {
   ]
   let filled = ''
   let asking = false
-  const fill = async () => {
+  const fill = async (): Promise<void> => {
     if (asking || !from.value.trim() || !to.value.trim() || (km.value && km.value !== filled)) return
     asking = true
+    const way = [from.value, to.value]
     const distance = await WF.driveKm?.(from, to)
     asking = false
-    // Somebody may have typed it meanwhile.
-    if (distance == null || (km.value && km.value !== filled)) return
-    km.value = filled = distance.toFixed(1)
+    // Somebody may have corrected an address meanwhile, or typed the kilometres.
+    if (from.value !== way[0] || to.value !== way[1]) return fill()
+    if (km.value && km.value !== filled) return
+    // What was filled in before belongs to another way.
+    const found = distance?.toFixed(1) ?? ''
+    if (found === km.value) return
+    km.value = filled = found
     km.dispatchEvent(new Event('input', { bubbles: true }))
   }
   for (const field of [from, to]) {
