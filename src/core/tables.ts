@@ -2187,7 +2187,7 @@ export interface Database {
       wh_jobs: { Args: Record<PropertyKey, never>; Returns: Json }
       wh_materials: { Args: Record<PropertyKey, never>; Returns: Json }
       wh_my_locations: { Args: Record<PropertyKey, never>; Returns: Json }
-      wh_scan_move: { Args: { p_material: string | null; p_location: string | null; p_delta: number | null; p_kind: string | null; p_job?: string | null; p_note?: string | null; p_id?: string | null }; Returns: undefined }
+      wh_scan_move: { Args: { p_material: string | null; p_location: string | null; p_delta: number | null; p_kind: string | null; p_job?: string | null; p_note?: string | null; p_id?: string | null; p_at?: string | null }; Returns: undefined }
       withdraw_homeowner_connections: { Args: Record<PropertyKey, never>; Returns: undefined }
       withdraw_marketplace_terms: { Args: Record<PropertyKey, never>; Returns: undefined }
       worker_ack_schedule: { Args: { p_job: string | null }; Returns: undefined }
