@@ -92,6 +92,23 @@ create or replace function month_load(p_business uuid, p_from date, p_to date) r
     group by day, worker order by day, worker) load
 $$;
 
+-- Where somebody is to go on a day, or has been: the dated jobs, and the visits of plans where they were moved to.
+create or replace function wf.stops_on(business uuid, today date) returns table (id uuid, name text, customer_name text, worker uuid, starts text)
+language sql stable as $$
+  select id, name, customer_name, lead_worker, scheduled_start_time from jobs
+  where employer = business and active and scheduled_date = today
+  union all
+  select s.id, coalesce(nullif(s.title, ''), 'Service visit'), s.customer_name,
+    case when v.id is null then s.worker when v.status = 'planned' then v.worker else coalesce(v.worker, s.worker) end, null
+  from (
+    select p.id as plan, wf.visit_days(p, today, today) as day from private.service_schedules p
+    -- A thousand plans needn't all be worked out each time that a console opens.
+    where p.employer = business and (frequency like '%monthly' or coalesce(weekday, 0) = extract(isodow from today) - 1)
+    union select schedule_id, visit_date from service_visits where employer = business and moved_to = today) planned
+  join private.service_schedules s on s.id = plan left join service_visits v on v.schedule_id = plan and v.visit_date = day
+  where coalesce(v.moved_to, day) = today and v.status is distinct from 'skipped' and (s.active or v.status = 'started')
+$$;
+
 -- The task that puts a visit on somebody's list.
 alter table worker_tasks add column if not exists schedule_id uuid;
 alter table worker_tasks add column if not exists visit_date date;

@@ -49,12 +49,10 @@ create or replace function wf.start_reports(business uuid, today date) returns j
 $$;
 
 create or replace function wf.start_jobs(business uuid, today date) returns jsonb language sql stable as $$
-  with due as (
-    select id, name, customer_name, lead_worker, scheduled_start_time from jobs
-    where employer = business and active and scheduled_date = today)
-  select jsonb_build_object('count', count(*), 'unassigned', count(*) filter (where lead_worker is null), 'first', (
+  with due as materialized (select * from wf.stops_on(business, today))
+  select jsonb_build_object('count', count(*), 'unassigned', count(*) filter (where worker is null), 'first', (
     select coalesce(jsonb_agg(f), '[]') from (
-      select name, customer_name from due where lead_worker is null order by scheduled_start_time, id limit 5) f))
+      select name, customer_name from due where worker is null order by starts, id limit 5) f))
   from due
 $$;
 

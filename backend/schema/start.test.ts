@@ -43,6 +43,33 @@ test.each<[string, object, object]>([
   expect((await today()).invoices).toMatchObject(sums)
 })
 
+test('a day holds the dated jobs and the visits of plans, where they were moved to', async () => {
+  const plans = [
+    { title: 'Sundays', weekday: 6, worker: null },
+    { title: 'Mondays', weekday: 0, worker: firm },
+    { title: 'Ended', weekday: 6, active: false },
+    ...['Moved away', 'Skipped', 'Moved here'].map((title, at) => ({ title, weekday: at < 2 ? 6 : 2 })),
+  ].map((plan) => ({ active: true, ...plan, id: idOf(plan.title), employer: shop, customer_name: 'Osei' }))
+  await backend.sql(
+    `insert into private.service_schedules (id, employer, customer_name, title, frequency, weekday, worker, active, start_date)
+     select id, employer, customer_name, title, 'weekly', weekday, worker, active, '2026-01-01'
+     from jsonb_populate_recordset(null::private.service_schedules, $1)`,
+    [JSON.stringify(plans)],
+  )
+  await backend.sql(
+    `insert into service_visits (employer, schedule_id, visit_date, moved_to, status, worker) values
+     ($1, $2, '2026-03-15', '2026-03-16', 'planned', null), ($1, $3, '2026-03-15', null, 'skipped', null),
+     ($1, $4, '2026-03-18', '2026-03-15', 'planned', $5)`,
+    [shop, idOf('Moved away'), idOf('Skipped'), idOf('Moved here'), firm],
+  )
+  await backend.sql(
+    `insert into private.jobs (employer, name, scheduled_date, lead_worker) values ($1, 'Drain', '2026-03-15', $2)`,
+    [shop, firm],
+  )
+  const first = [{ name: 'Sundays', customer_name: 'Osei' }]
+  expect((await today()).jobs).toEqual({ count: 3, unassigned: 1, first })
+})
+
 test('the overview’s sums are those of every invoice and expense', async () => {
   const month = (at: number) => `${2024 + Math.floor(at / 12)}-${String((at % 12) + 1).padStart(2, '0')}`
   const names = ['Fuel', ' Fuel ', null, ' ', ...'ABCDEFGH']
