@@ -61,9 +61,13 @@ async function agentText(person: Person, business: string): Promise<Markup> {
     name: business_name || 'Business',
   }))
   const choices = [{ id: person.id, name: '🧰 My own account' }, ...further, ...clients]
-  $('managed-banner')!.addEventListener('change', (event) =>
-    window.location.assign(addressOf((event.target as HTMLSelectElement).value)),
-  )
+  $('managed-banner')!.addEventListener('change', ({ target }) => {
+    const choice = target as HTMLSelectElement
+    const chosen = choice.value
+    // Whoever comes back by the browser's button finds the page as it was left.
+    choice.value = business
+    window.location.assign(addressOf(chosen))
+  })
   const options = choices.map(
     ({ id, name }) => html`<option value="${id}"${id === business && html` selected`}>${name}</option>`,
   )

@@ -62,6 +62,29 @@ test('an owner adds a business and finds it open', async () => {
   expect(await page.evaluate(() => window.__clientSettings?.[window.__effTenant!]?.industry_pack)).toBe('cleaning')
 })
 
+test('whoever comes back by the browser’s button is where the page says, and adds a business of its own', async () => {
+  const stay = (page: Page) => page.route(/\?as=/, (route) => route.fulfill({ status: 204 }))
+  const agent = await openConsole('agent', { as: firm })
+  await stay(agent)
+  const client = agent.locator('#managed-banner select')
+  await client.selectOption('Chinook Spark Electric')
+  expect(await client.inputValue()).toBe(firm)
+
+  const page = await openConsole('owner')
+  await stay(page)
+  const add = async (name: string) => {
+    await page.locator('.switcher').selectOption('＋ Add a business…')
+    await page.getByRole('dialog').getByLabel('Business name').fill(name)
+    await page.getByRole('button', { name: 'Create business' }).click()
+    await page.getByText('Created ✓').waitFor()
+    await page.evaluate(() => window.dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true })))
+    await page.locator('.switcher option', { hasText: name }).waitFor({ state: 'attached' })
+  }
+  await add('Elbow Drains')
+  await add('Elbow Gas')
+  expect(await page.locator('.switcher option').allTextContents()).toContain('Elbow Drains')
+})
+
 test('an agent works for a client whom every request names, and can choose another', async () => {
   const shop = idOf('shop of the agent')
   await backend.sql(`insert into private.profiles (id, role, business) values ($1, 'client', 'Calder Prints')`, [shop])

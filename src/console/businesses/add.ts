@@ -44,7 +44,9 @@ async function create(line: Element): Promise<void> {
   const { answer, failure } = await callFunction('owner-add-business', { id, business_name, industry_pack })
   if (answer?.ok === true) {
     say(line, 'Created ✓ Opening it…', 'ok')
-    return leaveFor(addressOf(answer.client_id))
+    await leaveFor(addressOf(answer.client_id))
+    // Back by the browser's button: the page doesn't know the business, and would give its id to the next one.
+    return window.location.reload()
   }
   say(line, answer?.error || failure || 'Could not create the business.', 'err')
 }
