@@ -3,7 +3,7 @@ import { roundMoney } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { onlyLooks } from '../../core/looking'
 import { publish, WF } from '../../core/namespace'
-import { $, hasView, showView } from '../../core/page'
+import { $, hasView, setBadge, showView } from '../../core/page'
 import { pause } from '../../core/pause'
 import { view } from '../../core/view'
 import { run } from '../../shell/areas'
@@ -38,6 +38,9 @@ const today = view<Partial<Today>>({
     const incomplete = !(read.invoices && read.jobs && read.requests && read.estimates)
     const crew = onTheClock(read.working ?? null)
     show(panel, content(takeStock(read), crew, WF.perm?.canMoney !== false, incomplete))
+    if (!read.papers) return
+    setBadge('badge-invoices', read.papers.invoices)
+    setBadge('badge-estimates', read.papers.estimates)
   },
   respond: {
     follow(_id, _today, { dataset }) {

@@ -1,21 +1,18 @@
 import { wireAIDrafts } from '../../business/ai/drafts'
 import { money } from '../../core/format'
 import { WF } from '../../core/namespace'
-import { $, setBadge } from '../../core/page'
+import { $ } from '../../core/page'
 import { run } from '../../shell/areas'
 import type { Today } from '../home/attention'
 import type { Scope } from '../views'
 
 /** Writes the figures that the overview opens with. What could not be read is no number. */
-export function showFigures({ invoices, expenses, papers, reports }: Partial<Today>): void {
+export function showFigures({ invoices, expenses, reports }: Partial<Today>): void {
   write('balance', invoices && money(invoices.owed))
   write('open-count', invoices?.owing)
   write('report-count', reports)
   $('overview-money')!.ariaBusy = null
   WF.tellSums?.({ collected: invoices?.received ?? Number.NaN, spent: expenses ?? Number.NaN })
-  if (!papers) return
-  setBadge('badge-invoices', papers.invoices)
-  setBadge('badge-estimates', papers.estimates)
 }
 
 function write(id: string, figure: string | number | false | null | undefined): void {
