@@ -33,10 +33,15 @@ test('a profile is saved beside all other settings, and the page knows it at onc
   await page.getByLabel('GST / HST (%)').fill('150')
   await page.getByLabel('PST / QST (%)').fill('')
   await backend.sql(`update client_settings set city = 'Canmore' where client_id = $1`, [firm])
+  await page.route('**/client_settings*', async (route) => {
+    if (route.request().method() === 'POST') await page.getByLabel('Mileage rate').fill('0.5')
+    await route.continue()
+  })
   await save(page).click()
   await page.getByText('Saved ✓').waitFor()
   expect(await page.locator('.switcher option:checked').textContent()).toBe('Bow & Elbow')
   expect(await page.getByLabel('GST / HST (%)').inputValue()).toBe('100')
+  expect(await page.getByLabel('Mileage rate').inputValue()).toBe('0.5')
   const saved = {
     business_name: 'Bow & Elbow',
     gst_rate: 100,

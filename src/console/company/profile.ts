@@ -53,6 +53,8 @@ async function save(business: string): Promise<void> {
   const changed = Object.entries(profile).filter(([column, value]) => value !== shown[column as keyof typeof profile])
   const currency = currencyAfterMove(settingsOf(business).country, profile.country)
   say('cset-msg', 'Saving…')
+  // Whatever is typed from now on stays.
+  showNumbers(profile)
   const { error } = await saveSettings(business, {
     ...Object.fromEntries(changed),
     ...(currency && { currency }),
@@ -61,7 +63,6 @@ async function save(business: string): Promise<void> {
   if (error) return say('cset-msg', whyUnsaved('company profile', error, 'Save'), 'err')
   const isRenamed = profile.business_name !== shown.business_name
   Object.assign(shown, profile)
-  showNumbers(profile)
   const change = currency && ` Amounts are in ${currency} from now on; none was converted.`
   say('cset-msg', `Saved ✓${change ?? ''}`, 'ok')
   if (currency) showIn(currency, business)
