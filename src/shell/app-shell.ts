@@ -3,6 +3,7 @@ import { publish } from '../core/namespace'
 import { registerServiceWorker } from '../core/service-worker/register'
 import { restoreAccent, setAccent } from './accent'
 import { attempt } from './attempt'
+import { keepFiguresWhole } from './figures'
 import { setUpMenu } from './frame'
 import { iconFor } from './icon-for'
 import { ICONS, icon, iconize, keepIconsDrawn, mountIcons } from './icons'
@@ -34,6 +35,7 @@ const chores = [
   keepIconsDrawn,
   keepPasswordEyes,
   keepTablesCarded,
+  keepFiguresWhole,
 ]
 chores.forEach(attempt)
 

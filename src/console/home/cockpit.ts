@@ -4,7 +4,7 @@ import { thisWeek } from '../../business/pay-period'
 import { people } from '../../business/people/people'
 import { readSettingsOf } from '../../business/read-settings'
 import { supa } from '../../core/client'
-import { money } from '../../core/format'
+import { currencySign, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
 import { hasView } from '../../core/page'
@@ -144,15 +144,17 @@ function trend(months: Figures['trend']): Markup {
     <ol class="bars">${months.map(({ month, collected }) => {
       const height = Math.max(2, Math.round((collected / top) * 100))
       const name = new Date(`${month}-01T00:00`).toLocaleDateString(undefined, { month: 'short' })
-      return html`<li><span>${collected !== 0 && wholeAndCents(collected)}</span><i style="--v:${height}%"></i><small>${name}</small></li>`
+      return html`<li><span>${collected !== 0 && short(collected)}</span><i style="--v:${height}%"></i><small>${name}</small></li>`
     })}</ol>
   </section>`
 }
 
-/** Six amounts side by side have no room for their cents. */
-function wholeAndCents(amount: number): Markup {
+/** Six amounts side by side have no room for their cents, nor for millions. */
+function short(amount: number): Markup {
   const text = money(amount)
-  return html`${text.slice(0, -3)}<span class="sr">${text.slice(-3)}</span>`
+  if (Math.abs(amount) < 1_000_000) return html`${text.slice(0, -3)}<span class="sr">${text.slice(-3)}</span>`
+  const millions = amount.toLocaleString(undefined, { notation: 'compact', maximumSignificantDigits: 3 })
+  return html`<span aria-hidden="true">${currencySign()}${millions}</span><span class="sr">${text}</span>`
 }
 
 function jobMargins(margins: Figures['margins']): Markup {

@@ -249,6 +249,18 @@ test('alerts are offered until the device has answered', async () => {
   expect(await list.getByText('on this device').count()).toBe(0)
 })
 
+test('an amount in millions stays within its tile on a phone', async () => {
+  const page = await openHome('owner', PHONE)
+  const room = await page.locator('#exp-total').evaluate(async (figure) => {
+    figure.textContent = 'KSh 126,165,250.00'
+    await new Promise(requestAnimationFrame)
+    const text = document.createRange()
+    text.selectNodeContents(figure)
+    return figure.closest('.tile')!.getBoundingClientRect().right - text.getBoundingClientRect().right
+  })
+  expect(room).toBeGreaterThan(0)
+})
+
 test('charts take the colours of the theme', async () => {
   const page = await openHome('owner', { colorScheme: 'light' })
   const drawn = () => page.evaluate(() => document.querySelector<HTMLCanvasElement>('#sxe-chart')!.toDataURL())
