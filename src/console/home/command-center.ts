@@ -38,9 +38,8 @@ const today = view<Partial<Today>>({
     const incomplete = !(read.invoices && read.jobs && read.requests && read.estimates)
     const crew = onTheClock(read.working ?? null)
     show(panel, content(takeStock(read), crew, WF.perm?.canMoney !== false, incomplete))
-    if (!read.papers) return
-    setBadge('badge-invoices', read.papers.invoices)
-    setBadge('badge-estimates', read.papers.estimates)
+    countInMenu(read)
+    followMoney(read)
   },
   respond: {
     follow(_id, _today, { dataset }) {
@@ -52,6 +51,24 @@ const today = view<Partial<Today>>({
     fold: (_id, _today, fold) => turn(fold),
   },
 })
+
+function countInMenu({ papers }: Partial<Today>): void {
+  if (!papers) return
+  setBadge('badge-invoices', papers.invoices)
+  setBadge('badge-estimates', papers.estimates)
+}
+
+let shownMoney = ''
+
+/** Once money has moved, the panels below are read again: one page mustn't name two sums for the same. */
+function followMoney({ invoices, expenses }: Partial<Today>): void {
+  const money = JSON.stringify([invoices, expenses])
+  if (shownMoney && money !== shownMoney) {
+    void window.__reloadInvoices?.()
+    void run('initOverviewCharts', { id: today.business })
+  }
+  shownMoney = money
+}
 
 /** Shows it as it is known already, or reads it anew. */
 export async function refreshCommandCenter(read?: Partial<Today>): Promise<void> {

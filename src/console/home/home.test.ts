@@ -186,8 +186,10 @@ test('whoever comes back to the overview finds it as it is now, and without a si
     `insert into quote_requests (owner, customer_name, email, service) values ($1, 'Ida Marsh', 'ida@example.com', 'Hedge')`,
     [otherFirm],
   )
+  await backend.sql('insert into expenses (client_id, amount, spent_on) values ($1, 4321, $2)', [otherFirm, day(0)])
   await comeBack()
   await home.getByText('Quote request waiting: Hedge').waitFor()
+  await page.locator('#topexp-list').getByText('$4,321.00').first().waitFor()
   await page.route('**/rest/v1/**', (route) => route.abort())
   await comeBack()
   await home.getByText('What you see here may be out of date.').waitFor()
