@@ -8,6 +8,9 @@ export function currentId(): string {
   return $('jobdocs-panel')?.dataset.job ?? ''
 }
 
+/** A part of the open project. Once that is closed, nothing of it is read any more. */
+export const partOf = (id: string) => () => (currentId() ? $(id) : null)
+
 export function current(): Project | undefined {
   return projects.data?.byId.get(currentId())
 }

@@ -5,6 +5,8 @@ import { draw, html, type Markup } from '../../../core/html'
 import { $ } from '../../../core/page'
 import { pageAll } from '../../../core/reading'
 import { view } from '../../../core/view'
+import { parts } from '../projects'
+import { currentId, partOf } from './current'
 import { addressesOf } from './files'
 import { sections } from './section'
 
@@ -17,9 +19,14 @@ interface Photo {
 
 type Shown = Photo & { address: string }
 
-/** Every picture that was taken on the open project. */
+const partInSight = () => {
+  const part = partOf('jd-photos')()
+  return part?.checkVisibility() ? part : null
+}
+
+/** Every picture that was taken on the open project. Many are kept in their records and weigh a lot, so they are read once they are looked at. */
 const gallery = view<Shown[]>({
-  id: 'jd-photos',
+  id: partInSight,
   ofRecord: true,
   unread: 'The photos of this project could not be loaded.',
   read: readPhotos,
@@ -37,12 +44,22 @@ const gallery = view<Shown[]>({
   },
 })
 
+let isRead = false
+
+function show(): void {
+  if (isRead || !partInSight()) return
+  isRead = true
+  void gallery.open(currentId())
+}
+
 sections.push({
   open(job) {
     if (job !== gallery.business) draw($('photo-list'), html`Loading photos…`)
-    return gallery.open(job)
+    isRead = false
+    show()
   },
 })
+parts.push({ wire: () => new IntersectionObserver(show).observe($('jd-photos')!) })
 
 async function readPhotos(job: string): Promise<Shown[]> {
   const found = await findPhotos(job)

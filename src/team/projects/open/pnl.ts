@@ -7,13 +7,13 @@ import { $ } from '../../../core/page'
 import { pageAll } from '../../../core/reading'
 import { view } from '../../../core/view'
 import { projects } from '../projects'
-import { billedOf, current } from './current'
+import { billedOf, current, partOf } from './current'
 import { fields } from './open'
 import { type Books, type Pnl, pnlOf } from './pnl-figures'
 import { sections } from './section'
 
 /** What the open project costs and brings, from its hours, orders and what was billed. */
-const pnl = view<Books>({ id: 'jd-pnl', ofRecord: true, read: loadProjPnl, draw: drawPnl })
+const pnl = view<Books>({ id: partOf('jd-pnl'), ofRecord: true, read: loadProjPnl, draw: drawPnl })
 
 sections.push({
   open(job) {

@@ -9,7 +9,8 @@ import { offerPeople } from './permits'
 import { anew, asksToDelete, type RecordOf, readOf, step } from './records'
 import { adds, section, typed } from './section'
 
-type PunchItem = RecordOf<'punch_items'>
+const SHOWN = ['id', 'title', 'description', 'assigned_to', 'status', 'reviewed_at'] as const
+type PunchItem = Pick<RecordOf<'punch_items'>, (typeof SHOWN)[number]>
 
 const OPEN = { status: 'open', done_at: null, done_by: null, done_photo: null, reviewed_at: null, reviewed_by: null }
 
@@ -19,7 +20,7 @@ const punchList = section<PunchItem>({
   list: 'punch-list',
   none: 'No punch items.',
   unread: 'The punch list of this project could not be loaded.',
-  read: (job) => readOf('punch_items', job),
+  read: (job) => readOf('punch_items', job, SHOWN),
   draw: () => offerPeople('punch-assignee', '— Unassigned —'),
   row,
   respond: {

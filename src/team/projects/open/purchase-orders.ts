@@ -9,7 +9,8 @@ import { current } from './current'
 import { anew, type RecordOf, readOf, remove, step } from './records'
 import { adds, section, typed } from './section'
 
-type Order = RecordOf<'purchase_orders'>
+const SHOWN = ['id', 'vendor', 'description', 'amount', 'status', 'created_by', 'po_number', 'supplier_id'] as const
+type Order = Pick<RecordOf<'purchase_orders'>, (typeof SHOWN)[number]>
 
 /** How an order that was made in the project goes on. */
 const STEPS = new Map([
@@ -24,7 +25,7 @@ const orders = section<Order>({
   list: 'po-list',
   none: 'No purchase orders yet.',
   unread: 'The purchase orders of this project could not be loaded.',
-  read: (job) => readOf('purchase_orders', job),
+  read: (job) => readOf('purchase_orders', job, SHOWN),
   row,
   respond: {
     open: anew('purchase_orders', (order) => run('_printPODoc', order, projects.business, current()?.name)),

@@ -8,17 +8,21 @@ import { toast } from '../../../core/toast'
 type Tables = Database['public']['Tables']
 export type RecordOf<Name extends keyof Tables> = Tables[Name]['Row']
 
-/** All records that a table holds of a project, the newest first. */
-export function readOf<Name extends keyof Tables>(table: Name, job: string): Promise<RecordOf<Name>[]> {
+/** All records that a table holds of a project, the newest first. Whole ones may hold photos, which lists don't show. */
+export function readOf<Name extends keyof Tables, Column extends keyof RecordOf<Name>>(
+  table: Name,
+  job: string,
+  columns?: readonly Column[],
+): Promise<Pick<RecordOf<Name>, Column>[]> {
   return pageAll((from, to) =>
     supa
       .from(table as 'submittals')
-      .select('*')
+      .select((columns?.join() ?? '*') as '*')
       .eq('job_id', job)
       .order('created_at', { ascending: false })
       .order('id')
       .range(from, to),
-  ) as Promise<RecordOf<Name>[]>
+  ) as Promise<Pick<RecordOf<Name>, Column>[]>
 }
 
 /** Does something with a record as it is stored now, such as printing it. One that is gone leaves the list. */
@@ -61,12 +65,12 @@ export function remove(table: keyof Tables, { id }: { id: string }): Promise<boo
 }
 
 /** The same for what would be missed: it asks first, and names the record. */
-export function asksToDelete<Name extends keyof Tables>(
-  table: Name,
+export function asksToDelete<Row extends { id: string }>(
+  table: keyof Tables,
   what: string,
-  nameOf: (record: RecordOf<Name>) => string,
+  nameOf: (record: Row) => string,
 ) {
-  return async (record: RecordOf<Name> & { id: string }) => {
+  return async (record: Row) => {
     const question = { title: `Delete this ${what}?`, note: nameOf(record), okText: 'Delete', danger: true }
     return (await openDialog(question)) && remove(table, record)
   }

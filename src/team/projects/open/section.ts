@@ -10,7 +10,7 @@ import type { Database } from '../../../core/tables'
 import { toast } from '../../../core/toast'
 import { type View, view } from '../../../core/view'
 import { projects } from '../projects'
-import { currentId } from './current'
+import { currentId, partOf } from './current'
 
 type Tables = Database['public']['Tables']
 
@@ -40,7 +40,7 @@ export function section<Row extends { id: string }>(declared: Section<Row>): Vie
   const { id, list, none, unread, read, row, table, respond, wire } = declared
   const told = (text: unknown) => draw($(list), html`<tr data-nohit><td colspan="9">${text}</td></tr>`)
   const records = view<Row[]>({
-    id,
+    id: partOf(id),
     ofRecord: true,
     unread,
     read,
