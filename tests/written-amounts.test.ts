@@ -69,7 +69,7 @@ test('a British business reads and is paid pounds', async () => {
   const phone = await openPage(backend, 'share.html?t=pounds-please', PHONE)
   await phone.getByText('Pay £1312.50 now').tap()
   await phone.getByRole('button', { name: 'Pay £1312.50' }).waitFor()
-  expect(await backend.sql('select currency, amount::float from local.checkouts')).toEqual([
-    { currency: 'GBP', amount: 1312.5 },
-  ])
+  await expect
+    .poll(() => backend.sql('select currency, amount::float from local.checkouts'))
+    .toEqual([{ currency: 'GBP', amount: 1312.5 }])
 })

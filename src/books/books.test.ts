@@ -227,5 +227,5 @@ test('a customer’s profile tells everything, bills a visit once and takes in w
   await page.evaluate(() => window.__showView!('view-customers'))
   await row(page, 'Dana Whitford').getByRole('button', { name: 'View' }).click()
   await profile.getByRole('button', { name: 'Edit', exact: true }).click()
-  expect(await page.locator('#cu-name').inputValue()).toBe('Dana Whitford')
+  await expect.poll(() => page.locator('#cu-name').inputValue()).toBe('Dana Whitford')
 })

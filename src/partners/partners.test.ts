@@ -50,7 +50,7 @@ test('a partner signs in on any page and finds what the ledger holds', async () 
 
 test('a page becomes that of whoever signs in from another tab', async () => {
   const backend = await backendForTest()
-  const page = await openPage(backend, 'affiliate-settings.html')
+  const page = await openPage(backend, 'affiliate-settings.html', { expectedErrors: /status of 401/ })
   const signIn = async (tab: Page, email: string) => {
     await tab.locator('#email').fill(email)
     await tab.locator('#password').fill(PASSWORD)

@@ -86,29 +86,32 @@ async function write(business: string, writes: Write[], remarks: Remark[]): Prom
   }
   // The rows of one request have the same columns: what one of them lacked would be emptied.
   const columnsOf = ({ isNew, fields }: Write) => [isNew, ...Object.keys(fields).sort()].join()
-  for (const part of grouped(writes, columnsOf).values()) {
-    for (let from = 0; from < part.length; from += AT_ONCE) {
-      const portion = part.slice(from, from + AT_ONCE)
-      const rows = portion.map(({ id, fields }) => ({ ...fields, id, owner: business }))
-      const { error } = await supa.from('items').upsert(rows)
-      if (!error) portion.forEach(count)
-      else if (isConnectionLost(error.message)) return { ...outcome, stopped: explain(error.message) }
-      else await writeEach(business, portion, count, remarks)
-    }
+  /** Answers what stops the import. */
+  const writeAll = async (portion: Write[]): Promise<string | undefined> => {
+    const rows = portion.map(({ id, fields }) => ({ ...fields, id, owner: business }))
+    const { error } = await supa.from('items').upsert(rows)
+    if (!error) return void portion.forEach(count)
+    if (isConnectionLost(error.message)) return explain(error.message)
+    if (portion.length === 1) return void (await writeOne(portion[0]!))
+    // One bad row refuses all that are sent with it.
+    const half = Math.ceil(portion.length / 2)
+    return (await writeAll(portion.slice(0, half))) ?? writeAll(portion.slice(half))
   }
-  return outcome
-}
-
-/** One bad row refuses all that are sent with it: by themselves the others are taken. */
-async function writeEach(business: string, writes: Write[], count: (write: Write) => void, remarks: Remark[]) {
-  for (const item of writes) {
+  const writeOne = async (item: Write): Promise<void> => {
     const { id, isNew, fields, lines } = item
     const written = await (isNew
       ? writeResilient('items', { ...fields, id, owner: business }, { attempts: 14 })
       : writeResilient('items', fields, { id, attempts: 14 }))
-    if (!written.error) count(item)
-    else remarks.push({ line: lines[0]!, name: fields.name ?? '', text: `Refused: ${explain(written.error.message)}` })
+    if (!written.error) return count(item)
+    remarks.push({ line: lines[0]!, name: fields.name ?? '', text: `Refused: ${explain(written.error.message)}` })
   }
+  for (const part of grouped(writes, columnsOf).values()) {
+    for (let from = 0; from < part.length; from += AT_ONCE) {
+      const stopped = await writeAll(part.slice(from, from + AT_ONCE))
+      if (stopped) return { ...outcome, stopped }
+    }
+  }
+  return outcome
 }
 
 function tell({ added, updated, remarks, stopped }: Outcome): void {

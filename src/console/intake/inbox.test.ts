@@ -45,6 +45,8 @@ test('a request comes in through the link, is worked and becomes a job', async (
 
   await row.getByRole('button', { name: 'Open as job' }).click()
   const dialog = page.getByRole('dialog', { name: 'Open as job' })
+  await dialog.locator('option', { hasText: 'suggested' }).waitFor({ state: 'attached' })
+  await dialog.locator('option', { hasText: 'Kyle Benning' }).waitFor({ state: 'attached' })
   expect(await dialog.getByLabel('Kind of work').locator('option').allTextContents()).toMatchObject({
     0: '— Not set —',
     1: 'Landscaping › Lawn mowing  (suggested)',

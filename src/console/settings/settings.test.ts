@@ -48,7 +48,7 @@ test('any setting is found by a word, and saving it leaves all others as they ar
   })
   await section(page, 'Organization profile')
   await page.getByRole('button', { name: 'Company profile' }).click()
-  expect(await page.locator('#cset-country').inputValue()).toBe('Ireland')
+  await expect.poll(() => page.locator('#cset-country').inputValue()).toBe('Ireland')
 })
 
 test('a business that no homeowner knows yet finds its settings, too', async () => {

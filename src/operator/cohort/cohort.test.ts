@@ -63,8 +63,7 @@ test('a contractor is typed in, invited, signs up with another address in capita
     [owner!.id],
   )
   await page.click('#cb-refresh')
-  await row.getByText('Reyes Masonry').waitFor()
-  expect(await row.locator('[data-label="First job"]').innerText()).toContain('2 jobs')
+  await row.locator('[data-label="First job"]', { hasText: '2 jobs' }).waitFor()
   expect(await row.locator('[data-label="Active 30 d"]').innerText()).toBe('too soon')
   await row.getByText('Edit').click()
   await page.fill('#dlg-status', 'lost')

@@ -101,7 +101,7 @@ test('a photographed bill is saved with its receipt, counted, corrected and remo
   await row.getByRole('button', { name: 'Delete' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
   await expect.poll(() => figures(page)).toEqual(after(0))
-  expect(await row.count()).toBe(0)
+  await row.waitFor({ state: 'detached' })
   expect(await backend.sql('select name from storage.objects where name = $1', [receipt_path])).toEqual([])
 })
 
@@ -126,7 +126,7 @@ test('a receipt from the field counts once the office agrees', async () => {
   )
   await ticket.getByRole('button', { name: 'Approve' }).click()
   await expect.poll(() => figure(page, 'exp-total')).toBeCloseTo(spent + 20)
-  expect(await ticket.getByRole('button', { name: 'Approve' }).count()).toBe(0)
+  await ticket.getByRole('button', { name: 'Approve' }).waitFor({ state: 'detached' })
   const reject = async (vendor: string) => {
     await rowOf(page, vendor).getByRole('button', { name: 'Reject' }).click()
     await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click()

@@ -81,7 +81,7 @@ test('of many invoices the first are read, the next as they are scrolled to, and
   await expect.poll(() => rows.count()).toBe(100)
   await page.getByRole('button', { name: 'Amount' }).click()
   for (const expected of [200, 222]) {
-    await rows.last().scrollIntoViewIfNeeded()
+    await page.evaluate(() => window.scrollTo(0, document.body.scrollHeight))
     await expect.poll(() => rows.count()).toBe(expected)
   }
   expect(new Set(await shown(page)).size).toBe(222)
@@ -147,7 +147,7 @@ test('an older answer never takes the place of a newer one', async () => {
   release()
   await slow
   expect(await page.locator('#invoices-body .pill').textContent()).toBe('paid')
-  expect(await page.textContent('#inv-open')).toBe('0')
+  await expect.poll(() => page.textContent('#inv-open')).toBe('0')
 })
 
 test('whoever comes back to the page sees what was paid meanwhile, and without a connection what was there', async () => {

@@ -72,6 +72,7 @@ test('a tool is registered, taken by its code on a phone, and seen with its hold
   await dialog.getByRole('button', { name: 'Save' }).click()
   await card.getByText('Maintenance').waitFor()
   await card.getByRole('button', { name: 'History' }).click()
+  await dialog.locator('li').first().waitFor()
   expect((await dialog.locator('li').allTextContents()).map((entry) => entry.replace(/\s+/g, ' ').trim())).toEqual([
     expect.stringMatching(/Service → Sam Okafor .* · Lens cracked/),
     expect.stringMatching(/Service → Sam Okafor/),

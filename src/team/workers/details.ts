@@ -192,10 +192,14 @@ async function save(event: SubmitEvent): Promise<void> {
   const person = open
   if (!person || isBusy(button)) return
   say('wd-msg', 'Saving…')
-  const fault = await busy(button, () => store(person))
+  const fault = await busy(button, async () => {
+    const why = await store(person)
+    // Opened again, the form shows what is stored now.
+    if (!why) await load()
+    return why
+  })
   if (fault) return say('wd-msg', fault, 'err')
   say('wd-msg', 'Saved ✓', 'ok')
-  void load()
   // Somebody else's details may be open by then.
   setTimeout(() => open === person && hide(), 700)
 }
