@@ -100,10 +100,12 @@ test('a link that opens nothing says so, and one that could not be read can be t
     expect(await textOf(page)).toBe(text)
   }
   const page = await openPage(backend, 'share.html', { expectedErrors: /ERR_FAILED|Failed to load/ })
-  await page.route('**/rest/v1/**', (route) => route.abort())
-  await page.goto(`${backend.url}/app/share.html?t=${linkTo('invoice 467')}`)
-  await page.getByText('There may also be no connection right now.').waitFor()
-  await page.unroute('**/rest/v1/**')
+  for (const status of [0, 502]) {
+    await page.route('**/rest/v1/**', (route) => (status ? route.fulfill({ status }) : route.abort()))
+    await page.goto(`${backend.url}/app/share.html?t=${linkTo('invoice 467')}`)
+    await page.getByText('There may also be no connection right now.').waitFor()
+    await page.unroute('**/rest/v1/**')
+  }
   await page.getByRole('button', { name: 'Try again' }).click()
   await page.getByText('INVOICE').waitFor()
 })

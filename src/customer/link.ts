@@ -25,9 +25,8 @@ export async function openLink<Found>(
   const client = connect(window.WRENFOLD_CONFIG ?? {})
   if (!client) return null
   const { data, error, status } = await read(client, token)
-  // Without a status there was no answer at all: the link may well be fine.
-  if (error && !status) return showNotice(texts.notFound, { again: true })
-  if (error || !data) return showNotice(texts.notFound)
+  // Nobody answered, or a server that is down for a moment: the link may well be fine.
+  if (error || !data) return showNotice(texts.notFound, { again: error !== null && (!status || status >= 500) })
   return { client, token, found: data as Found }
 }
 

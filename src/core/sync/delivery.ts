@@ -10,7 +10,6 @@ export type Outcome = { sent: true; answer?: any } | { refused: Failure } | { wa
 const PATIENCE = 120_000
 /** The status of an answer to somebody whom the backend doesn't know. */
 const UNKNOWN = 401
-const NO_RIGHT = '42501'
 const SWITCHED_OFF: Failure = { message: 'This account is switched off. What it saved waits until it is on again.' }
 /** As the database says it when somebody else was given the record. */
 const GONE: Failure = { message: 'This was taken back or given to somebody else meanwhile.', code: 'P0002' }
@@ -48,10 +47,9 @@ export async function send(write: NewWrite): Promise<{ failure: Failure | null; 
     const { data, error, status } = await ask(write, signal)
     // What a stranger may not write is no refusal of what this person wrote.
     if (status === UNKNOWN) return { failure: NOT_SIGNED_IN }
-    const isBarred = error?.code === NO_RIGHT && (await isSwitchedOff(write.user, signal))
-    if (isBarred) return { failure: SWITCHED_OFF }
-    if (!error && write.does === 'change' && !data?.length) return { failure: GONE }
-    return { failure: error, answer: data }
+    const failure = !error && write.does === 'change' && !data?.length ? GONE : error
+    const isBarred = isRefusal(failure) && (await isSwitchedOff(write.user, signal))
+    return { failure: isBarred ? SWITCHED_OFF : failure, answer: data }
   } catch (error) {
     return { failure: { message: String(error) } }
   }

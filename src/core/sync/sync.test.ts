@@ -156,6 +156,8 @@ test('what a failing server or a switched-off account didn’t take is sent as s
   await line.backend.sql(`drop policy "Test crew" on time_entries`)
   await switchTo(false)
   expect(await save(page, shift('tuesday'))).toEqual(QUEUED)
+  const change = { id: idOf('monday'), note: 'Took the van' }
+  expect(await call(page, 'qChange', 'time_entries', change)).toEqual(QUEUED)
   await switchTo(true)
   await page.clock.fastForward(60_000)
   await expect.poll(() => call(page, 'ZBQ.count')).toBe(0)
