@@ -5,6 +5,7 @@ import { recallData } from '../../core/memory'
 import { portal } from '../../core/namespace'
 import { $, say, untilGone } from '../../core/page'
 import { crewFactsKey, personOnDevice } from '../../core/person'
+import { leaveNotice } from '../notice'
 import { credentials, entered, on, onLink, show, write } from './fields'
 import { readInvitation, sendReset, showForm, signInFirst, submit, takeUpInvitation, tellOfBrokenLink } from './form'
 import { gotoHome, leaveFor } from './go-home'
@@ -42,7 +43,7 @@ export function initWorkerAuth(): void {
     event.preventDefault()
     submit($<HTMLButtonElement>('submit-btn')!, async () => {
       if (signingUp ? !(await signUp()) : !(await signIn())) return
-      await gotoHome()
+      await enter()
       await untilGone()
     })
   })
@@ -71,7 +72,16 @@ async function welcomeBack(): Promise<void> {
   const { data } = (await supa?.auth.getSession()) ?? {}
   if (!data?.session) return showForm()
   await takeUpInvitation()
-  await gotoHome()
+  await enter()
+}
+
+/** Whoever signs up with an address that nobody invited has a business of their own, and wonders where the time clock is. */
+async function enter(): Promise<void> {
+  if ((await gotoHome()) !== 'client') return
+  const address = personOnDevice()?.email ?? 'your address'
+  leaveNotice(
+    `You are not on a crew yet. Ask your employer to invite ${address}, then sign in again for the time clock.`,
+  )
 }
 
 function isCrewHere(person: string): boolean {

@@ -11,10 +11,10 @@ declare module '../../core/namespace' {
 
 const ASKED = 'wf_asked'
 
-/** Takes the signed-in person to their console. Each console checks again who comes in. */
-export async function gotoHome(): Promise<void> {
+/** Takes the signed-in person to their console, and answers their role. Each console checks again who comes in. */
+export async function gotoHome(): Promise<string | null | undefined> {
   const { data } = await supa.auth.getSession()
-  if (!data.session) return leaveFor('index')
+  if (!data.session) return void leaveFor('index')
   const { data: profile } = await supa
     .from('profiles')
     .select('role, is_agency')
@@ -33,6 +33,7 @@ export async function gotoHome(): Promise<void> {
   const theirs = home === 'admin' || home === 'boss' ? ['admin', 'boss', 'dashboard'] : [home]
   if (asked && theirs.some((page) => asked.startsWith(`${page}.html`))) window.location.replace(asked)
   else leaveFor(home)
+  return profile?.role
 }
 
 async function readStanding() {

@@ -266,6 +266,11 @@ test('an invited crew member creates an account and comes to the time clock', as
   await page.waitForURL('**/app/worker.html')
 })
 
+test('who looks for the time clock and is on no crew learns what is missing', async () => {
+  const page = await openPage(backend, 'worker-login.html', { ...PHONE, as: 'other' })
+  await page.getByText('Ask your employer to invite other@demo.test').waitFor()
+})
+
 test('a crew member whose connection drops behind the door comes to the clock', async () => {
   const page = await open('worker-login.html', { ...PHONE, expectedErrors: /ERR_FAILED/ })
   await page.route('**/rest/v1/**', (route) => route.abort())
