@@ -13,8 +13,14 @@ export function wordingOf(terms: Terms): Wording {
   const words = Object.keys(terms).sort((one, other) => other.length - one.length)
   if (!words.length) return (text) => text
   // A job title is a person's, whatever the work is called.
-  const pattern = new RegExp(`\\b(?:${words.map(literally).join('|')})\\b(?! (?:title|role)s?\\b)`, 'g')
-  return (text) => text.replace(pattern, (word) => terms[word]!).replace(TWICE, '$1')
+  const pattern = new RegExp(`\\b(?:([Aa])n? )?(${words.map(literally).join('|')})\\b(?! (?:title|role)s?\\b)`, 'g')
+  const reword = (all: string, article: string | undefined, word: string, at: number) => {
+    const own = terms[word]!
+    if (article) return `${article}${/^[aeiou]/i.test(own) ? 'n' : ''} ${own}`
+    // What "FLHA" stands for begins small.
+    return at === 0 && /^[A-Z]/.test(all) ? own.charAt(0).toUpperCase() + own.slice(1) : own
+  }
+  return (text) => text.replace(pattern, reword).replace(TWICE, '$1')
 }
 
 /** What is told in the cells of a document, and what is marked, is somebody's own: "The Clean Crew" is no team. */
