@@ -29,8 +29,7 @@ const BRAND = '#007168'
 /** The paper of a business, or the platform's own where there is none. */
 export async function letterheadOf(context: Context, business?: string | null): Promise<Letterhead> {
   const { rows } = await context.database.query<{ own: Record<string, string | null> | null; platform: any }>(
-    `select (select wf.company(p.id) || jsonb_build_object('accent_color', coalesce(accent_color, brand_color))
-       from private.profiles p left join client_settings on client_id = p.id where p.id = $1 and coalesce(p.role, 'client') = 'client') as own,
+    `select (select wf.company(id) from private.profiles where id = $1 and coalesce(role, 'client') = 'client') as own,
        (select to_jsonb(p) from app_settings p where id = 1) as platform`,
     [business ?? null],
   )

@@ -104,7 +104,8 @@ revoke execute on function wf.record_payment, wf.issue_receipt, wf.record_card_p
 -- A business as its customers see it. One that has set up nothing yet goes by the name that its owner signed up with.
 create or replace function wf.company(business uuid) returns jsonb
 language sql stable security definer set search_path = public as $$
-  select jsonb_build_object('accent_color', s.accent_color, 'logo_url', coalesce(nullif(s.brand_logo_url, ''), s.logo_url),
+  select jsonb_build_object('accent_color', coalesce(s.accent_color, s.brand_color),
+    'logo_url', coalesce(nullif(s.brand_logo_url, ''), s.logo_url),
     'business_name', coalesce(nullif(s.business_name, ''), nullif(s.brand_name, ''), nullif(p.business, ''), p.full_name),
     'address', s.address, 'city', s.city, 'province', s.province, 'postal_code', s.postal_code, 'country', s.country,
     'currency', wf.currency(p.id), 'date_format', s.date_format,

@@ -141,8 +141,12 @@ test('a request comes in once, with a homeowner’s code only when there is one'
         ...fields,
       },
     })
+  // Whoever chose no colour for their papers wears that of their brand.
+  await backend.sql(`update client_settings set accent_color = null, brand_color = '#7a1f5c' where client_id = $1`, [
+    firm,
+  ])
   expect((await customer.rpc('quote_intake_public', { tok })).data).toEqual({
-    accent_color: '#2a9d8f',
+    accent_color: '#7a1f5c',
     business_name: 'Bow & Elbow Plumbing and Heating',
     city: 'Calgary',
     province: 'Alberta',

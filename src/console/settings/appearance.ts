@@ -17,7 +17,7 @@ export const appearance = settingsForm({
   settings: [
     { column: 'reminders_enabled', field: 'pref-reminders', stored: (ticked) => ticked === 'true' },
     { column: 'reminder_days', field: 'pref-reminderdays', usual: 7, stored: (text) => Math.floor(Number(text)) || 7 },
-    { column: 'accent_color', field: 'pref-accent', usual: COLOUR },
+    { column: 'accent_color', field: 'pref-accent', usual: ({ brand_color }) => brand_color || COLOUR },
   ],
   saved: () => 'Saved ✓',
 })
