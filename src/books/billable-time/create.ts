@@ -1,4 +1,5 @@
 import { custIdFor } from '../../business/customers/customers'
+import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { textIn } from '../../core/controls'
@@ -51,7 +52,7 @@ function details(owner: string) {
     issued_on: textIn('bt-date') || today10(),
     due_on: textIn('bt-due') || null,
     subject: 'Billable time & materials',
-    customer_notes: 'Thanks for your business.',
+    customer_notes: settingsOf(owner).default_notes ?? 'Thanks for your business.',
   }
 }
 

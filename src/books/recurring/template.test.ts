@@ -27,9 +27,10 @@ test.each([
 
 const template = { id: '3f9a', owner: 'o', subject: 'Watch', amount: 100, gst_pct: 5, pst_pct: 7 } as Template
 
-test('an invoice charges each tax by itself and names those that are charged', () => {
-  vi.stubGlobal('window', {})
+test('an invoice says what the business wants said, charges each tax by itself and names those that are charged', () => {
+  vi.stubGlobal('window', { __clientSettings: { o: { default_notes: 'By e-transfer, please.' } } })
   expect(invoiceFor(template, 'REC-1', '2025-01-31')).toMatchObject({
+    customer_notes: 'By e-transfer, please.',
     due_on: '2025-03-02',
     sub_total: 100,
     tax_total: 12,

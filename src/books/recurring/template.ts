@@ -64,13 +64,14 @@ export function lineFor(subject: string | null, amount: number, gst: boolean, ps
 /** What the invoice of one period says. The database adds taxes, sums and the customer's record. */
 export function draftFor(template: Template, number: string, issued_on: string) {
   const { owner, customer_id, customer_name, subject, line_items, amount, gst_pct, pst_pct } = template
+  const { default_terms, default_notes } = settingsOf(owner)
   return {
     owner,
     number,
     customer_id,
     customer_name: customer_name || null,
     issued_on,
-    terms: settingsOf(owner).default_terms || 'Net 30',
+    terms: default_terms || 'Net 30',
     subject: subject || 'Recurring invoice',
     // A single line is worth what the template says by now.
     line_items:
@@ -80,7 +81,7 @@ export function draftFor(template: Template, number: string, issued_on: string) 
     gst_pct: Number(gst_pct) || 0,
     tax_2_pct: Number(pst_pct) || 0,
     status: 'unpaid',
-    customer_notes: 'Thanks for your business.',
+    customer_notes: default_notes ?? 'Thanks for your business.',
   }
 }
 
