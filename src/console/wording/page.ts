@@ -71,10 +71,16 @@ function watchPage(): void {
   const main = document.querySelector('.main')
   if (!main || main === watched) return
   watched = main
-  const rewordNew = () => {
-    if (hasWords()) reword(document.body)
-  }
-  const watch = new MutationObserver(delayed(rewordNew, 30))
+  // Looking at the whole console after every key that somebody presses would take a phone too long.
+  const changed = new Set<Element>()
+  const rewordChanged = delayed(() => {
+    if (hasWords()) for (const place of changed) reword(place)
+    changed.clear()
+  }, 30)
+  const watch = new MutationObserver((changes) => {
+    for (const { target } of changes) changed.add((target as Element).closest('.view') ?? document.body)
+    rewordChanged()
+  })
   watch.observe(main, { childList: true, subtree: true })
   watch.observe(document.body, { childList: true })
 }
