@@ -12,6 +12,12 @@ export const TEXTS = [
   'contact_phone',
 ] as const
 
+const INITIALS = /^(?:[a-z]\. ?)+[a-z]?$/i
+
+/** "B.C." is BC: the second tax and the time zone follow from it. */
+export const provinceIn = (typed: string) =>
+  typed.trim().replace(INITIALS, (initials) => initials.replace(/[. ]/g, '')) || null
+
 type Entered = Record<string, FormDataEntryValue | undefined>
 
 /**
@@ -23,6 +29,7 @@ export function profileOf(entered: Entered, { hasSecondRate }: { hasSecondRate: 
   const texts = Object.fromEntries(TEXTS.map((column) => [column, String(entered[column] ?? '').trim() || null]))
   return {
     ...(texts as Record<(typeof TEXTS)[number], string | null>),
+    province: provinceIn(String(entered.province ?? '')),
     gst_rate: percentage(gst_rate),
     pst_rate: hasSecondRate ? percentage(pst_rate) : 0,
     worker_can_invoice: Boolean(entered.worker_can_invoice),

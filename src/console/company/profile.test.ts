@@ -61,6 +61,8 @@ test('taxes and provinces follow the country', async () => {
   const country = page.locator('#cset-country')
   const provinces = () => page.locator('#cset-regions option').count()
   expect(await provinces()).toBe(13)
+  await page.fill('#cset-province', 'B.C.')
+  expect(await page.getByLabel('PST / QST (%)').getAttribute('placeholder')).toBe('7')
   await country.fill('United States')
   expect(await page.getByLabel('City / county tax (%)').isVisible()).toBe(true)
   await country.fill('United Kingdom')

@@ -1,5 +1,6 @@
 import { ccyForCountry, isListed, localise, normalizeCountry, taxLabels } from '../../business/locale/countries'
 import { mountAliasFill } from '../../business/messages'
+import { salesTax } from '../../business/sales-tax'
 import { type SettingsRow, settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { whyUnsaved } from '../../core/failure'
@@ -10,7 +11,7 @@ import { whenShown } from '../../core/view'
 import { run } from '../../shell/areas'
 import { nameBusiness } from '../greeting'
 import { readSettings, saveSettings } from '../settings-row'
-import { profileOf, TEXTS } from './profile-row'
+import { profileOf, provinceIn, TEXTS } from './profile-row'
 import { REGIONS, regionsOf } from './regions'
 
 declare module '../../core/namespace' {
@@ -39,6 +40,7 @@ export async function initClientSettings({ id: business }: { id: string }): Prom
   if (form().dataset.wired) return
   form().dataset.wired = '1'
   field('country').addEventListener('input', followCountry)
+  field('province').addEventListener('input', showUsualRates)
   form().addEventListener('submit', (event) => {
     event.preventDefault()
     busy(form().querySelector('.btn'), () => save(business))
@@ -126,6 +128,14 @@ function followCountry(): void {
   $('cset-tax-help')!.textContent = help
   suggest('cset-regions', regionsOf(country))
   suggest('cset-countries', Object.keys(REGIONS))
+  showUsualRates()
+}
+
+/** What a rate is as long as its field stays empty. A province that nobody knows by that spelling has no second one. */
+function showUsualRates(): void {
+  const { gst, pst } = salesTax({ country: field('country').value, province: provinceIn(field('province').value) })
+  field('gst_rate').placeholder = String(gst)
+  field('pst_rate').placeholder = String(pst)
 }
 
 function suggest(list: string, names: string[]): void {
