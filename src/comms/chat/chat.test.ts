@@ -53,6 +53,39 @@ test('office and crew write to each other, and only what is stored counts as sen
   await mine('On my way').getByText('✓').waitFor()
 })
 
+test('what arrives while a conversation is still being read stays in it, and a photo in the one that it was taken for', async () => {
+  const backend = await backendForTest()
+  const office = backend.client('office')
+  const { data: channel } = await office.rpc('chat_start_dm', { p_other: idOf('crew') })
+  const crew = await openPage(backend, 'worker.html', { as: 'crew', ...PHONE })
+  await crew.route('**/rpc/chat_thread', async (route) => {
+    const response = await route.fetch()
+    const counted = crew.waitForRequest('**/rpc/chat_my_overview')
+    await office.rpc('chat_send', { p_channel: channel, p_body: 'Gas leak: stay outside' })
+    await counted
+    await route.fulfill({ response })
+  })
+  const open = (name: string) => crew.locator('#chat-body button', { hasText: name }).click()
+  await crew.locator('#chat-fab').click()
+  await open('Priya Nair')
+  await crew.locator('#chat-body li', { hasText: 'Gas leak' }).waitFor()
+  await crew.unroute('**/rpc/chat_thread')
+
+  // A phone takes a moment for a photo.
+  await crew.evaluate(() => {
+    const taken = new Promise<void>((resolve) => Object.assign(window, { ready: resolve }))
+    HTMLImageElement.prototype.decode = () => taken
+  })
+  const buffer = Buffer.from('R0lGODlhAQABAAAAACwAAAAAAQABAAA=', 'base64')
+  await crew.setInputFiles('#chat-file', { name: 'valve.gif', mimeType: 'image/gif', buffer })
+  await crew.locator('#chat-back').click()
+  await open('Kensington')
+  await crew.evaluate(() => (window as any).ready())
+  const photos = () =>
+    backend.sql('select channel_id from chat_messages where media_url is not null and sender = $1', [idOf('crew')])
+  await expect.poll(photos).toEqual([{ channel_id: channel }])
+})
+
 test('a conversation is for its members, and a message sent twice is one', async () => {
   const backend = await backendForTest()
   const [office, crew, lead, other] = (['office', 'crew', 'lead', 'other'] as const).map((who) => backend.client(who))

@@ -9,7 +9,7 @@ import { qCall } from '../../core/sync/write'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 import { channelOf, chat, loadChannels, tellOfChannels } from './channels'
-import { onFeed } from './feed'
+import { onFeed, type StoredMessage } from './feed'
 
 const SHOWN = 80
 const NO_PHOTOS = /function|does not exist|schema cache|p_media_url/i
@@ -30,6 +30,8 @@ export const conversation = {
 }
 let stored: Stored[] = []
 let unsent: Message[] = []
+/** What the live feed has told since the conversation was last asked for: the answer may be from before. */
+let news: StoredMessage[] = []
 let changed = () => {}
 
 export function onConversation(listener: () => void): void {
@@ -53,18 +55,22 @@ export function leaveConversation(): void {
 export async function loadConversation(): Promise<void> {
   const { channel, type } = conversation
   if (!channel) return
+  const since: StoredMessage[] = []
+  news = since
   // Read before the backend is asked: what is sent meanwhile is then in one of both.
   const waiting = await waitingIn(channel)
   const [thread, members] = await Promise.all([
     supa.rpc('chat_thread', { p_channel: channel, p_limit: SHOWN }),
     type === 'direct' ? supa.from('chat_members').select('user_id, last_read_at').eq('channel_id', channel) : null,
   ])
-  if (channel !== conversation.channel) return
+  // Of several at once the one that began last stays.
+  if (channel !== conversation.channel || news !== since) return
   unsent = [...unsent.filter(({ state }) => state !== 'waiting'), ...waiting]
   const other = members?.data?.find(({ user_id }) => user_id !== chat.me)
   if (other) conversation.readAt = other.last_read_at
   if (thread.data) {
     stored = thread.data
+    for (const row of news) take(row)
     unsent = unsent.filter(({ id }) => !stored.some((message) => message.id === id))
     conversation.state = 'ready'
   } else if (conversation.state === 'loading') conversation.state = 'unread'
@@ -109,8 +115,7 @@ function ownMessage(written: Written): Message {
 }
 
 /** Shows the message at once; whether it was sent is for the backend to say. */
-export async function send(body: string, photo: string | null = null): Promise<void> {
-  const { channel } = conversation
+export async function send(body: string, photo: string | null = null, channel = conversation.channel): Promise<void> {
   const created_at = new Date().toISOString()
   const message = ownMessage({ id: uuid(), channel, body, media_url: photo, created_at, state: 'sending' })
   unsent.push(message)
@@ -190,12 +195,20 @@ function keep({ state, channel = conversation.channel, ...message }: Message): v
   stored = place < 0 ? [...stored, message] : stored.with(place, message)
 }
 
+/** Puts what the live feed tells of a message into the open conversation. */
+function take(row: StoredMessage): void {
+  const known = stored.some(({ id }) => id === row.id)
+  if (row.deleted_at) stored = stored.filter(({ id }) => id !== row.id)
+  else if (known || !row.edited_at) keep({ ...row, sender_name: nameOf(row.sender), mine: row.sender === chat.me })
+}
+
 onFeed({
   async message(row) {
-    if (row.channel_id !== conversation.channel || conversation.state !== 'ready') return
+    if (row.channel_id !== conversation.channel) return
+    news.push(row)
+    if (conversation.state !== 'ready') return
     const known = stored.some(({ id }) => id === row.id)
-    if (row.deleted_at) stored = stored.filter(({ id }) => id !== row.id)
-    else if (known || !row.edited_at) keep({ ...row, sender_name: nameOf(row.sender), mine: row.sender === chat.me })
+    take(row)
     changed()
     if (!known && row.sender !== chat.me) await markRead()
   },

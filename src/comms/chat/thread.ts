@@ -1,3 +1,4 @@
+import { busy } from '../../core/busy'
 import { downscalePhoto } from '../../core/device/photos'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -117,8 +118,10 @@ function sendText(): void {
 }
 
 async function sendPhoto(file: File): Promise<void> {
-  const photo = await downscalePhoto(file)
-  if (photo) await send('', photo)
+  // A phone takes a moment for a photo, and somebody may be in another conversation by then.
+  const { channel } = conversation
+  const photo = await busy($('chat-photo'), () => downscalePhoto(file))
+  if (photo) await send('', photo, channel)
   else toast("Couldn't read that photo — try another.")
 }
 
