@@ -374,9 +374,18 @@ create policy "The crew reads the callbacks it was given" on callbacks for selec
   using (employer = (select wf.crew_of()) and assigned_to = any ((select wf.selves())::uuid[]));
 drop policy if exists "The crew resolves the callbacks it was given" on callbacks;
 create policy "The crew resolves the callbacks it was given" on callbacks for update
-  using (employer = (select wf.crew_of()) and assigned_to = any ((select wf.selves())::uuid[])
-    and status not in ('resolved', 'closed'))
+  using (employer = (select wf.crew_of()) and assigned_to = any ((select wf.selves())::uuid[]))
   with check (employer = (select wf.crew_of()));
+-- What is finished stays as it was told. A phone tells it again after a lost answer.
+create or replace function wf.keep_resolution() returns trigger language plpgsql as $$
+begin
+  if wf.crew_of() = old.employer and old.status in ('resolved', 'closed') and new is distinct from old then
+    raise exception 'This callback has been finished meanwhile.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+create or replace trigger crew_finishes before update on callbacks for each row when (current_user = 'authenticated')
+  execute function wf.keep_resolution();
 create or replace trigger crew_resolves before update on callbacks for each row when (current_user = 'authenticated')
   execute function wf.limit_crew('status', 'resolution', 'resolved_on');
 

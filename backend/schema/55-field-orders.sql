@@ -1,9 +1,11 @@
 -- What the crew asks for on site, on its way through the office.
 
 -- The crew member who asked for the materials says that they have come. An order of which something has yet to be taken into
--- stock or counted to its job stays open for the office. Told again after a lost answer, it stays as it is.
+-- stock or counted to its job stays open for the office. Told again after a lost answer, it stays as it is. `p_at`: when they came,
+-- which a phone without signal tells later.
 alter table purchase_orders add column if not exists site_received_at timestamptz;
-create or replace function worker_receive_material(p_po uuid, p_receipt text default null) returns void
+drop function if exists worker_receive_material(uuid, text);
+create or replace function worker_receive_material(p_po uuid, p_receipt text default null, p_at timestamptz default null) returns void
 language plpgsql security definer set search_path = public as $$
 declare
   held purchase_orders;
@@ -17,7 +19,7 @@ begin
   elsif held.status <> 'ordered' then
     raise exception 'This order isn''t on its way. Reload the list to see where it stands.' using errcode = '42501';
   end if;
-  update purchase_orders set site_received_at = now(), received_at = now(), receipt_path = coalesce(p_receipt, receipt_path),
+  update purchase_orders set site_received_at = wf.done_at(p_at), received_at = wf.done_at(p_at), receipt_path = coalesce(p_receipt, receipt_path),
     status = case when exists (select from purchase_order_lines l where po_id = held.id and not wf.is_in(l)) then 'partial' else 'received' end
   where id = held.id;
 end $$;

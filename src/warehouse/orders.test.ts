@@ -57,9 +57,13 @@ test('materials are ordered from a site without signal, changed, ordered by the 
 
   expect((await backend.client('office').rpc('order_purchase', { p_po: order!.id })).error).toBeNull()
   await page.reload()
+  await list.getByText('ordered').waitFor()
+  await page.context().setOffline(true)
   const picker = page.waitForEvent('filechooser')
   await list.getByRole('button', { name: 'Confirm delivery: Emco' }).click()
   await (await picker).setFiles(PICTURE)
+  await list.getByText('Saved — will sync').waitFor()
+  await page.context().setOffline(false)
   await list.getByText('✓ received').waitFor()
   await list.getByTitle('Delivery slip on file').waitFor()
   await list.getByRole('button', { name: 'Reorder: Emco' }).click()

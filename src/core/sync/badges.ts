@@ -55,6 +55,8 @@ const NAMES = new Map([
   ['worker_ack_schedule', 'Stage of a visit'],
   ['worker_visit_report', 'Report of a visit'],
   ['worker_tasks', 'Task'],
+  ['callbacks', 'Callback'],
+  ['worker_receive_material', 'Delivery'],
   ['chat_send', 'Message'],
   ['wh_scan_move', 'Stock movement'],
 ])

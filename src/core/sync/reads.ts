@@ -41,6 +41,19 @@ export async function ownWaiting(): Promise<QueuedWrite[]> {
   return waiting.sort((one, other) => one.ts - other.ts)
 }
 
+/** Rows of a table as the backend said them, with the changes that still wait on the device. */
+export function withChanges<Known extends { id: string; waits?: boolean }>(
+  table: string,
+  rows: Known[],
+  waiting: QueuedWrite[],
+): Known[] {
+  const changes = waiting.filter((write) => write.table === table)
+  return rows.map((row) => {
+    const own = changes.filter(({ payload }) => payload.id === row.id)
+    return own.length ? Object.assign({ ...row, waits: true }, ...own.map(({ payload }) => payload)) : row
+  })
+}
+
 /** Puts the person's own waiting writes of a table behind the rows that were read, so that what was done offline shows as done. */
 export async function mergeQueuedAcks<Ack>(acks: Ack[], table: string): Promise<Ack[]> {
   const waiting = (await ownWaiting()).filter((write) => write.table === table)

@@ -2,14 +2,14 @@ import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $, setBadge } from '../../core/page'
-import { lastRead, ownWaiting, readOrRecall } from '../../core/sync/reads'
+import { lastRead, ownWaiting, readOrRecall, withChanges } from '../../core/sync/reads'
 import { view } from '../../core/view'
 import { crew, today } from '../context'
 import { readMyTasks } from '../field'
 import { openFile } from '../files'
 import { openWtc, wireCompletion } from './completion'
 import { _spawnTaskRecurrence } from './recurrence'
-import { byUrgency, daysOverdue, instructionsOf, priorityPill, type Task, withChanges } from './task'
+import { byUrgency, daysOverdue, instructionsOf, priorityPill, type Task } from './task'
 
 /** What the signed-in person has to do and has done. */
 const mine = view<Task[]>({
@@ -18,12 +18,12 @@ const mine = view<Task[]>({
   unread: 'Your tasks could not be loaded.',
   async known(person) {
     const tasks: Task[] | null = lastRead(`wtasks_${person}`)
-    return tasks && withChanges(tasks, await ownWaiting())
+    return tasks && withChanges('worker_tasks', tasks, await ownWaiting())
   },
   async read(person) {
     // Read before the backend is asked: what is sent meanwhile is then in one of both.
     const waiting = await ownWaiting()
-    return withChanges(await readOrRecall(`wtasks_${person}`, () => readTasks(person)), waiting)
+    return withChanges('worker_tasks', await readOrRecall(`wtasks_${person}`, () => readTasks(person)), waiting)
   },
   draw: drawTasks,
   blank: () => $('tasks-list')!.replaceChildren(),

@@ -1,6 +1,5 @@
 import { readDate, today10 } from '../../core/format'
 import { html, type Markup } from '../../core/html'
-import type { QueuedWrite } from '../../core/sync/queue'
 import type { Database } from '../../core/tables'
 
 type Row = Database['public']['Tables']['worker_tasks']['Row']
@@ -18,15 +17,6 @@ export type Task = Omit<Row, 'photo_before' | 'photo_after' | 'request_token'> &
 export interface Step {
   t: string
   d: boolean
-}
-
-/** Tasks as the backend said them, with what still waits on the phone, the oldest first. */
-export function withChanges(tasks: Task[], waiting: QueuedWrite[]): Task[] {
-  const changes = waiting.filter(({ table }) => table === 'worker_tasks')
-  return tasks.map((task) => {
-    const own = changes.filter(({ payload }) => payload.id === task.id)
-    return own.length ? Object.assign({ ...task, waits: true }, ...own.map(({ payload }) => payload)) : task
-  })
 }
 
 export const PRIORITIES = [

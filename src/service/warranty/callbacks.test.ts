@@ -42,16 +42,29 @@ test('a finished job gets its warranty, and what the customer comes back with is
   const covered = view.locator('#cb-list li', { hasText: 'Tap drips again' })
   await covered.getByText('Under warranty: Altadore infill').waitFor()
 
-  const phone = await openPage(backend, 'worker.html#view-my-callbacks', { as: 'crew', ...PHONE })
+  const expectedErrors = /Failed to load resource|ERR_/
+  const phone = await openPage(backend, 'worker.html#view-my-callbacks', { as: 'crew', ...PHONE, expectedErrors })
   const given = phone.locator('#view-my-callbacks li', { hasText: 'Tap drips again' })
   await given.getByText('Covered — no charge to the customer').waitFor()
+  // In a basement.
+  await phone.context().setOffline(true)
   await given.getByRole('button', { name: 'Start work' }).click()
   await given.getByText('In progress').waitFor()
   await given.getByRole('button', { name: 'Mark fixed' }).click()
   await phone.locator('dialog[open]').getByLabel('What did you do?').fill('New cartridge')
   await phone.locator('dialog[open] .dlg-ok').click()
-  await phone.locator('section', { hasText: 'Recently finished' }).getByText('New cartridge').first().waitFor()
+  const finished = phone
+    .locator('section', { hasText: 'Recently finished' })
+    .locator('li', { hasText: 'New cartridge' })
+  await finished.getByText('Saved — will sync').waitFor()
   await expectAccessible(phone, '#view-my-callbacks')
+  await phone.context().setOffline(false)
+  await finished.getByText('Saved — will sync').waitFor({ state: 'detached' })
+  // Told again after a lost answer it is the same; anything else comes too late.
+  const tell = (resolution: string) =>
+    backend.client('crew').from('callbacks').update({ resolution }).eq('title', 'Tap drips again').select('status')
+  expect((await tell('New cartridge')).data).toEqual([{ status: 'resolved' }])
+  expect((await tell('Nothing')).error?.message).toBe('This callback has been finished meanwhile.')
 
   await view.getByRole('button', { name: 'Log callback' }).click()
   await dialog.getByLabel('Issue').fill('Blocked by a toy')

@@ -1,13 +1,14 @@
 import { crewView } from '../../business/crew-views'
-import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
 import { fmtDate, today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { $, setBadge } from '../../core/page'
+import { ownWaiting, readOrRecall, withChanges } from '../../core/sync/reads'
+import { qChange } from '../../core/sync/write'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
-import { faultOf } from '../written'
 import { type Callback, callbackPill, isOpen } from './callback'
 import { card, fact } from './card'
 import type { Warranty } from './warranty'
@@ -20,10 +21,13 @@ declare global {
 
 type Coverage = Pick<Warranty, 'id' | 'item' | 'coverage'>
 
+/** `waits`: something of it is still on this phone. */
+type Mine = Callback & { waits?: boolean }
+
 interface Given {
-  open: Callback[]
+  open: Mine[]
   /** The latest of the others. */
-  finished: Callback[]
+  finished: Mine[]
   /** What those are covered by. */
   warranties: Coverage[]
 }
@@ -38,12 +42,17 @@ const mine = view<Given>({
   ofRecord: true,
   unread: 'Your callbacks could not be loaded.',
   async read() {
-    const { callbacks, warranties } = await crewView<{ callbacks: Callback[]; warranties: Coverage[] }>('callbacks')
+    // Read before the backend is asked: what is sent meanwhile is then in one of both.
+    const waiting = await ownWaiting()
+    const { callbacks: stored, warranties } = await readOrRecall(`callbacks_${WF.worker!.user.id}`, () =>
+      crewView<{ callbacks: Mine[]; warranties: Coverage[] }>('callbacks'),
+    )
+    const callbacks = withChanges('callbacks', stored, waiting)
     const finished = callbacks.filter((callback) => !isOpen(callback)).slice(0, RECENT)
     return { open: callbacks.filter(isOpen), finished, warranties }
   },
   draw({ open, finished, warranties }) {
-    const cards = (some: Callback[]) =>
+    const cards = (some: Mine[]) =>
       html`<ul class="assets">${some.map((callback) => callbackCard(callback, warranties))}</ul>`
     setBadge('badge-callbacks', open.length)
     draw(
@@ -63,7 +72,7 @@ export const initCallbacksMine = async () => {
 }
 window.__reloadMyCallbacks = mine.load
 
-function callbackCard(callback: Callback, warranties: Coverage[]): Markup {
+function callbackCard(callback: Mine, warranties: Coverage[]): Markup {
   const { id, title, customer_name, description, warranty_id, reported_on, billable, resolution, status } = callback
   const warranty = warranties.find((one) => one.id === warranty_id)
   return card(
@@ -81,6 +90,7 @@ function callbackCard(callback: Callback, warranties: Coverage[]): Markup {
         ? html`<span class="pill unpaid">Billable — confirm charge with the office first</span>`
         : html`<span class="pill paid">Covered — no charge to the customer</span>`,
       fact('check', resolution),
+      fact('clock', callback.waits && '✓ Saved — will sync'),
     ],
     isOpen(callback)
       ? html`${status !== 'in_progress' && html`<button type="button" class="btn quiet" data-do="start"><i data-ic=play></i>Start work</button>`}
@@ -90,9 +100,8 @@ function callbackCard(callback: Callback, warranties: Coverage[]): Markup {
 }
 
 async function start(id: string): Promise<true> {
-  const write = supa.from('callbacks').update({ status: 'in_progress' }).eq('id', id).select('id')
-  const fault = await faultOf("Couldn't update", write)
-  if (fault) toast(fault)
+  const { error } = await qChange('callbacks', { id, status: 'in_progress' })
+  if (error) toast(`Couldn't update: ${explain(error.message)}`)
   return true
 }
 
@@ -111,11 +120,12 @@ async function markFixed(id: string, { open }: Given): Promise<true> {
         placeholder: 'Replaced the flame sensor, tested 3 cycles OK',
       },
     ],
-    save({ resolution }) {
+    async save({ resolution }) {
       const done = { status: 'resolved', resolution: resolution.trim(), resolved_on: today10() }
-      return faultOf("Couldn't save", supa.from('callbacks').update(done).eq('id', id).select('id'))
+      const { error } = await qChange('callbacks', { id, ...done })
+      return error && `Couldn't save: ${explain(error.message)}`
     },
   })
-  // The office may have finished it meanwhile, or an answer got lost.
+  // The office may have finished it meanwhile.
   return true
 }

@@ -12,7 +12,9 @@ import type { FormPage } from '../../core/lists/form-page'
 import { publish, WF } from '../../core/namespace'
 import { $, say, setBadge } from '../../core/page'
 import { delayed } from '../../core/pause'
-import { cachedFetch } from '../../core/sync/reads'
+import { rightNow } from '../../core/right-time'
+import { cachedFetch, ownWaiting } from '../../core/sync/reads'
+import { qCall } from '../../core/sync/write'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 import { view, whenShown } from '../../core/view'
@@ -26,7 +28,11 @@ type Order = Pick<Row, 'id' | 'job_id' | 'vendor' | 'items' | 'amount' | 'status
   created_at?: string | null
   /** The delivery slip itself stays where it is. */
   hasSlip?: boolean
+  /** It has come, and only this phone knows. */
+  isHere?: boolean
 }
+
+const RECEIVED = 'worker_receive_material'
 
 /** So many materials a phone remembers, and finds among the others. */
 const MOST_KNOWN = 1000
@@ -61,7 +67,7 @@ const units = new Map<string, string>()
 const orders = view<Order[]>({
   id: 'view-material-order',
   unread: 'Your material orders could not be loaded.',
-  read: (person) => readOwn('purchase_orders', person, () => crewView<Order[]>('orders')),
+  read,
   draw: drawOrders,
   blank: () => $('mo-list')!.replaceChildren(),
   wire,
@@ -72,6 +78,13 @@ const orders = view<Order[]>({
     confirm: (order, _all, button) => confirmDelivery(order, button),
   },
 })
+
+async function read(person: string): Promise<Order[]> {
+  const waiting = await ownWaiting()
+  const here = waiting.filter(({ table }) => table === RECEIVED).map(({ payload }) => payload.p_po)
+  const all = await readOwn('purchase_orders', person, () => crewView<Order[]>('orders'))
+  return all.map((order) => (here.includes(order.id) ? { ...order, isHere: true } : order))
+}
 
 const named = (order: string, all: Order[]) => all.find((one) => one.id === order)!
 
@@ -120,7 +133,7 @@ function drawOrders(all: Order[]): void {
 }
 
 function orderRow(order: Order): Markup {
-  const { id, vendor, job_id, created_at, site_received_at, hasSlip } = order
+  const { id, vendor, job_id, created_at, site_received_at, hasSlip, isHere } = order
   // The office may still have to count in what came.
   const status = site_received_at ? 'received' : order.status
   const [first, ...more] = itemsOf(order.items)
@@ -130,7 +143,8 @@ function orderRow(order: Order): Markup {
     `${count} item${count === 1 ? '' : 's'}`,
     first && `${first.name}${more.length ? '…' : ''}`,
   ]
-  const [pill, text] = isWaiting(order) ? ['draft', 'not sent yet'] : (STATES[status] ?? ['', status])
+  const stored = isHere ? ['unpaid', '✓ Saved — will sync'] : (STATES[status] ?? ['', status])
+  const [pill, text] = isWaiting(order) ? ['draft', 'not sent yet'] : stored
   const isOpen = status === 'pending_office'
   const isClosed = html`<span class="pic">🔒 </span>locked`
   const slip = html`<span title="Delivery slip on file"><i data-ic=receipt></i></span>`
@@ -140,7 +154,7 @@ function orderRow(order: Order): Markup {
     <div><small>${created_at ? fmtDate(created_at) : 'On this phone'}</small><b>${vendor || '—'}</b>
       <small>${facts.filter(Boolean).join(' · ')}${!isOpen && html` · ${isClosed}`}${status === 'received' && hasSlip && html` · ${slip}`}</small>
       <span class="pill ${pill}">${text}</span></div>
-    <div class="acts">${isOpen ? act('edit', 'Edit') : html`${status === 'ordered' && act('confirm', 'Confirm delivery')}${act('reorder', 'Reorder')}`}
+    <div class="acts">${isOpen ? act('edit', 'Edit') : html`${status === 'ordered' && !isHere && act('confirm', 'Confirm delivery')}${act('reorder', 'Reorder')}`}
       <button type="button" class="btn quiet" data-do="view" title="View / print this material order" aria-label="View: ${vendor}">View</button></div></li>`
 }
 
@@ -234,8 +248,8 @@ async function confirmDelivery(order: string, button: HTMLElement): Promise<bool
   if (!file) return false
   button.removeAttribute('aria-busy')
   const confirm = async () => {
-    const p_receipt = await readPhoto(file)
-    return p_receipt ? supa.rpc('worker_receive_material', { p_po: order, p_receipt }) : null
+    const came = { p_po: order, p_receipt: await readPhoto(file), p_at: rightNow().toISOString() }
+    return came.p_receipt ? qCall(RECEIVED, came, `delivery ${order}`) : null
   }
   const answer = await busy(button, confirm, 'Confirming…')
   if (answer?.error) toast(`Couldn't confirm delivery: ${explain(answer.error.message).replace(/\.?$/, '.')}`)
