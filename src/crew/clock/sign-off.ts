@@ -9,6 +9,7 @@ import { $, say } from '../../core/page'
 import { distanceText } from '../../core/point'
 import { clockAhead, rightNow } from '../../core/right-time'
 import { isOffline } from '../../core/sync/replay'
+import { qChange } from '../../core/sync/write'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
@@ -155,8 +156,9 @@ function finishTasks(): string[] {
 }
 
 async function finish(task: Task): Promise<void> {
-  const done = { status: 'done', done_at: rightNow().toISOString(), done_by: crew.user.id }
-  const { data } = await supa.from('worker_tasks').update(done).eq('id', task.id).select('id')
-  if (!data?.length) return toast(`“${task.title}” couldn't be marked as done. Look at it in My tasks.`)
-  if (task.recurrence_rule) await run('_spawnTaskRecurrence', task)
+  const done = { id: task.id, status: 'done', done_at: rightNow().toISOString(), done_by: crew.user.id }
+  const { error, queued } = await qChange('worker_tasks', done)
+  if (error) return toast(`“${task.title}” couldn't be marked as done. Look at it in My tasks.`)
+  // Otherwise the next one is made when the tasks are read again.
+  if (task.recurrence_rule && !queued) await run('_spawnTaskRecurrence', task)
 }

@@ -8,7 +8,7 @@ import { crew, today } from '../context'
 import { readMyTasks } from '../field'
 import { openFile } from '../files'
 import { openWtc, wireCompletion } from './completion'
-import { _spawnTaskRecurrence } from './recurrence'
+import { repeatDone } from './recurrence'
 import { byUrgency, daysOverdue, instructionsOf, priorityPill, type Task } from './task'
 
 /** What the signed-in person has to do and has done. */
@@ -47,11 +47,7 @@ export function initWorkerTasks(): Promise<void> {
 
 async function readTasks(person: string): Promise<Task[]> {
   const tasks = await readMyTasks(person)
-  // The connection may have dropped between the end of a task and the next one.
-  const unrepeated = tasks.filter(({ done_by, recurrence_rule }) => done_by === person && recurrence_rule)
-  if (!unrepeated.length) return tasks
-  await Promise.all(unrepeated.map(_spawnTaskRecurrence))
-  return readMyTasks(person)
+  return (await repeatDone(tasks)) ? readMyTasks(person) : tasks
 }
 
 function drawTasks(tasks: Task[]): void {

@@ -10,6 +10,7 @@ import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { displayName } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
+import { hasSent } from '../../core/has-sent'
 import { draw, html } from '../../core/html'
 import { publish } from '../../core/namespace'
 import { $, say } from '../../core/page'
@@ -18,7 +19,7 @@ import { type View, view } from '../../core/view'
 import { openFile } from '../files'
 import { requestRow } from './office-rows'
 import { showTasks } from './office-table'
-import { _spawnTaskRecurrence } from './recurrence'
+import { _spawnTaskRecurrence, repeatDone } from './recurrence'
 import { openTaskReview } from './review'
 import { PRIORITIES, type Task } from './task'
 import { showThumbnails } from './thumbnails'
@@ -86,6 +87,7 @@ async function read(business: string): Promise<Office> {
   const failure = requests.error ?? tasks.error
   if (failure) throw new Error(failure.message)
   const [asked, given] = [requests.data as Task[], tasks.data as Task[]]
+  if (await repeatDone(given)) return read(business)
   const names = new Map(people.map((person) => [person.id, displayName(person)]))
   const strangers = [...asked, ...given].flatMap(({ assigned_by, done_by, reviewed_by }) => [
     assigned_by,
@@ -150,8 +152,7 @@ async function edit(task: Task): Promise<boolean> {
     priority: task.priority || 'low',
     due_date: task.due_date,
   }
-  let changed = false
-  await openDialog({
+  return hasSent({
     title: '✏️ Edit task',
     okText: 'Save changes',
     fields: [
@@ -177,15 +178,16 @@ async function edit(task: Task): Promise<boolean> {
       if (!Object.keys(columns).length) return
       const { data, error } = await supa.from('worker_tasks').update(columns).eq('id', task.id).select('id')
       if (error) return `Couldn't save the task: ${explain(error.message)}`
-      changed = true
       return !data.length && "Couldn't save the task: it was deleted meanwhile, or you may only look here."
     },
   })
-  return changed
 }
 
-/** Marks it as done in the office's name, or gives it back. Unless somebody else did so meanwhile. One that repeats goes on. */
-async function turn(task: Task): Promise<boolean> {
+/**
+ * Marks it as done in the office's name, or gives it back. Unless somebody else did so meanwhile. One that repeats goes on.
+ * Either way the list is read again: it may be so although the answer got lost.
+ */
+async function turn(task: Task): Promise<true> {
   const { id, status } = task
   const columns =
     status === 'done'
@@ -195,13 +197,14 @@ async function turn(task: Task): Promise<boolean> {
     supa.from('worker_tasks').update(columns).eq('id', id).eq('status', status).select('id'),
   )
   if (changed && columns.status === 'done') await _spawnTaskRecurrence(task)
-  return changed
+  return true
 }
 
 async function remove({ id, title, origin }: Task): Promise<boolean> {
   const question = origin === 'client' ? 'Delete this request?' : 'Delete this task?'
   if (!(await openDialog({ title: question, note: title, okText: 'Delete', danger: true }))) return false
-  return hasChanged(supa.from('worker_tasks').delete().eq('id', id).select('id'))
+  await hasChanged(supa.from('worker_tasks').delete().eq('id', id).select('id'))
+  return true
 }
 
 publish({ initTeamTasks })

@@ -53,8 +53,8 @@ export async function openTaskReview(id: string, changed: () => unknown): Promis
     const write = supa.from('worker_tasks').update(columns).eq('id', id).eq('status', 'done').select('id')
     const { data, error } = await write
     const fault = error ? explain(error.message) : !data.length && 'Somebody else has reopened this task meanwhile.'
-    if (fault) return say(dialog.querySelector('.msg'), fault, 'err')
-    dialog.close()
+    if (fault) say(dialog.querySelector('.msg'), fault, 'err')
+    else dialog.close()
     await changed()
   }
   on('print', () => run('_printTaskDoc', task))

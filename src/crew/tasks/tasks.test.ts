@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { day, firm, idOf, known } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { openPage, PHONE } from '../../../tests/browser'
+import { loseAnswer, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -23,7 +23,8 @@ const phoneOf = (options = {}): Promise<Page> =>
   openPage(backend, 'worker.html#view-tasks', { as: 'crew', ...PHONE, ...options })
 
 test('a task goes from the office to a phone and back, and the next of a repeating one comes once', async () => {
-  const office = await openPage(backend, 'dashboard.html#view-team-tasks', { as: 'office' })
+  const expectedErrors = /Failed to load resource|ERR_/
+  const office = await openPage(backend, 'dashboard.html#view-team-tasks', { as: 'office', expectedErrors })
   await office.getByText('No tasks yet. Assign one above.').waitFor()
   await office.locator('#wt-worker').selectOption(idOf('crew'))
   await office.locator('#wt-task').fill('Change the filters')
@@ -43,7 +44,7 @@ test('a task goes from the office to a phone and back, and the next of a repeati
     `update worker_tasks set recurrence_rule = 'weekly', steps = '[{"t": "Shut the valve", "d": false}]'`,
   )
 
-  const phone = await phoneOf({ expectedErrors: /Failed to load resource|ERR_/ })
+  const phone = await phoneOf({ expectedErrors })
   await phone.getByText('1 task overdue — clear these first').waitFor()
   await phone.getByRole('button', { name: 'Complete Change the filters' }).click()
   await phone.getByLabel('Shut the valve').check()
@@ -100,6 +101,16 @@ test('a task goes from the office to a phone and back, and the next of a repeati
   await office.getByRole('button', { name: 'Continue' }).click()
   await expect.poll(() => office.locator('#wt-list').getByText('to do').count()).toBe(2)
   expect(await backend.sql(`select reviewed_at, photo_after from worker_tasks where done_at is not null`)).toEqual([])
+
+  // What the office ends goes on, too, though the answer gets lost.
+  await office.route('**/rest/v1/worker_tasks*', (route) =>
+    route.request().method() === 'PATCH' ? loseAnswer(route) : route.fallback(),
+  )
+  await office.locator('#wt-list tr').first().getByRole('button', { name: 'Done' }).click()
+  await expect.poll(() => office.locator('#wt-list tr').count()).toBe(3)
+  expect(await backend.sql(`select due_date::text, status from worker_tasks where recurrence_rule = 'weekly'`)).toEqual(
+    [{ due_date: day(12), status: 'open' }],
+  )
 })
 
 test('a customer asks for something, the office sends an apprentice, and the work waits for a signature', async () => {

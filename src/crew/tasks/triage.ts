@@ -68,7 +68,11 @@ async function dispatch(event: SubmitEvent): Promise<void> {
   const fault = await busy(button, () => send(task, worker), 'Dispatching…')
   cancel.disabled = false
   if (fault === undefined) return
-  if (fault) return say('ct-msg', `Couldn't dispatch: ${fault}`, 'err')
+  if (fault) {
+    // The list behind it shows who was faster, or that it is done although the answer got lost.
+    void reload()
+    return say('ct-msg', `Couldn't dispatch: ${fault}`, 'err')
+  }
   const told = worker ? "🚀 Dispatched to worker's phone ✓" : 'Routed to project — foreman can dispatch ✓'
   say('ct-msg', pictured(told), 'ok')
   setTimeout(() => {
