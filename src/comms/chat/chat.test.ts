@@ -1,3 +1,4 @@
+import type { Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { firm, known, otherFirm, secondFirm } from '../../../backend/seed/world'
 import { backendForTest, idOf } from '../../../tests/backend'
@@ -81,6 +82,16 @@ test('what arrives while a conversation is still being read stays in it, and a p
   await crew.locator('#chat-back').click()
   await open('Kensington')
   await crew.evaluate(() => (window as any).ready())
+  // Who waits for a conversation that is slow to open may go on in another.
+  const asked = new Promise<Route>((resolve) => void crew.route('**/rpc/chat_start_dm', resolve))
+  await crew.evaluate((person) => window.WF.openChatDM!(person), idOf('office'))
+  const held = await asked
+  await open('Kensington')
+  const answered = crew.waitForResponse('**/rpc/chat_start_dm')
+  await held.fallback()
+  await answered
+  await crew.waitForTimeout(300)
+  expect(await crew.locator('#chat-title').textContent()).toContain('Kensington')
   const photos = () =>
     backend.sql('select channel_id from chat_messages where media_url is not null and sender = $1', [idOf('crew')])
   await expect.poll(photos).toEqual([{ channel_id: channel }])

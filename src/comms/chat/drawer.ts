@@ -23,6 +23,8 @@ export interface Screen {
 
 let screen: Screen = list
 let query = ''
+/** Counts where the person goes. */
+let steps = 0
 const drawer = build()
 const part = (id: string) => $(id)!
 const isOpen = () => drawer.classList.contains('open')
@@ -45,9 +47,11 @@ export async function openChannel(channel: string): Promise<void> {
   slide(true)
   if (!channelOf(channel)) {
     redraw()
+    const isHere = stay()
     // A push message leads here before the page knows anything of the chat.
     await chat.started
     if (!channelOf(channel)) await loadChannels()
+    if (!isHere()) return
   }
   const read = openConversation(channel)
   show(thread)
@@ -58,11 +62,20 @@ export async function openChannel(channel: string): Promise<void> {
 export async function openWith(other: { person: string } | { job: string }): Promise<void> {
   slide(true)
   show(list)
-  await enter(await channelWith(other))
+  await enter(() => channelWith(other))
 }
 
-async function enter(channel: unknown): Promise<void> {
-  if (typeof channel === 'string') await openChannel(channel)
+/** Opens the conversation that is answered, if one is. */
+async function enter(act: () => unknown): Promise<void> {
+  const isHere = stay()
+  const channel = await act()
+  if (typeof channel === 'string' && isHere()) await openChannel(channel)
+}
+
+/** Tells whether the person still waits here: who writes in another conversation by now isn't taken away from it. */
+function stay(): () => boolean {
+  const step = ++steps
+  return () => step === steps && isOpen()
 }
 
 function close(): void {
@@ -79,6 +92,7 @@ function slide(isOpen: boolean): void {
 }
 
 function show(next: Screen): void {
+  steps++
   if (next !== thread) leaveConversation()
   screen = next
   search(false)
@@ -146,7 +160,7 @@ function build(): HTMLElement {
     const control = (target as Element).closest<HTMLElement>('[data-do]')
     const id = control?.closest<HTMLElement>('[data-id]')?.dataset.id ?? ''
     const act = control?.dataset.do === 'new' ? begin : control && screen.respond[control.dataset.do!]
-    if (act) void busy(control, async () => enter(await act(id)))
+    if (act) void busy(control, () => enter(() => act(id)))
   })
   return made
 }
