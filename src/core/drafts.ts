@@ -83,6 +83,7 @@ export function draftsOf<Draft>({ prefix, table, called, business, isNew, read, 
 
   /** For a form that was begun anew: offers the last unfinished document of this business, if this device has one. */
   function offerDraft(): void {
+    bar().hidden = true
     if (!isNew()) return
     form = uuid()
     offerOther()

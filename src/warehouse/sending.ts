@@ -1,5 +1,6 @@
 import { busy, isBusy } from '../core/busy'
-import { put } from '../core/controls'
+import { put, textIn } from '../core/controls'
+import { draftsOf } from '../core/drafts'
 import { explain } from '../core/failure'
 import { draw, html } from '../core/html'
 import { pictured } from '../core/label'
@@ -11,6 +12,7 @@ import { mergeQueuedAcks, readOrRecall } from '../core/sync/reads'
 import { isOffline } from '../core/sync/replay'
 import { qUpsert } from '../core/sync/write'
 import { toast } from '../core/toast'
+import { type Lines, typedIn } from './lines'
 
 /** What the crew asks the office for: materials, or the billing of extra work. Their forms go by these letters. */
 type Form = 'mo' | 'wo'
@@ -25,6 +27,54 @@ export function orderForm(form: Form, label: string, open: () => void, send: () 
   // No button of the kind that Enter presses: it would send an order with its first line.
   $(`${form}-submit`)!.addEventListener('click', send)
   return page
+}
+
+interface Written {
+  texts: Record<string, string>
+  /** Field by field: drafts leave out what is called a cost, which the crew types itself. */
+  lines: [name: string, text: string][][]
+}
+
+interface Kept {
+  table: string
+  called: string
+  /** The fields beside the lines, by the end of their ids. */
+  texts: string[]
+  isNew(): boolean
+  id(): string
+  lines(): Lines<any>
+  /** Empties the form for the order of this id. */
+  begin(id: string): void
+}
+
+/** Keeps on the phone what is being written, and offers it again: the Back button leaves the app, and so may the camera. */
+export function orderDrafts(form: Form, { table, called, texts, isNew, id, lines, begin }: Kept) {
+  const drafts = draftsOf<Written>({
+    prefix: form,
+    table,
+    called,
+    business: () => WF.worker!.user.id,
+    isNew,
+    read: () => ({
+      id: id(),
+      data: {
+        texts: Object.fromEntries(texts.map((name) => [name, textIn(`${form}-${name}`)])),
+        lines: lines()
+          .rows()
+          .map((row) => Object.entries(typedIn(row))),
+      },
+    }),
+    isMeaningful: (written) =>
+      texts.some((name) => name !== 'project-sel' && written.texts[name]) ||
+      written.lines.some(([first]) => first?.[1]),
+    restore(copy) {
+      begin(copy.id!)
+      for (const name of texts) put(`${form}-${name}`, copy.data.texts[name])
+      lines().fill(copy.data.lines.map((line) => Object.fromEntries(line)))
+    },
+  })
+  drafts.watchDraft($(`${form}-form`)!)
+  return drafts
 }
 
 /**

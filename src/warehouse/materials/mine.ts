@@ -20,7 +20,7 @@ import { toast } from '../../core/toast'
 import { view, whenShown } from '../../core/view'
 import { run } from '../../shell/areas'
 import { formLines, type Lines, typedIn } from '../lines'
-import { isWaiting, offerNames, offerProjects, orderForm, readOwn, sendOrder } from '../sending'
+import { isWaiting, offerNames, offerProjects, orderDrafts, orderForm, readOwn, sendOrder } from '../sending'
 import { type Item, itemIn, itemsOf, summaryOf, totalOf } from './request'
 
 type Row = Database['public']['Tables']['purchase_orders']['Row']
@@ -57,6 +57,7 @@ declare module '../../core/namespace' {
 
 let page: FormPage
 let lines: Lines<Item>
+let drafts: ReturnType<typeof orderDrafts>
 /** The order in the form, and whether the office has it already. */
 let id = ''
 let isEdit = false
@@ -96,6 +97,15 @@ function wireMaterialOrders(): Promise<void> {
 function wire(): void {
   lines = formLines($('mo-items')!, itemRow, moRecalc)
   page = orderForm('mo', 'New material order', openForm, submit)
+  drafts = orderDrafts('mo', {
+    table: 'purchase_orders',
+    called: 'material order',
+    texts: ['project-sel', 'vendor', 'note'],
+    isNew: () => !isEdit,
+    id: () => id,
+    lines: () => lines,
+    begin: (known) => begin(known),
+  })
   $('mo-add-item')!.addEventListener('click', () => lines.add().querySelector('input')!.focus())
   $('mo-items')!.addEventListener('input', fillUnit)
   let typed = ''
@@ -160,8 +170,15 @@ function orderRow(order: Order): Markup {
 
 /** Opens the form for a new order, one like another, or one that is changed. */
 function openForm(from?: Order, edits = false): void {
+  drafts.keepDraft()
+  begin(edits ? from!.id : uuid(), from, edits)
+  drafts.offerDraft()
+  page.open()
+}
+
+function begin(order: string, from?: Order, edits = false): void {
   isEdit = edits
-  id = edits ? from!.id : uuid()
+  id = order
   $<HTMLFormElement>('mo-form')!.reset()
   offerProjects('mo', from?.job_id, needsProject() ? undefined : '— General / supplies (no job) —')
   $<HTMLInputElement>('mo-vendor')!.value = from?.vendor ?? ''
@@ -169,7 +186,6 @@ function openForm(from?: Order, edits = false): void {
   draw($('mo-title'), pictured(edits ? '📦 Edit material request' : '📦 Material request'))
   $('mo-submit')!.textContent = edits ? 'Update order' : 'Send to office'
   say('mo-msg')
-  page.open()
 }
 
 /** Who goes from visit to visit also needs what belongs to none of them. */
@@ -227,6 +243,7 @@ async function submit(): Promise<void> {
   }
   const told = isEdit ? 'Order updated ✓' : 'Sent to the office ✓'
   if (!(await sendOrder('mo', 'purchase_orders', () => row, told))) return
+  if (id === sent) drafts.clearDraft()
   setTimeout(() => id === sent && page.close(), 800)
   await orders.load()
 }

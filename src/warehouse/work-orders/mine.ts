@@ -16,7 +16,7 @@ import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { run } from '../../shell/areas'
 import { formLines, type Lines, typedIn } from '../lines'
-import { isWaiting, offerNames, offerProjects, orderForm, readOwn, sendOrder } from '../sending'
+import { isWaiting, offerNames, offerProjects, orderDrafts, orderForm, readOwn, sendOrder } from '../sending'
 import { type Line, lineIn } from './line'
 
 type Row = Database['public']['Tables']['work_orders']['Row']
@@ -41,6 +41,7 @@ declare module '../../core/namespace' {
 
 let page: FormPage
 let lines: Lines<Partial<Line>>
+let drafts: ReturnType<typeof orderDrafts>
 /** The id that the order in the form will have, and its photos, each with its place in the files once it is there. */
 let id = ''
 let photos: { picture: string; path?: string }[] = []
@@ -65,6 +66,15 @@ function wireWorkOrders(): Promise<void> {
 function wire(): void {
   lines = formLines($('wo-items')!, itemRow)
   page = orderForm('wo', 'New work order', openForm, submit)
+  drafts = orderDrafts('wo', {
+    table: 'work_orders',
+    called: 'work order',
+    texts: ['project-sel', 'customer', 'title', 'client-name', 'note'],
+    isNew: () => true,
+    id: () => id,
+    lines: () => lines,
+    begin,
+  })
   $('wo-add-item')!.addEventListener('click', () => lines.add().querySelector('input')!.focus())
   $('wo-add-hours')!.addEventListener('click', ({ currentTarget }) => busy(currentTarget as HTMLElement, addHours))
   $('wo-photo')!.addEventListener('change', ({ target }) => {
@@ -105,16 +115,22 @@ function orderRow(order: Order): Markup {
 }
 
 function openForm(): void {
-  id = uuid()
+  drafts.keepDraft()
+  begin(uuid())
+  drafts.offerDraft()
+  page.open()
+  // Only now it is known how wide it is.
+  attachSigPad($<HTMLCanvasElement>('wo-sig-pad'), $('wo-sig-clear'))
+}
+
+function begin(order: string): void {
+  id = order
   photos = []
   $<HTMLFormElement>('wo-form')!.reset()
   offerProjects('wo')
   lines.fill()
   showPhotos()
   say('wo-msg')
-  page.open()
-  // Only now it is known how wide it is.
-  attachSigPad($<HTMLCanvasElement>('wo-sig-pad'), $('wo-sig-clear'))
 }
 
 function itemRow({ description, qty, unit, kind }: Partial<Line> = {}): Markup {
@@ -200,6 +216,7 @@ async function submit(): Promise<void> {
     return stored.length ? { ...row, photos: stored } : row
   }
   if (!(await sendOrder('wo', 'work_orders', compose, 'Sent to the office ✓'))) return
+  if (id === sent) drafts.clearDraft()
   setTimeout(() => id === sent && page.close(), 800)
   await orders.load()
 }
