@@ -1,4 +1,4 @@
-// Runs in the window of a printed document, which outlives the page that opened it.
+// Runs in the window of a printed document, which outlives the page that opened it. The document doesn't wait for it.
 document.addEventListener('error', ({ target }) => target instanceof HTMLImageElement && (target.hidden = true), true)
 document.addEventListener('click', ({ target }) => target.closest('button') && print())
 
@@ -6,6 +6,7 @@ document.addEventListener('click', ({ target }) => target.closest('button') && p
 const LONG_WORD = /[^\s-]{24,}/
 
 document.addEventListener('DOMContentLoaded', () => {
+  for (const image of document.images) if (image.complete && !image.naturalWidth) image.hidden = true
   const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
   while (texts.nextNode()) {
     const text = texts.currentNode

@@ -17,7 +17,7 @@ export function openPaper({ title, styles, body, width, height }: Paper): Window
   // Paper is white, whatever the theme of the page.
   const text = html`<!doctype html>
 <html lang="en" data-theme="light">
-<head><meta charset="utf-8"><title>${title}</title><style>${safe(styles)}</style><script src="${script}"></script></head>
+<head><meta charset="utf-8"><title>${title}</title><style>${safe(styles)}</style><script src="${script}" defer></script></head>
 <body>${body}</body>
 </html>`
   opened.document.write(iconize(text.text))
