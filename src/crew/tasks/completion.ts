@@ -11,6 +11,7 @@ import { pictured } from '../../core/label'
 import { showModal } from '../../core/modal'
 import { hasGoodNumbers } from '../../core/number-fields'
 import { $, say } from '../../core/page'
+import { pause } from '../../core/pause'
 import { rightNow } from '../../core/right-time'
 import { qChange } from '../../core/sync/write'
 import { toast } from '../../core/toast'
@@ -162,10 +163,9 @@ async function complete(): Promise<void> {
     answer.waits ? '✓ Saved on this phone — it is sent as soon as there is signal.' : pictured(saved),
     'ok',
   )
-  setTimeout(() => {
-    if (shown === task) $<HTMLDialogElement>('wtc-modal')!.close()
-    void reload()
-  }, 800)
+  // Whoever opens it again then finds it as it is by now.
+  await busy(button, () => Promise.all([reload(), pause(800)]))
+  if (shown === task) $<HTMLDialogElement>('wtc-modal')!.close()
 }
 
 /** Answers whether it waits on the phone, or what went wrong. */

@@ -76,8 +76,15 @@ function initTeamTasks(business: string): Promise<void> {
 const named = (id: string, { tasks, requests }: Office) => [...tasks, ...requests].find((task) => task.id === id)!
 
 async function read(business: string): Promise<Office> {
+  // However much was done since, "triage", "open" and "in_progress" come before "done".
   const newest = () =>
-    supa.from('listed_tasks').select('*').eq('employer', business).order('created_at', { ascending: false }).limit(MOST)
+    supa
+      .from('listed_tasks')
+      .select('*')
+      .eq('employer', business)
+      .order('status', { ascending: false })
+      .order('created_at', { ascending: false })
+      .limit(MOST)
   // Recurring services make a thousand tasks within weeks: no customer's request is lost behind them.
   const [people, requests, tasks] = await Promise.all([
     readPeople(business),
@@ -86,7 +93,9 @@ async function read(business: string): Promise<Office> {
   ])
   const failure = requests.error ?? tasks.error
   if (failure) throw new Error(failure.message)
-  const [asked, given] = [requests.data as Task[], tasks.data as Task[]]
+  const [asked, given] = [requests, tasks].map(({ data }) =>
+    (data as Task[]).sort((one, other) => Date.parse(other.created_at) - Date.parse(one.created_at)),
+  ) as [Task[], Task[]]
   if (await repeatDone(given)) return read(business)
   const names = new Map(people.map((person) => [person.id, displayName(person)]))
   const strangers = [...asked, ...given].flatMap(({ assigned_by, done_by, reviewed_by }) => [

@@ -3,6 +3,7 @@ import { specialtyName } from '../../business/constants'
 import { offerJobs } from '../../business/jobs/choices'
 import { whoWorks } from '../../business/people/people'
 import { busy, isBusy } from '../../core/busy'
+import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
 import { put } from '../../core/controls'
 import { openDialog } from '../../core/dialog'
@@ -12,6 +13,7 @@ import { draw, html } from '../../core/html'
 import { pictured } from '../../core/label'
 import { showModal } from '../../core/modal'
 import { $, say } from '../../core/page'
+import { pause } from '../../core/pause'
 import type { Office } from './office'
 import { stepsIn, type Task } from './task'
 import { showThumbnails, thumbnail } from './thumbnails'
@@ -75,17 +77,16 @@ async function dispatch(event: SubmitEvent): Promise<void> {
   }
   const told = worker ? "🚀 Dispatched to worker's phone ✓" : 'Routed to project — foreman can dispatch ✓'
   say('ct-msg', pictured(told), 'ok')
-  setTimeout(() => {
-    if (request === task) $<HTMLDialogElement>('ct-modal')!.close()
-    void reload()
-  }, 800)
+  // Whoever opens it again then finds it as it is by now.
+  await busy(button, () => Promise.all([reload(), pause(800)]))
+  if (request === task) $<HTMLDialogElement>('ct-modal')!.close()
 }
 
 /** Answers what went wrong, an empty text when nothing did, and nothing when the person thought better of it. */
-async function send({ id }: Task, worker: string): Promise<string | undefined> {
+async function send(task: Task, worker: string): Promise<string | undefined> {
   const [ticket, instructions] = [typed('spec'), typed('instr')]
   const steps = stepsIn(typed('steps'))
-  const columns = {
+  const entered: Partial<Task> = {
     job_id: typed('job') || null,
     category: typed('cat'),
     budget_hours: typed('budget') ? Number(typed('budget')) : null,
@@ -96,8 +97,9 @@ async function send({ id }: Task, worker: string): Promise<string | undefined> {
     required_specialty: ticket || null,
   }
   if (worker && ticket && !(await mayDo(worker, ticket))) return
-  // A crew lead may have sent somebody meanwhile.
-  const write = supa.from('worker_tasks').update(columns).eq('id', id).eq('status', 'triage').select('id')
+  // What a colleague has settled since the list was read stays. A crew lead may have sent somebody meanwhile.
+  const columns: object = { category: entered.category, ...changesTo(task, entered) }
+  const write = supa.from('worker_tasks').update(columns).eq('id', task.id).eq('status', 'triage').select('id')
   const { data, error } = await write
   if (error) return explain(error.message)
   return data.length ? '' : 'somebody else has dispatched this request meanwhile. Close this and look at the list.'
