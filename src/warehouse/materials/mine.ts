@@ -243,7 +243,7 @@ async function submit(): Promise<void> {
   }
   const told = isEdit ? 'Order updated ✓' : 'Sent to the office ✓'
   if (!(await sendOrder('mo', 'purchase_orders', () => row, told))) return
-  if (id === sent) drafts.clearDraft()
+  if (id === sent && !isEdit) drafts.clearDraft()
   setTimeout(() => id === sent && page.close(), 800)
   await orders.load()
 }
