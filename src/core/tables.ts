@@ -2200,7 +2200,7 @@ export interface Database {
       worker_job_contact: { Args: { p_job: string | null }; Returns: Json }
       worker_log_mileage: { Args: { p_job: string | null; p_km: number | null; p_from: string | null; p_to: string | null; p_purpose: string | null }; Returns: Tables['mileage_logs']['Row'] }
       worker_name: { Args: { p_id: string | null }; Returns: string | null }
-      worker_receive_material: { Args: { p_po: string | null; p_receipt?: string | null }; Returns: undefined }
+      worker_receive_material: { Args: { p_po: string | null; p_receipt?: string | null; p_at?: string | null }; Returns: undefined }
       worker_visit_report: { Args: { p_job: string | null; p_report: Json | null; p_photo_before?: string | null; p_photo_after?: string | null; p_stage?: string | null; p_at?: string | null; p_day?: string | null }; Returns: Json }
       worker_visit_status: { Args: { p_job: string | null; p_stage: string | null; p_eta_min?: number | null; p_at?: string | null; p_day?: string | null }; Returns: Json }
     }
