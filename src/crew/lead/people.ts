@@ -7,7 +7,6 @@ import { hydratePhotos, pickPhotos, readPhoto } from '../../core/device/photos'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { html, type Markup } from '../../core/html'
-import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { rightNow } from '../../core/right-time'
 import { toast } from '../../core/toast'
@@ -118,7 +117,7 @@ function member(worker: string, job: string, data: Crew, works: boolean): Markup
     <td><span class="pill ${works && 'paid'}">${works ? 'on the clock' : 'off'}</span></td>
     <td class="num">${hours}</td>
     <td><div class="acts">${isOther && html`<button type="button" class="btn quiet" data-do="task" aria-label="Task for ${name}"><i data-ic=add></i><span class="pic">＋ </span>Task</button>`}
-      ${isOther && WF.openChatDM && html`<button type="button" class="btn quiet icon-only" data-chat-dm="${worker}" title="Message" aria-label="Message ${name}"><i data-ic=chat></i></button>`}
+      ${isOther && html`<button type="button" class="btn quiet icon-only" data-chat-dm="${worker}" title="Message" aria-label="Message ${name}"><i data-ic=chat></i></button>`}
       <button type="button" class="btn quiet icon-only" data-do="remove" title="Remove from this job" aria-label="Remove ${name} from this job"><i data-ic=close></i></button></div></td></tr>`
 }
 
