@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { crewWithoutLogin, firm, idOf, known } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { openPage, PHONE } from '../../../tests/browser'
+import { openPage, PHONE, tellTime } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -85,6 +85,9 @@ test('a daily report is filed once, though its change request took a second try'
     expectedErrors: /Failed to load resource/,
     ...PHONE,
   })
+  // Begun in the evening and sent the next morning.
+  await tellTime(page, new Date(Date.now() - 24 * 3_600_000).toISOString())
+  await page.reload()
   await page.getByRole('button', { name: 'New daily log', exact: true }).click()
   await page.selectOption('#dr-project-sel', known.project.id)
   await page.locator('#dr-labor [name="hours"]').first().fill('7.5')
@@ -108,9 +111,12 @@ test('a daily report is filed once, though its change request took a second try'
   await page.getByLabel(`Filter ${known.project.name}`).fill('roof')
   await logs('Hung the drains').waitFor({ state: 'hidden' })
 
-  const reports = await backend.sql('select job_id, work_done, labor, photos, change_request from site_logs')
+  const reports = await backend.sql(
+    'select wf.today(employer) - log_date as days_ago, job_id, work_done, labor, photos, change_request from site_logs',
+  )
   expect(reports).toEqual([
     {
+      days_ago: 1,
       job_id: known.project.id,
       work_done: 'Hung the drains\nTested them',
       labor: [expect.objectContaining({ hours: 7.5, task: 'Layout' })],

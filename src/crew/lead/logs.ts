@@ -16,8 +16,8 @@ import { drawByJob, mountSiteForm, photosOf, resetSiteForm, tell } from './site-
 let page: FormPage
 let data: Crew
 
-/** The report in the form: under which ids it and its change request are stored, and whether it has been filed. */
-let report = { id: '', change: '', filed: false, left: '' }
+/** The report in the form: of which day, under which ids it and its change request are stored, and whether it has been filed. */
+let report = { id: '', change: '', day: '', filed: false, left: '' }
 
 const value = (name: string) => $<HTMLInputElement>(`dr-${name}`)!.value.trim()
 const ticked = (name: string) => $<HTMLInputElement>(`dr-${name}`)!.checked
@@ -61,9 +61,9 @@ function row({ job_id, log_date, work_done, source, material_delay, safety_incid
 }
 
 function openDailyReport(job?: string): void {
-  report = { id: uuid(), change: uuid(), filed: false, left: '' }
+  report = { id: uuid(), change: uuid(), day: today(), filed: false, left: '' }
   resetSiteForm('dr', job)
-  $('dr-date')!.textContent = fmtDate(today())
+  $('dr-date')!.textContent = fmtDate(report.day)
   $<HTMLFieldSetElement>('dr-report')!.disabled = false
   $('dr-send')!.textContent = 'Submit report'
   showDetails()
@@ -109,6 +109,8 @@ function reportIn() {
     employer: crew.profile.employer ?? null,
     job_id: value('project-sel'),
     created_by: crew.user.id,
+    // Also when it is sent the next morning.
+    log_date: report.day,
     weather: value('weather'),
     work_done: linesIn(value('work')) || null,
     labor: labor.length ? labor : null,
