@@ -48,3 +48,23 @@ create or replace trigger a_give_work before insert or update of assigned_to on 
 -- What somebody did before they left is still recorded.
 create or replace trigger a_give_work before insert or update of worker on service_visits
   for each row execute function wf.give_work('worker', 'also who has left');
+
+-- Whoever worked here before they had a login takes their places and tasks along to it: there their crew lead looks for them.
+create or replace function wf.take_work_along() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  known record;
+begin
+  for known in
+    select id as before, wf.login_of(id) as reached from private.profiles
+    where employer = new.employer and managed and lower(trim(email)) = lower(trim(new.email))
+  loop
+    continue when known.reached = known.before;
+    delete from job_crew j where worker = known.before and exists (select from job_crew where job_id = j.job_id and worker = known.reached);
+    update job_crew set worker = known.reached where worker = known.before;
+    update worker_tasks set worker = known.reached where worker = known.before;
+  end loop;
+  return null;
+end $$;
+create or replace trigger take_work_along after insert or update of email, employer on private.profiles for each row
+  when (new.employer is not null and new.email is not null) execute function wf.take_work_along();
+revoke execute on function wf.take_work_along from public, anon, authenticated;

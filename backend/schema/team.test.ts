@@ -185,6 +185,34 @@ test('a period is approved at once, but for what needs a look of its own', async
   expect(await approved()).toEqual([true, true, false, false, false, true])
 })
 
+test('whoever gets a login takes the work along, so that the crew lead sees them at it', async () => {
+  const paper = idOf('on paper')
+  const jobs = await backend.sql('select id from private.jobs where employer = $1 order by id limit 2', [firm])
+  const [both, own] = jobs.map(({ id }) => id)
+  await backend.sql(`insert into private.profiles (id, role, employer, managed) values ($1, 'worker', $2, true)`, [
+    paper,
+    firm,
+  ])
+  await backend.sql('delete from job_crew where worker = $1', [idOf('crew')])
+  await backend.sql(`insert into job_crew (employer, job_id, worker) values ($1, $2, $4), ($1, $3, $4), ($1, $2, $5)`, [
+    firm,
+    both,
+    own,
+    paper,
+    idOf('crew'),
+  ])
+  await backend.sql(`insert into worker_tasks (employer, worker, title) values ($1, $2, 'Old task')`, [firm, paper])
+  await backend.client('office').from('profiles').update({ email: 'crew@demo.test' }).eq('id', paper)
+  expect(await backend.sql('select job_id from job_crew where worker = $1 order by job_id', [idOf('crew')])).toEqual([
+    { job_id: both },
+    { job_id: own },
+  ])
+  expect(await backend.sql(`select worker from worker_tasks where title = 'Old task'`)).toEqual([
+    { worker: idOf('crew') },
+  ])
+  expect(await backend.sql('select id from job_crew where worker = $1', [paper])).toEqual([])
+})
+
 test('a duplicate’s records move to the person who stays', async () => {
   const [from, to] = [crewWithoutLogin.marc.id, idOf('crew')]
   await backend.sql(
