@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises'
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { crewWithoutLogin, firm, known, otherFirm } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
@@ -42,7 +42,7 @@ async function shiftOf(worker: string, name: string, hours: number, more = {}): 
 const shift = async (id: string) => (await backend.sql('select * from time_entries where id = $1', [id]))[0]!
 
 test('the office approves shifts one by one, a long one with a reason, and never one it could not check', async () => {
-  const long = await shiftOf(lena.id, 'a night shift', 17, { correction_notes: 'Pour ran late', flagged_review: true })
+  const long = await shiftOf(lena.id, 'a night shift', 18, { correction_notes: 'Pour ran late', flagged_review: true })
   const page = await open('view-team-time', PHONE)
   await page.locator('#te-crew tr', { hasText: 'Lena Fuchs' }).click()
   const row = page.locator('#time-list tr', { hasText: 'Worker asked to fix: Pour ran late' })
@@ -52,6 +52,12 @@ test('the office approves shifts one by one, a long one with a reason, and never
   await row.getByText('Approve').click()
   await toast(page).filter({ hasText: "wasn't approved" }).click()
   await page.unroute('**/rest/v1/time_entries?select=clock_in*')
+
+  // A crew lead has corrected it meanwhile.
+  await backend.sql(`update time_entries set clock_out = clock_out - interval '1 hour' where id = $1`, [long])
+  await row.getByText('Approve').click()
+  await toast(page).filter({ hasText: 'These hours have changed' }).click()
+  await row.getByText('16.50').waitFor()
 
   await row.getByText('Approve').click()
   const question = page.getByRole('dialog', { name: 'Approve this shift as it is?' })
@@ -161,6 +167,21 @@ test('the office enters a shift that nobody clocked', async () => {
   expect(added).toMatchObject([
     { worker: lena.id, employer: firm, clock_out: new Date('2026-01-12T23:30Z'), note: null, approved: false },
   ])
+
+  // The next one is typed while this one is still on its way.
+  await page.selectOption('#mt-worker', { label: 'Lena Fuchs' })
+  await page.fill('#mt-date', '2026-01-13')
+  const held = new Promise<Route>((resolve) => page.route('**/rest/v1/time_entries*', resolve, { times: 1 }))
+  await add('08:00', '10:00')
+  const request = await held
+  await page.fill('#mt-date', '2026-01-14')
+  await page.press('#mt-date', 'Enter')
+  await request.continue()
+  await page.getByText('Time entry added ✓ (2.00 h)').waitFor()
+  await page.click('text=Add time entry')
+  const dates = `select clock_in::date::text as day from time_entries where clock_out - clock_in = interval '2 hours'
+    and clock_in between '2026-01-13' and '2026-01-15' order by clock_in`
+  await expect.poll(() => backend.sql(dates)).toEqual([{ day: '2026-01-13' }, { day: '2026-01-14' }])
 })
 
 test('office people who see no money enter shifts and see nothing else', async () => {

@@ -1,5 +1,5 @@
 import { mayApprove } from '../../business/approving'
-import { workDate, workTime } from '../../business/calendar'
+import { timeOf, workDate, workTime } from '../../business/calendar'
 import { hrs, LONG_SHIFT } from '../../business/hours'
 import { approvalBy } from '../../business/hours-approval'
 import { settingsOf } from '../../business/settings'
@@ -12,7 +12,7 @@ import { manager, nameOf } from '../manager'
 import type { Shift } from '../team'
 
 /** These answer whether the shift is to be read again. */
-export async function approve(id: string): Promise<boolean> {
+export async function approve({ id, clock_in, clock_out }: Shift): Promise<boolean> {
   const { data: shift, error } = await supa
     .from('time_entries')
     .select('clock_in, clock_out, id, worker, flagged_review, correction_notes, injured, hours_accurate, worker_added')
@@ -22,8 +22,12 @@ export async function approve(id: string): Promise<boolean> {
     toast("The shift wasn't approved, because its length could not be checked. Nothing has changed — try again.")
     return false
   }
-  // Somebody reopened it in the meantime.
+  // Somebody reopened it in the meantime, or corrected hours that are approved as they were seen.
   if (!shift.clock_out) return true
+  if (timeOf(shift.clock_in) !== timeOf(clock_in) || timeOf(shift.clock_out) !== timeOf(clock_out)) {
+    toast('These hours have changed since you opened the list. Look at them again, then approve them.')
+    return true
+  }
   const sure = await mayApprove(shift, nameOf(shift.worker), settingsOf(manager.business)).catch(() => {
     toast("The shift wasn't approved, because it could not be checked. Nothing has changed — try again.")
   })

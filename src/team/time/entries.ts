@@ -55,7 +55,7 @@ const time = teamView<Time>({
   respond: {
     person: (worker) => choose(worker),
     crew: () => choose(null),
-    approve,
+    approve: (id, { shifts }) => approve(shifts.find((shift) => shift.id === id)!),
     edit,
     delete: (id, { shifts }) => remove(shifts.find((shift) => shift.id === id)!),
     'approve-all': () => bulkApprove(range(), manager.team.nameOf.get(chosen ?? '')),

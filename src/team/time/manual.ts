@@ -2,6 +2,7 @@ import { instantOf } from '../../business/calendar'
 import { fmtHrs, hrs } from '../../business/hours'
 import { eachOnce, readPeople } from '../../business/people/people'
 import { settingsOf } from '../../business/settings'
+import { busy, isBusy } from '../../core/busy'
 import { uuid } from '../../core/device/ids'
 import { explain } from '../../core/failure'
 import { draw, html } from '../../core/html'
@@ -59,12 +60,22 @@ async function offerWorkers(): Promise<void> {
   if (crew.some(({ id }) => id === chosen)) select.value = chosen
 }
 
+const typed = () =>
+  ['worker', 'date', 'start', 'end', 'note'].map((name) => $<HTMLInputElement>(`mt-${name}`)!.value) as [
+    string,
+    string,
+    string,
+    string,
+    string,
+  ]
+
 async function addEntry(event: SubmitEvent): Promise<void> {
   event.preventDefault()
   const form = event.target as HTMLFormElement
-  const [worker, date, start, end, note] = ['worker', 'date', 'start', 'end', 'note'].map(
-    (name) => $<HTMLInputElement>(`mt-${name}`)!.value,
-  ) as [string, string, string, string, string]
+  const button = form.querySelector<HTMLElement>('.btn')!
+  if (isBusy(button)) return
+  const entered = typed()
+  const [worker, date, start, end, note] = entered
   if (!worker) return say('mt-msg', 'Add a worker to your team first.', 'err')
   if (!date || !start || !end) return say('mt-msg', 'Date, start and end are required.', 'err')
   const place = settingsOf(business)
@@ -74,12 +85,11 @@ async function addEntry(event: SubmitEvent): Promise<void> {
   say('mt-msg', 'Saving…')
   const [clock_in, clock_out] = [from.toISOString(), to.toISOString()]
   const shift = { id, worker, employer: business, clock_in, clock_out, note: note.trim() || null }
-  const { error } = await saveNew('time_entries', shift)
+  const { error } = (await busy(button, () => saveNew('time_entries', shift)))!
   if (error) return say('mt-msg', `The shift wasn't saved: ${explain(error.message)}`, 'err')
-  // A second press on a slow connection is answered for the same shift.
-  if (id !== shift.id) return
   id = uuid()
   say('mt-msg', `Time entry added ✓ (${fmtHrs(hrs(clock_in, clock_out))} h)`, 'ok')
-  form.reset()
+  // Somebody may have begun with the next one while this one was on its way.
+  if (String(typed()) === String(entered)) form.reset()
   window.__reloadTeam?.()
 }
