@@ -1,10 +1,10 @@
 import { deviceZone } from '../../business/calendar'
+import { approvesTime } from '../../business/managing'
 import { type SettingsRow, settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { draw, html } from '../../core/html'
 import { $, say } from '../../core/page'
 import { manager, refresh } from '../manager'
-import { mayPay } from './rights'
 
 const CONTROLS = ['auto-lunch', 'ot-enabled', 'ot-reg', 'ot-double', 'pay-zone', 'labor-markup']
 
@@ -26,7 +26,7 @@ export function drawSettings(): void {
   drawZones(rules.time_zone || deviceZone())
   for (const id of CONTROLS) {
     const control = $<HTMLInputElement>(id)
-    if (control) control.disabled = !mayPay()
+    if (control) control.disabled = !approvesTime()
   }
 }
 
