@@ -47,6 +47,11 @@ test('a driver takes a run from the shelf to the door, and a suspended one is ou
   await page.route('**/rpc/pick_scan', loseAnswer, { times: 1 })
   await elbow.getByLabel('Reduce').click()
   await elbow.getByText('0 / 2').waitFor()
+  // Nobody hears of the next one at all. Pressed again, it still counts once.
+  let asked = 0
+  await page.route('**/rpc/pick_scan', (route) => (asked++ ? route.abort() : loseAnswer(route)), { times: 2 })
+  await elbow.getByLabel('Increase').click()
+  await detail.getByText("Pick count wasn't saved").waitFor()
   for (const counted of ['1 / 2', '2 / 2']) {
     await elbow.getByLabel('Increase').click()
     await elbow.getByText(counted).waitFor()

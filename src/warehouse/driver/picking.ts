@@ -12,13 +12,20 @@ const LINE = 'dv-msg'
 
 const rowOf = ({ id }: DeliveryItem) => $('dv-detail')!.querySelector<HTMLElement>(`[data-id="${id}"]`)
 
+/** Lines whose last count may be stored: nobody has heard since. */
+const unsure = new Set<string>()
+
 /** Counts one more or one less. The answer has the count as it is stored, whoever else picks for this run. */
 export async function applyPick(item: DeliveryItem, delta: 1 | -1): Promise<void> {
   const count = (p_delta: number) => supa.rpc('pick_scan', { p_item: item.id, p_delta })
-  const first = await count(delta)
-  // It may be stored though its answer got lost, and must not be counted again.
+  // It may be stored though its answer got lost, and must not be counted again, also when it is scanned again.
+  const before = unsure.has(item.id) ? await count(0) : null
+  const isCounted = before && (before.error || before.data?.picked_qty !== item.picked_qty)
+  const first = isCounted ? before : await count(delta)
   const isLost = first.error !== null && isConnectionLost(first.error.message)
   const { data, error } = isLost ? await count(0) : first
+  if (error && isConnectionLost(error.message)) unsure.add(item.id)
+  else unsure.delete(item.id)
   if (!data || (isLost && data.picked_qty === item.picked_qty)) {
     return notSaved('Pick count', (error ?? first.error)?.message)
   }
