@@ -29,7 +29,7 @@ begin
       select round((sum(extract(epoch from coalesce(clock_out, now()) - clock_in)) / 3600)::numeric, 2) as hours,
         count(*) filter (where off_site) as flags
       from warehouse_shifts where staff_id = s.id and clock_in > now() - interval '7 days') w on true
-    where s.employer = firm and s.active);
+    where s.employer = firm and s.active and p.active is not false);
 end $$;
 
 create or replace function clock_in_staff(p_staff uuid, p_location uuid default null) returns void
@@ -53,6 +53,15 @@ begin
 end $$;
 create or replace trigger end_last_shift after update of active on warehouse_staff for each row
   when (old.active and not new.active) execute function wf.end_last_shift();
+
+-- Whoever is archived is off the roster until they come back: nobody gives them a delivery, or could end their shift.
+create or replace function wf.end_leavers_shift() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  update warehouse_shifts set clock_out = now() where person_id = new.id and clock_out is null;
+  return null;
+end $$;
+create or replace trigger end_warehouse_shift after update of active on private.profiles for each row
+  when (old.active is not false and not new.active) execute function wf.end_leavers_shift();
 
 create or replace function clock_out_staff(p_staff uuid) returns void language plpgsql security definer set search_path = public as $$
 begin

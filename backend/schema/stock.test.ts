@@ -143,3 +143,18 @@ test('the warehouse crew moves stock of its own business only', async () => {
   expect(await said(backend.client('lead').rpc('wh_scan_move', take))).toMatch('Ask the office')
   expect(await said(backend.client('crew').rpc('stock_move', take))).toMatch('right')
 })
+
+test('whoever has left is off the warehouse roster, and their shift ends', async () => {
+  const [{ id }] = (await backend.sql('select id from warehouse_staff where user_id = $1 and active', [
+    idOf('crew'),
+  ])) as [{ id: string }]
+  const crew = async () => (await said(office.rpc('warehouse_crew'))).map((member: { id: string }) => member.id)
+  expect(await said(office.rpc('clock_in_staff', { p_staff: id }))).toBe(null)
+  const archive = (active: boolean) =>
+    backend.sql('update private.profiles set active = $2 where id = $1', [idOf('crew'), active])
+  await archive(false)
+  expect(await crew()).not.toContain(id)
+  expect(await backend.sql('select from warehouse_shifts where staff_id = $1 and clock_out is null', [id])).toEqual([])
+  await archive(true)
+  expect(await crew()).toContain(id)
+})
