@@ -142,6 +142,14 @@ test('the warehouse crew moves stock of its own business only', async () => {
   expect(await said(backend.client('crew').rpc('wh_scan_move', take))).toBe(null)
   expect(await said(backend.client('lead').rpc('wh_scan_move', take))).toMatch('Ask the office')
   expect(await said(backend.client('crew').rpc('stock_move', take))).toMatch('right')
+  // Without signal the phone tells of it later, and again when it hears no answer.
+  const p_at = new Date(Date.now() - 7_200_000).toISOString()
+  const late = { ...take, p_id: idOf('a late scan'), p_at }
+  for (let time = 0; time < 2; time++) expect(await said(backend.client('crew').rpc('wh_scan_move', late))).toBe(null)
+  const moved =
+    'select created_at from stock_movements where material_id = $1 and delta < 0 order by created_at limit 1'
+  expect(await backend.sql(moved, [p_material])).toEqual([{ created_at: new Date(p_at) }])
+  expect((await found(office, 'Strap, 1 in'))[0]).toBe(-2)
 })
 
 test('whoever has left is off the warehouse roster, and their shift ends', async () => {
