@@ -93,13 +93,13 @@ create or replace function month_load(p_business uuid, p_from date, p_to date) r
 $$;
 
 -- Where somebody is to go on a day, or has been: the dated jobs, and the visits of plans where they were moved to.
-create or replace function wf.stops_on(business uuid, today date) returns table (id uuid, name text, customer_name text, worker uuid, starts text)
+create or replace function wf.stops_on(business uuid, today date) returns table (id uuid, name text, customer_name text, worker uuid, starts text, done boolean)
 language sql stable as $$
-  select id, name, customer_name, lead_worker, scheduled_start_time from jobs
+  select id, name, customer_name, lead_worker, scheduled_start_time, work_done_at is not null from jobs
   where employer = business and active and scheduled_date = today
   union all
   select s.id, coalesce(nullif(s.title, ''), 'Service visit'), s.customer_name,
-    case when v.id is null then s.worker when v.status = 'planned' then v.worker else coalesce(v.worker, s.worker) end, null
+    case when v.id is null then s.worker when v.status = 'planned' then v.worker else coalesce(v.worker, s.worker) end, null, v.status is not distinct from 'done'
   from (
     select p.id as plan, wf.visit_days(p, today, today) as day from private.service_schedules p
     -- A thousand plans needn't all be worked out each time that a console opens.

@@ -20,7 +20,7 @@ create or replace function wf.start_invoices(business uuid, today date) returns 
     select id, number, customer_name, due_on, paid_on, status, amount, coalesce(amount_paid, 0) as received,
       coalesce(amount, 0) - coalesce(amount_paid, 0) as balance, status not in ('paid', 'void', 'cancelled') as open
     from invoices where owner = business and status <> 'draft'),
-  late as (select * from sent where open and due_on < today)
+  late as (select * from sent where open and due_on < today and balance > 0.005)
   select jsonb_build_object(
     'outstanding', coalesce(sum(greatest(balance, 0)) filter (where open), 0),
     'unpaid', count(*) filter (where open),
@@ -48,11 +48,14 @@ create or replace function wf.start_reports(business uuid, today date) returns j
   select to_jsonb(count(*)) from reports where owner = business
 $$;
 
+-- Somebody still has to be found for a stop whose crew member has left the team.
 create or replace function wf.start_jobs(business uuid, today date) returns jsonb language sql stable as $$
-  with due as materialized (select * from wf.stops_on(business, today))
-  select jsonb_build_object('count', count(*), 'unassigned', count(*) filter (where worker is null), 'first', (
+  with due as materialized (
+    select stop.*, not done and (worker is null or exists (select from profiles p where p.id = worker and not p.active)) as unassigned
+    from wf.stops_on(business, today) stop)
+  select jsonb_build_object('count', count(*), 'unassigned', count(*) filter (where unassigned), 'first', (
     select coalesce(jsonb_agg(f), '[]') from (
-      select name, customer_name from due where worker is null order by starts, id limit 5) f))
+      select name, customer_name from due where unassigned order by starts, id limit 5) f))
   from due
 $$;
 

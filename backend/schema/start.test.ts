@@ -21,7 +21,11 @@ async function today(business = shop): Promise<any> {
 test.each<[string, object, object]>([
   ['due today is not late', { due_on: TODAY }, { outstanding: 100, unpaid: 1, owed: 100, owing: 1, late: 0 }],
   ['due yesterday is', { due_on: '2026-03-14' }, { outstanding: 100, unpaid: 1, late: 1 }],
-  ['overpaid takes nothing off the others', { amount_paid: 150 }, { outstanding: 0, unpaid: 1, owed: 0, owing: 0 }],
+  [
+    'overpaid takes nothing off the others, and is never late',
+    { amount_paid: 150, due_on: '2026-03-01' },
+    { outstanding: 0, unpaid: 1, owed: 0, owing: 0, late: 0 },
+  ],
   ['half a cent short is owed by nobody', { amount_paid: 99.996 }, { owed: 0, owing: 0 }],
   ['void is neither', { status: 'void', due_on: '2026-01-01' }, { outstanding: 0, unpaid: 0, owed: 0, late: 0 }],
   ['a draft counts nowhere', { status: 'draft', amount_paid: 40 }, { outstanding: 0, owed: 0, received: 0 }],
@@ -62,12 +66,20 @@ test('a day holds the dated jobs and the visits of plans, where they were moved 
      ($1, $4, '2026-03-18', '2026-03-15', 'planned', $5)`,
     [shop, idOf('Moved away'), idOf('Skipped'), idOf('Moved here'), firm],
   )
+  await backend.sql(`insert into private.profiles (id, role, employer, active) values ($1, 'worker', $2, false)`, [
+    idOf('leaver'),
+    shop,
+  ])
   await backend.sql(
-    `insert into private.jobs (employer, name, scheduled_date, lead_worker) values ($1, 'Drain', '2026-03-15', $2)`,
-    [shop, firm],
+    `insert into private.jobs (employer, name, scheduled_date, lead_worker, work_done_at) values
+     ($1, 'Drain', '2026-03-15', $2, null), ($1, 'Boiler', '2026-03-15', $3, null), ($1, 'Faucet', '2026-03-15', $3, now())`,
+    [shop, firm, idOf('leaver')],
   )
-  const first = [{ name: 'Sundays', customer_name: 'Osei' }]
-  expect((await today()).jobs).toEqual({ count: 3, unassigned: 1, first })
+  const first = [
+    { name: 'Boiler', customer_name: null },
+    { name: 'Sundays', customer_name: 'Osei' },
+  ]
+  expect((await today()).jobs).toEqual({ count: 5, unassigned: 2, first: expect.arrayContaining(first) })
 })
 
 test('the overview’s sums are those of every invoice and expense', async () => {

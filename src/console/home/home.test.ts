@@ -43,7 +43,7 @@ test('the overview says what the books say', async () => {
        (sum(amount) + wf.sold_on_the_spot($1))::float as sales, (sum(amount_paid) + wf.sold_on_the_spot($1))::float as receipts,
        (select sum(amount)::float from expenses where client_id = $1 and approved is distinct from false) as expenses,
        (select count(*)::int from wf.stops_on($1, $2)) as jobs,
-       (select count(*)::int from wf.stops_on($1, $2) where worker is null) as unassigned,
+       (select count(*)::int from wf.stops_on($1, $2) where worker is null and not done) as unassigned,
        (select count(*)::int from quote_requests where owner = $1 and status = 'new') as requests,
        (select count(*)::int from estimates where owner = $1 and wf.estimate_state(status, valid_until, current_date) = 'sent') as estimates
      from invoices where owner = $1`,
