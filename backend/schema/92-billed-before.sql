@@ -55,7 +55,7 @@ begin
   alter table billed_items enable trigger user;
   -- What the invoice of a visit asks for can't be drawn, once extra work makes a project of it.
   insert into billed_items (invoice_id, owner, kind, record, amount, stands)
-  select invoice_id, owner, 'draw', j.id, greatest(j.contract_value - coalesce(j.drawn_amount, 0) - (select coalesce(sum(amount), 0)
+  select invoice_id, owner, 'draw', j.id, greatest(j.contract_value - wf.billed_of('{draw}', j.id) - (select coalesce(sum(amount), 0)
     from private.change_orders where job_id = j.id and status in ('approved', 'invoiced') and decided_at is not null), 0), stands
   from billed_items b join private.jobs j on j.id = record
   where kind = 'job' and not exists (select from billed_items d where d.invoice_id = b.invoice_id and d.record = b.record and d.kind = 'draw');

@@ -464,6 +464,11 @@ test('what was billed before there was a book is taken into it, once, and is fre
   await put('invoices', { id: draw, owner: firm, subject: 'Progress draw — Old barn', amount: 400 })
   const visit = await job({ scheduled_date: '2026-03-02' })
   const ofVisit = await put('invoices', { owner: firm, number: 'OLD-2', amount: 100, job_id: visit })
+  // It has become a project since, whose extra work has an invoice of its own.
+  const railing = { employer: firm, job_id: visit, title: 'Railing', amount: 50, status: 'pending_client' }
+  const extra = await put('private.change_orders', railing)
+  await backend.sql(`update private.change_orders set status = 'approved' where id = $1`, [extra])
+  await KINDS['change order']!.bill(extra, crypto.randomUUID())
 
   const booked = () =>
     backend.sql('select kind, amount::int from billed_items where invoice_id = any ($1) order by kind', [
@@ -480,9 +485,9 @@ test('what was billed before there was a book is taken into it, once, and is fre
   }
   const drawn = async (id: string) =>
     (await backend.sql('select drawn_amount::int as drawn from private.jobs where id = $1', [id]))[0]!.drawn
-  expect([await drawn(project), await drawn(visit)]).toEqual([400, 100])
+  expect([await drawn(project), await drawn(visit)]).toEqual([400, 150])
   await backend.sql('delete from invoices where id = any ($1)', [[invoice, draw, ofVisit]])
-  expect([await drawn(project), await drawn(visit)]).toEqual([0, 0])
+  expect([await drawn(project), await drawn(visit)]).toEqual([0, 50])
   expect(await backend.sql('select billed from expenses where id = $1', [bought])).toEqual([{ billed: false }])
   expect(await backend.sql('select status from work_orders where id = $1', [order])).toEqual([
     { status: 'pending_review' },
