@@ -6,6 +6,7 @@ import { draw, html } from '../core/html'
 import { pictured } from '../core/label'
 import { type FormPage, formPage } from '../core/lists/form-page'
 import { WF } from '../core/namespace'
+import { hasGoodNumbers } from '../core/number-fields'
 import { $, say } from '../core/page'
 import type { Row } from '../core/sync/queue'
 import { mergeQueuedAcks, readOrRecall } from '../core/sync/reads'
@@ -106,7 +107,8 @@ export async function sendOrder(
 ): Promise<boolean> {
   const button = $(`${form}-submit`)!
   const message = `${form}-msg`
-  if (isBusy(button)) return false
+  // A quantity that can't be read isn't left out: the office would order or bill one.
+  if (isBusy(button) || !hasGoodNumbers($(`${form}-form`)!)) return false
   const saved = await busy(button, async () => {
     say(message, isOffline() ? "Saved — will sync when you're back online…" : 'Sending…')
     return qUpsert(table, await compose(), 'id')

@@ -21,13 +21,14 @@ declare module '../../core/namespace' {
 async function equipForJob(job: Site | null | undefined, business?: string | null): Promise<void> {
   const owner = business || (await supa.auth.getSession()).data.session?.user.id
   if (!job || !owner) return
-  showModal(html`<section class="dlg">
+  const dialog = showModal(html`<section class="dlg">
     <h2><span class="pic">🧰 </span>Equipment on this job</h2>
     <p class="note">${job.name || 'Job'}</p>
     <div id="job-tools"><p class="note">Loading…</p></div>
     <footer><button type="button" class="btn quiet" data-cancel>Close</button></footer></section>`)
   const tools = view<{ items: Item[]; people: Person[] }>({
-    id: 'job-tools',
+    // That of another job may have been open before.
+    id: () => dialog.querySelector('#job-tools'),
     ofRecord: true,
     unread: 'The equipment could not be loaded.',
     async read() {
