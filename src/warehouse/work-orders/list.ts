@@ -64,7 +64,7 @@ async function read(business: string): Promise<Queue> {
     pageAll((from, to) => listed(UNBILLED).range(from, to)),
     listed(['fully_invoiced']).limit(RECENT),
     supa.from('client_settings').select('default_labor_markup').eq('client_id', business).maybeSingle(),
-    people.all(business, ['bill_rate', 'pay_rate']).catch(() => []),
+    people.all(business, ['bill_rate', 'pay_rate', 'active']).catch(() => []),
   ])
   if (billed.error) throw new Error(billed.error.message)
   // Without the markup the prices that it suggests would be too low.
@@ -74,7 +74,10 @@ async function read(business: string): Promise<Queue> {
   return {
     orders: all,
     ...(await namesAround(all)),
-    labour: labourRate(rates, markup),
+    labour: labourRate(
+      rates.filter(({ active }) => active !== false),
+      markup,
+    ),
     markup,
   }
 }
