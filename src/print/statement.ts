@@ -36,24 +36,23 @@ export async function printStatement(
   const { email, address, city, province, postal_code, country } = customer
   const { invs, ests, jobMap, billed, paid, out, effStatus } = account
   const place = [address, city, province, postal_code, country].filter(Boolean).join(', ')
-  // Nobody has asked the customer for a draft yet.
-  const sent = invs.filter(({ status }) => status !== 'draft')
-  const invoices = sent.map((invoice) => [
-    invoice.number || '—',
-    jobMap[invoice.job_id ?? ''] ?? '—',
-    dayOn(settings, invoice.issued_on),
-    dayOn(settings, invoice.due_on),
-    money(invoice.amount),
-    money(invoice.amount_paid),
-    money(isOpen(invoice) ? Math.max(0, money2(balanceOf(invoice))) : 0),
-    effStatus?.(invoice) ?? invoice.status,
-  ])
-  const estimates = ests.map(({ number, issued_on, amount, status }) => [
-    number || '—',
-    dayOn(settings, issued_on),
-    money(amount),
-    status || 'draft',
-  ])
+  // The customer doesn't know of drafts yet.
+  const isSent = ({ status }: { status?: string | null }) => (status || 'draft') !== 'draft'
+  const invoices = invs
+    .filter(isSent)
+    .map((invoice) => [
+      invoice.number || '—',
+      jobMap[invoice.job_id ?? ''] ?? '—',
+      dayOn(settings, invoice.issued_on),
+      dayOn(settings, invoice.due_on),
+      money(invoice.amount),
+      money(invoice.amount_paid),
+      money(isOpen(invoice) ? Math.max(0, money2(balanceOf(invoice))) : 0),
+      effStatus?.(invoice) ?? invoice.status,
+    ])
+  const estimates = ests
+    .filter(isSent)
+    .map(({ number, issued_on, amount, status }) => [number || '—', dayOn(settings, issued_on), money(amount), status])
   const invoiceHeads = ['Invoice', 'Job', 'Issued', 'Due', '#Amount', '#Paid', '#Balance', 'Status']
   printDocument(
     `${name} — Statement ${customer.name ?? ''}`,
