@@ -211,7 +211,8 @@ end $$;
 create or replace trigger date_invitation before insert on worker_invites for each row execute function wf.date_invitation();
 create or replace trigger date_invitation before insert on staff_invites for each row execute function wf.date_invitation();
 
--- Whether an account is a business in name only: nobody named it, and no record is kept under it.
+-- Whether an account is a business in name only: nobody named it, and no record is kept under it. What a console makes by itself
+-- for whoever looks around there is none.
 create or replace function wf.never_used(account uuid) returns boolean
 language plpgsql stable security definer set search_path = public as $$
 declare
@@ -228,7 +229,7 @@ begin
   for place in
     select conrelid::regclass as held_in, attname from pg_constraint
     join pg_attribute on attrelid = conrelid and attnum = conkey[1]
-    where contype = 'f' and confrelid = 'private.profiles'::regclass and conrelid <> all ('{client_settings, business_setups}'::regclass[])
+    where contype = 'f' and confrelid = 'private.profiles'::regclass and conrelid <> all ('{client_settings, business_setups, chat_channels, stock_locations}'::regclass[])
       and attname = wf.business_column(conrelid)
   loop
     execute format('select exists (select from %s where %I = $1)', place.held_in, place.attname) into used using account;

@@ -217,8 +217,13 @@ test('whoever is invited joins the business whose link they came by, and founder
 
   const early = await signUp('early@example.com', true, { full_name: 'Early Bird' })
   expect(await early()).toMatchObject(nobodys)
-  // The console took them for an owner and asked about their business.
-  await backend.sql(`insert into business_setups (client_id, lang) values ($1, 'en')`, [(await early())!.id])
+  // The console took them for an owner: it asked about their business, began its chat and set up a warehouse.
+  for (const made of [
+    `business_setups (client_id, lang) values ($1, 'en')`,
+    `chat_channels (employer, type) values ($1, 'announce')`,
+    `stock_locations (employer, name, kind) values ($1, 'Main warehouse', 'warehouse')`,
+  ])
+    await backend.sql(`insert into ${made}`, [(await early())!.id])
   await invite('owner', 'worker_invites', 'early@example.com')
   await signInAgain()
   expect(await early()).toMatchObject({ role: 'worker', employer: firm, full_name: 'Early Bird' })
