@@ -16,7 +16,7 @@ import { clearDraft, keepDraft, offerDraft, stashDraft } from './builder/autosav
 import { draftOf } from './builder/draft'
 import { fillForm } from './builder/fields'
 import { clearFault, say } from './builder/messages'
-import { answerOptions, changeBusiness, followRates, markUnlisted } from './builder/options'
+import { answerOptions, applyCatalogue, changeBusiness, followRates } from './builder/options'
 import { answerPhotos, fillPhotos, readPhotos } from './builder/photos'
 import { saveForm } from './builder/save'
 import { begin, writing } from './builder/writing'
@@ -95,8 +95,7 @@ function offerBusinesses(options: string): void {
 }
 
 async function readSuggestions(): Promise<void> {
-  await Promise.allSettled([readCatalogue(writing.business()), fillJobs()])
-  markUnlisted()
+  await Promise.allSettled([readCatalogue(writing.business()).then(applyCatalogue), fillJobs()])
 }
 
 const fillJobs = () => offerJobsOf('eb', writing.business())

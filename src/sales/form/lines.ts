@@ -34,6 +34,9 @@ export function readLines(table: Table): (DraftLine & { cost: string })[] {
 }
 
 export function linesBy({ template, business, taxes, isKnown, unknown }: LineRules) {
+  /** Fields whose names nobody knew when they were typed. */
+  const early = new WeakSet<HTMLInputElement>()
+
   function fillLines(table: Table, lines: Partial<DraftLine>[]): void {
     table.replaceChildren()
     if (!lines.length) addLine(table)
@@ -81,14 +84,20 @@ export function linesBy({ template, business, taxes, isKnown, unknown }: LineRul
   }
 
   function markNew(field: HTMLInputElement): void {
+    early.delete(field)
     const isNew = !isKnown(field.value)
     field.classList.toggle('new', isNew)
     field.title = isNew ? unknown : ''
   }
 
-  /** Marks the names that aren't known. */
-  function markNewItems(table: Table): void {
-    for (const row of lineRows(table)) markNew(control(row, 'd'))
+  /** For when the catalogue has been read: fills in what was typed before that, and marks the names that it lacks. */
+  function followCatalogue(table: Table): void {
+    for (const row of lineRows(table)) {
+      const field = control(row, 'd')
+      const waits = early.has(field) && !amountIn(control(row, 'r').value)
+      markNew(field)
+      if (waits) takeKnown(field)
+    }
   }
 
   function takeItem(row: Row, item: Item): void {
@@ -104,7 +113,7 @@ export function linesBy({ template, business, taxes, isKnown, unknown }: LineRul
   /** A name that was typed in full counts like one that was picked. */
   function takeKnown(field: HTMLInputElement): void {
     const item = knownItem(business(), field.value)
-    if (!item) return
+    if (!item) return void early.add(field)
     const row = field.closest('tr')!
     takeFacts(row, item)
     changed(row.parentElement as Table)
@@ -134,7 +143,7 @@ export function linesBy({ template, business, taxes, isKnown, unknown }: LineRul
     markNew(control(row, 'd'))
   }
 
-  return { fillLines, beginLine, answerLines, markNewItems }
+  return { fillLines, beginLine, answerLines, followCatalogue }
 }
 
 function removeLine(row: Row): void {

@@ -18,7 +18,7 @@ import { clearDraft, keepDraft, offerDraft, stashDraft } from './builder/autosav
 import { draftOf, isMeaningful } from './builder/draft'
 import { fillForm, followTerms, itemTable, readForm } from './builder/fields'
 import { fillJobs, tellReferral } from './builder/jobs'
-import { answerLines, beginLine, markNewItems } from './builder/lines'
+import { answerLines, beginLine, followCatalogue } from './builder/lines'
 import { clearFault, say } from './builder/messages'
 import { offerSalespeople } from './builder/salespeople'
 import { saveForm } from './builder/save'
@@ -96,8 +96,8 @@ function forgetRecords(): void {
 
 async function readSuggestions(): Promise<void> {
   const business = writing.business()
-  await Promise.allSettled([readCatalogue(business), offerSalespeople(business), fillJobs()])
-  markNewItems(itemTable())
+  const reading = readCatalogue(business).then(() => followCatalogue(itemTable()))
+  await Promise.allSettled([reading, offerSalespeople(business), fillJobs()])
 }
 
 function answerForm(form: HTMLElement): void {

@@ -3,7 +3,7 @@ import { linesBy } from '../../form/lines'
 import { writing } from './writing'
 
 /** The lines of an option. They start with both taxes, and what they name must be in the catalogue. */
-export const { fillLines, beginLine, answerLines, markNewItems } = linesBy({
+export const { fillLines, beginLine, answerLines, followCatalogue } = linesBy({
   template: 'eb-line',
   business: () => writing.business(),
   taxes: () => ({ gst: true, pst: true }),

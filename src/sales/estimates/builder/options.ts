@@ -7,7 +7,7 @@ import { readLines } from '../../form/lines'
 import { priceLines, showProfit } from '../../form/pricing'
 import { nameTaxes } from '../../form/taxes'
 import type { DraftOption } from './draft'
-import { answerLines, beginLine, fillLines, markNewItems } from './lines'
+import { answerLines, beginLine, fillLines, followCatalogue } from './lines'
 import { ratesOf, totalsOfOption } from './row'
 import { writing } from './writing'
 
@@ -102,8 +102,8 @@ function recalc(card: HTMLElement): void {
   showProfit(part(card, 'eb-margin-row'), totals.earned, totals.cost)
 }
 
-export function markUnlisted(): void {
-  for (const card of cards()) markNewItems(tableOf(card))
+export function applyCatalogue(): void {
+  for (const card of cards()) followCatalogue(tableOf(card))
 }
 
 /** For another business: its taxes hold, and what was known of the catalogue before no longer counts. */

@@ -13,7 +13,7 @@ import { storeDraft } from './autosave'
 import type { Draft } from './draft'
 import { readForm } from './fields'
 import { clearFault, say, showFault } from './messages'
-import { markUnlisted, placeNow } from './options'
+import { applyCatalogue, placeNow } from './options'
 import { photosAdded } from './photos'
 import { faultIn, namesIn, rowOf } from './row'
 import { writing } from './writing'
@@ -34,10 +34,9 @@ export async function saveForm(): Promise<{ isNew: boolean } | null> {
   hold(true)
   try {
     await writing.recognise()
-    const draft = readForm()
-    const unlisted = await unlistedIn(draft, business)
-    if (!unlisted.length) return await write(business, draft)
-    markUnlisted()
+    const unlisted = await unlistedIn(readForm(), business)
+    applyCatalogue()
+    if (!unlisted.length) return await write(business, readForm())
     say(
       `These aren't in your item catalog: ${unlisted.join(', ')}. Add them under Items first, then quote them here.`,
       'err',

@@ -14,7 +14,7 @@ import { keptFiles, MOST_FILES, storeFiles } from './attachments'
 import { storeDraft } from './autosave'
 import type { Draft } from './draft'
 import { itemTable, readForm } from './fields'
-import { isFromBefore, isNewItem, markNewItems } from './lines'
+import { followCatalogue, isFromBefore, isNewItem } from './lines'
 import { clearFault, say, showFault } from './messages'
 import { faultIn, linesToLearn, rowOf } from './row'
 import { recalc } from './totals'
@@ -41,9 +41,10 @@ export async function saveForm(): Promise<Saved | null> {
   hold(true)
   try {
     await writing.recognise()
+    await catalogueRead(business)
+    followCatalogue(itemTable())
     const draft = readForm()
     const totals = recalc()
-    await catalogueRead(business)
     return confirmNewItems(business, draft) ? await write(business, draft, totals) : null
   } catch (error) {
     say(reasonFor('invoices', error as Error), 'err')
@@ -63,7 +64,6 @@ function confirmNewItems(business: string, { items }: Draft): boolean {
     `New item${names.length > 1 ? 's' : ''} — will be added to your catalog: ${listed}. Tap Save again to confirm.`,
     'warn',
   )
-  markNewItems(itemTable())
   return false
 }
 
