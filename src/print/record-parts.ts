@@ -14,7 +14,7 @@ export type SeenOf<Name extends keyof Tables> = {
 export function recordHead(letterhead: Markup, kind: string, when?: string): Markup {
   return html`<div class="hdr">
       <div>${letterhead}<div class="muted">${kind}</div></div>
-      <div class="muted r">${when !== undefined && html`${when}<br>`}Printed ${fmtDate(new Date())}</div>
+      <div class="muted r" data-no-tr>${when !== undefined && html`${when}<br>`}Printed ${fmtDate(new Date())}</div>
     </div>`
 }
 
@@ -48,7 +48,7 @@ export function signedOff(person: string | Markup, at: string | null | undefined
   return html`${person}${at && html` <span class="muted">on ${fmtDate(at)}, ${fmtTime(at)}</span>`}`
 }
 
-export function signatureLines(one: string, other: string): Markup {
+export function signatureLines(one: string | Markup, other: string): Markup {
   return html`<div class="sign"><div>${one}</div><div data-no-tr>${other}</div></div>`
 }
 

@@ -61,6 +61,6 @@ export async function printStatement(
       <table><tbody><tr><th>Total billed</th><td>${money(billed)}</td><th>Paid</th><td>${money(paid)}</td><th>Outstanding</th><td><span class="tot">${money(out)}</span></td></tr></tbody></table>
       <h2>Invoices</h2>${recordTable({ heads: invoiceHeads, rows: invoices, none: 'No invoices' })}
       <h2>Estimates</h2>${recordTable({ heads: ['Estimate', 'Date', '#Amount', 'Status'], rows: estimates, none: 'No estimates' })}
-      ${signatureLines(`Questions? Contact ${name}`, `Statement date ${dayOn(settings, today10())}`)}`,
+      ${signatureLines(html`Questions? Contact <span data-no-tr>${name}</span>`, `Statement date ${dayOn(settings, today10())}`)}`,
   )
 }

@@ -53,14 +53,14 @@ export async function clientUpdate(
   // A mail comes on the business's paper already.
   const body = html`<div class="hdr">
       <div>${!mailed && header}<div class="muted">Weekly project update</div></div>
-      <div class="muted r">${jobName}<br>${fmtDate(start)} – ${fmtDate(now)}</div>
+      <div class="muted r" data-no-tr>${jobName}<br>${fmtDate(start)} – ${fmtDate(now)}</div>
     </div>
-    ${customer_name && html`<p class="muted">Prepared for ${customer_name}</p>`}
+    ${customer_name && html`<p class="muted">Prepared for <span data-no-tr>${customer_name}</span></p>`}
     <table style="border-collapse:collapse"><tbody>${facts.map(([label, value]) => value && fact(label as string, value))}</tbody></table>
     ${heading('Work completed this week')}
     ${work.length ? html`<ul>${work.map((line) => html`<li>${line}</li>`)}</ul>` : html`<p class="muted">No daily logs filed this week.</p>`}
     ${photos.length > 0 && html`${heading('Site photos')}<p>${photos.map((photo) => html`<img src="${photo}" alt="Site photo" style="max-width:100%;max-height:220px;margin:0 8px 8px 0"> `)}</p>`}
-    ${signatureLines(`Questions? Contact ${biz}`, `Update sent ${fmtDate(now)}`)}`
+    ${signatureLines(html`Questions? Contact <span data-no-tr>${biz}</span>`, `Update sent ${fmtDate(now)}`)}`
   return { biz, html: body.text, customer: customer_name ?? '', jobName }
 }
 

@@ -62,7 +62,7 @@ export async function printWorkOrderForClient(
   })
   printDocument(
     `${name} — Work order`,
-    html`${recordHead(header, 'Work order — authorization of extra work')}<h2>${order.title || 'Work order'}</h2>${facts}<h2>Work performed</h2>${lines}
+    html`${recordHead(header, 'Work order — authorization of extra work')}<h2 data-no-tr>${order.title || 'Work order'}</h2>${facts}<h2>Work performed</h2>${lines}
       ${proof}${signatureLines('Client / authorized by', 'Contractor')}`,
   )
 }

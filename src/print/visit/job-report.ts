@@ -82,7 +82,7 @@ async function jobReport(job: Job, owner: string | null | undefined, photosFor?:
   ]
   const kind = categoryLine(job)
   const body = html`<h2 style="margin:0;font-size:1.375rem">${label}</h2>
-    ${kind && html`<p class="paid"><b>${kind}</b></p>`}<p class="muted">${name}</p>
+    ${kind && html`<p class="paid"><b>${kind}</b></p>`}<p class="muted" data-no-tr>${name}</p>
     <table style="border-collapse:collapse"><tbody>${rows.map(([fact, value]) => value && row(fact as string, value))}</tbody></table>
     ${told('Condition on arrival', arrival_notes)}${told('Work performed', notes)}
     ${followup && html`<p style="margin:20px 0;padding:10px 14px;border:2px solid #b45309;border-radius:6px"><b>⚠ Follow-up needed</b>${followup_note && `: ${followup_note}`}</p>`}
