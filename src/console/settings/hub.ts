@@ -1,4 +1,5 @@
 import { localise } from '../../business/locale/countries'
+import { managesBusiness } from '../../business/managing'
 import { type SettingsRow, settingsOf } from '../../business/settings'
 import { publish, WF } from '../../core/namespace'
 import { say } from '../../core/page'
@@ -76,9 +77,10 @@ function show(business: string, element: HTMLElement): void {
   if (returned()) showSection('s-payments')
   const isClosed = WF.perm?.canMoney === false
   if (isClosed) say('set-msg', 'The owner, admins and the bookkeeper keep these settings.')
-  // The company profile opens when it has been read itself.
-  for (const fields of element.querySelectorAll<HTMLFieldSetElement>('fieldset:not(.company *)')) {
-    fields.disabled = isClosed
+  if (!managesBusiness()) say('pay-msg', 'The owner and admins decide where your customers pay.')
+  // The company profile opens when it has been read itself, and homeowners' work knows who may change it.
+  for (const fields of element.querySelectorAll<HTMLFieldSetElement>('fieldset:not(.company *, #s-homeowner *)')) {
+    fields.disabled = isClosed || (!managesBusiness() && fields.closest('#s-payments') !== null)
   }
 }
 

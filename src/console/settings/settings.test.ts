@@ -145,6 +145,7 @@ test('an invited bookkeeper signs up by the mailed link and gets her part of the
   await hers.getByRole('link', { name: 'Settings' }).click()
   await section(hers, 'Users')
   await hers.getByText('Only the account owner can manage users.').waitFor()
+  expect(await hers.locator('#stripe-connect-btn').isDisabled()).toBe(true)
   expect(await hers.locator('#users-form').isVisible()).toBe(false)
 
   await page.reload()
