@@ -234,12 +234,12 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
     const all = data
     await busy(control, async () => {
       try {
-        let answer: unknown
+        let isStored = false
         do {
           corrected.delete(control)
-          answer = await act(record, all, control)
+          if ((await act(record, all, control)) === true) isStored = true
         } while (corrected.has(control))
-        if (answer === true) await renewed(record)
+        if (isStored) await renewed(record)
       } catch (error) {
         toast(`That didn't work: ${explain((error as Error).message)}`)
       }
