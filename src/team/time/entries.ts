@@ -6,9 +6,9 @@ import { money } from '../../core/format'
 import { draw } from '../../core/html'
 import { makeButton } from '../../core/label'
 import { type Cell, downloadCSV } from '../../core/lists/csv'
-import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
+import { run } from '../../shell/areas'
 import { element, LOADING, manager, nameOf, refresh, renewShift, showFigure, teamView } from '../manager'
 import { drawSettings, wireSettings } from '../payroll/settings'
 import { nameEditors, readCrewTime, readShifts } from '../reading'
@@ -63,7 +63,7 @@ const time = teamView<Time>({
       handOut(data, 'No time entries to export.', (rows) => downloadCSV('wrenfold-timesheet.csv', rows)),
     print: (_id, data) =>
       handOut(data, 'No time entries in this range to print.', (rows) =>
-        WF._printTimesheet?.(rows, day('dateFrom'), day('dateTo'), manager.business),
+        run('_printTimesheet', rows, day('dateFrom'), day('dateTo'), manager.business),
       ),
   },
 })
@@ -77,6 +77,7 @@ function wire(): void {
   const csv = element('csvBtn')
   if (!csv) return
   csv.dataset.do = 'export'
+  addButton('print', 'print', '📄 Open timesheet', csv)
   if (approvesTime()) addButton('bulkappr', 'approve-all', '✓ Bulk approve period', csv)
 }
 
@@ -132,7 +133,6 @@ function drawTime(data: Time): void {
   showFigure('count', team.activeWk.length)
   drawZone()
   drawSettings()
-  offerPrint()
   if (crew) showCrew(crew, team)
   else showShifts(workOut(data))
 }
@@ -142,13 +142,6 @@ function drawZone(): void {
   const elsewhere = timeNote(settingsOf(manager.business))
   if (note) note.textContent = elsewhere
   if (note) note.hidden = !elsewhere
-}
-
-/** The page may get its printouts later than this view. */
-function offerPrint(): void {
-  const neighbour = $(`${manager.ids.csvBtn}-bulkappr`) ?? element('csvBtn')
-  const isOffered = $(`${manager.ids.csvBtn}-print`)
-  if (neighbour && !isOffered && WF._printTimesheet) addButton('print', 'print', '📄 Open timesheet', neighbour)
 }
 
 function showCrew(crew: CrewTime[], team: Team): void {

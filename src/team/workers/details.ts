@@ -5,7 +5,6 @@ import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { currencySign, displayName, today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
-import { WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { run } from '../../shell/areas'
 import { load, manager } from '../manager'
@@ -135,7 +134,6 @@ export function openWorkerDetails(person: Person): void {
   $('wd-save')!.hidden = !managesBusiness() && !mayPay()
   say('wd-msg')
   showSalary()
-  $('wd-record')!.hidden = !WF._printWorkerDoc
   void showResume(person.resume_path)
   $('wd-panel')!.hidden = false
   $('wd-title')!.focus({ preventScroll: true })
