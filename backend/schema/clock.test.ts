@@ -387,3 +387,18 @@ test('people see and confirm what they were paid, and nobody else’s', async ()
   const withdrawn = { return_requested_at: null, return_confirmed_at: null }
   expect(await rewrite(withdrawn, 'asked back')).toMatch(/Only the worker can say/)
 })
+
+test('the running shift of somebody who is archived ends, to be looked at and paid', async () => {
+  const hours = (ago: number) => new Date(Date.now() - ago * 3_600_000).toISOString()
+  const [running, forgotten] = [await shift('last day', hours(3), null), await shift('never ended', hours(60), null)]
+  const archived = backend.client('office').from('profiles').update({ active: false }).eq('id', idOf('crew'))
+  expect(await archived.select('active')).toMatchObject({ data: [{ active: false }] })
+  const length = async (id: string) => {
+    const { clock_in, clock_out, flagged_review } = await stored(id)
+    return [Math.round((clock_out - clock_in) / 3_600_000), flagged_review]
+  }
+  expect([await length(running), await length(forgotten)]).toEqual([
+    [3, true],
+    [12, true],
+  ])
+})
