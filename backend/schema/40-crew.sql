@@ -319,6 +319,9 @@ create table if not exists worker_tasks (
   created_at timestamptz not null default now(),
   foreign key (job_id, employer) references private.jobs (id, employer) on delete set null (job_id)
 );
+-- When the crew last said that it is done. A phone says so again after a lost answer, perhaps hours later: what was given back to it
+-- meanwhile stays open.
+alter table worker_tasks add column if not exists last_done timestamptz;
 create index if not exists worker_tasks_newest on worker_tasks (employer, created_at desc);
 create index if not exists worker_tasks_worker on worker_tasks (worker, created_at desc);
 create index if not exists worker_tasks_job on worker_tasks (job_id);
@@ -357,6 +360,7 @@ begin
   if new.status = old.status and (new.reviewed_at, new.reviewed_by) is distinct from (old.reviewed_at, old.reviewed_by) then
     return null;
   end if;
+  if new.status = 'done' and old.status <> 'done' and new.done_at <= old.last_done then return old; end if;
   if new.status = 'done' and new.completed_signed is distinct from false
     and exists (select from profiles where id = auth.uid() and is_apprentice)
   then
@@ -369,6 +373,7 @@ begin
   then
     raise exception 'Only the office or your crew lead can change this in your own task.' using errcode = '42501';
   end if;
+  if new.status = 'done' then new.last_done := greatest(new.last_done, new.done_at); end if;
   return new;
 end $$;
 create or replace trigger guard before update on worker_tasks for each row

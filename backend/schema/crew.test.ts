@@ -211,6 +211,15 @@ test('tasks: the crew does them, the lead verifies them, nobody verifies the own
   expect(await backend.sql('select completed_signed from worker_tasks where id = $1', [task!.id])).toEqual([
     { completed_signed: false },
   ])
+  // A phone says again after a lost answer what it has done. By then somebody may have given it back.
+  const doneAt = async (done_at: string) => {
+    expect(await update('crew', { status: 'done', done_at })).toBe(1)
+    return (await backend.sql('select status from worker_tasks where id = $1', [task!.id]))[0]!.status
+  }
+  expect(await doneAt('2026-03-02T10:00:00Z')).toBe('done')
+  await backend.sql(`update worker_tasks set status = 'open', done_at = null where id = $1`, [task!.id])
+  expect(await doneAt('2026-03-02T10:00:00Z')).toBe('open')
+  expect(await doneAt('2026-03-02T11:00:00Z')).toBe('done')
 })
 
 test('a drive is worth what the business pays, whatever the page says', async () => {

@@ -1832,6 +1832,7 @@ export interface Database {
         employer: string
         id: string
         job_id: string | null
+        last_done: string | null
         location: string | null
         origin: string | null
         photo_after: string | null

@@ -198,9 +198,10 @@ async function edit(task: Task): Promise<boolean> {
  */
 async function turn(task: Task): Promise<true> {
   const { id, status } = task
+  // What is done once more has to be looked at once more.
   const columns =
     status === 'done'
-      ? { status: 'open', done_at: null, done_by: null }
+      ? { status: 'open', done_at: null, done_by: null, reviewed_at: null, reviewed_by: null }
       : { status: 'done', done_at: new Date().toISOString(), done_by: actingPerson() }
   const changed = await hasChanged(
     supa.from('worker_tasks').update(columns).eq('id', id).eq('status', status).select('id'),

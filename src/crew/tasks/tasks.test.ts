@@ -111,6 +111,11 @@ test('a task goes from the office to a phone and back, and the next of a repeati
   expect(await backend.sql(`select due_date::text, status from worker_tasks where recurrence_rule = 'weekly'`)).toEqual(
     [{ due_date: day(12), status: 'open' }],
   )
+  // A review is of what was done until then.
+  await backend.sql(`update worker_tasks set reviewed_at = now() where status = 'done'`)
+  await office.locator('#wt-list').getByRole('button', { name: 'Reopen' }).click()
+  const reviewed = `select title from worker_tasks where status = 'done' or reviewed_at is not null`
+  await expect.poll(() => backend.sql(reviewed)).toEqual([])
 })
 
 test('a customer asks for something, the office sends an apprentice, and the work waits for a signature', async () => {
