@@ -89,15 +89,17 @@ function textOf(control: Control): string {
   return control.type === 'checkbox' ? String((control as HTMLInputElement).checked) : control.value
 }
 
+/** What stands in a field now is nothing that somebody would lose with the page. */
 function put(control: Control, value: unknown): void {
-  if (control.type === 'checkbox') {
-    ;(control as HTMLInputElement).checked = value === true
+  if (control instanceof HTMLInputElement && control.type === 'checkbox') {
+    control.defaultChecked = control.checked = value === true
     return
   }
   const text = String(value)
-  // What is stored may be on no list, and must not turn into something else.
-  if (control instanceof HTMLSelectElement && text && ![...control.options].some((option) => option.value === text)) {
-    control.add(new Option(text))
-  }
+  if (control instanceof HTMLSelectElement) {
+    // What is stored may be on no list, and must not turn into something else.
+    if (text && ![...control.options].some((option) => option.value === text)) control.add(new Option(text))
+    for (const option of control.options) option.defaultSelected = option.value === text
+  } else control.defaultValue = text
   control.value = text
 }

@@ -3,7 +3,7 @@ import { busy } from '../../core/busy'
 import { whyUnsaved } from '../../core/failure'
 import { $, say } from '../../core/page'
 import { followIndustry } from '../apply-settings'
-import { saveSettings } from '../settings-row'
+import { readSettings, saveSettings } from '../settings-row'
 import { settingsForm } from './form'
 
 const form = () => $<HTMLFormElement>('mod-form')!
@@ -24,7 +24,7 @@ export function unlock(): void {
 
 export function showModules(business: string): void {
   const hidden = settingsOf(business).hidden_modules ?? []
-  for (const box of boxes()) box.checked = !hidden.includes(box.dataset.mod!)
+  for (const box of boxes()) box.defaultChecked = box.checked = !hidden.includes(box.dataset.mod!)
 }
 
 export function wireModules(businessShown: () => string): void {
@@ -36,14 +36,16 @@ export function wireModules(businessShown: () => string): void {
 
 async function saveModules(business: string): Promise<void> {
   say('mod-msg', 'Saving…')
-  // What has no box here stays as it is.
+  const changed = boxes().filter(({ checked, defaultChecked }) => checked !== defaultChecked)
+  // The rest stays as others have chosen it by now.
+  await readSettings(business)
   const others = (settingsOf(business).hidden_modules ?? []).filter(
-    (view) => !boxes().some(({ dataset }) => dataset.mod === view),
+    (view) => !changed.some(({ dataset }) => dataset.mod === view),
   )
-  const unticked = boxes().filter(({ checked }) => !checked)
-  const hidden = [...others, ...unticked.map(({ dataset }) => dataset.mod!)]
+  const hidden = [...others, ...changed.filter(({ checked }) => !checked).map(({ dataset }) => dataset.mod!)]
   const { error } = await saveSettings(business, { hidden_modules: hidden })
   if (error) return say('mod-msg', whyUnsaved('choice', error), 'err')
+  showModules(business)
   window.__hideBase = hidden
   await followIndustry()
   say('mod-msg', 'Saved ✓ — refresh to update your menu.', 'ok')

@@ -37,6 +37,11 @@ test('any setting is found by a word, and saving it leaves all others as they ar
   await page.getByRole('button', { name: 'Save preferences' }).click()
   await page.getByText('numbering goes on as shown').waitFor()
   expect(await next.inputValue()).toBe('900')
+  // Nothing is left that a new release would have to wait for.
+  const typed = page.locator('#pref-form input, #pref-form textarea')
+  expect(
+    await typed.evaluateAll((all: HTMLInputElement[]) => all.filter((one) => one.value !== one.defaultValue)),
+  ).toEqual([])
 
   await page.getByLabel('Country & currency').selectOption('Ireland')
   await page.getByRole('button', { name: 'Save preferences' }).click()
@@ -71,6 +76,7 @@ test('an industry and hidden modules change the menu at once, and the books are 
   expect((await stored()).industry_pack).toBe('cleaning')
   await section(page, 'Modules & lock')
   await page.locator('#mod-form').getByLabel('Documents').uncheck()
+  await backend.sql(`update client_settings set hidden_modules = '{view-reports}' where client_id = $1`, [firm])
   await page.getByRole('button', { name: 'Save modules' }).click()
   await page.getByText('Saved ✓ — refresh to update your menu.').waitFor()
   const entry = (view: string) => page.locator(`.side-menu li:has(> [data-view="${view}"])`)
@@ -82,7 +88,7 @@ test('an industry and hidden modules change the menu at once, and the books are 
   await page.getByText('Books locked on/before 2025-12-31 ✓').waitFor()
   await page.getByRole('button', { name: 'Clear lock' }).click()
   await page.getByText('Lock cleared ✓').waitFor()
-  expect(await stored()).toMatchObject({ lock_date: null, hidden_modules: ['view-documents'] })
+  expect(await stored()).toMatchObject({ lock_date: null, hidden_modules: ['view-reports', 'view-documents'] })
 })
 
 test('lists keep what others add to them', async () => {
