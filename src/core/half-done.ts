@@ -32,6 +32,19 @@ export function unsentIn(part: Node): Field[] {
   return [...touched].filter((field) => part.contains(field) && field.type !== 'search' && isChanged(field))
 }
 
+/**
+ * For a form that keeps what it says once that is saved. The answer is called then: only what was entered since could still
+ * get lost with the page.
+ */
+export function sending(form: HTMLFormElement): () => void {
+  const sent = unsentIn(form).map((field) => [field, entryOf(field)] as const)
+  return () => {
+    for (const [field, entry] of sent) if (entryOf(field) === entry) touched.delete(field)
+  }
+}
+
+const entryOf = (field: Field) => ('checked' in field ? `${field.checked} ${field.value}` : field.value)
+
 /** The field that somebody is in. */
 export function fieldInUse(): Element | null {
   const field = document.activeElement

@@ -140,3 +140,24 @@ test('a choice that is changed while it is being saved is saved as it stands in 
   await select.press('ArrowDown')
   await expect.poll(() => page.evaluate(() => (window as any).saved)).toEqual(['Drill', 'Ladder'])
 })
+
+test('a new release waits for what somebody has entered until that is saved', async () => {
+  const page = await workbench(backend, { markup: '<form><input id="name"><input id="city"></form>' })
+  const waits = () => page.evaluate(async () => (await load('/src/core/half-done.ts')).isHalfDone())
+  const enter = async (field: string, text: string) => {
+    await page.fill(field, text)
+    await page.locator(field).blur()
+  }
+  expect(await waits()).toBe(false)
+  await enter('#name', 'Bow')
+  expect(await waits()).toBe(true)
+  await page.evaluate(async () => {
+    const { sending } = await load('/src/core/half-done.ts')
+    Object.assign(window, { stored: sending(document.querySelector('form')!) })
+  })
+  await enter('#city', 'Calgary')
+  await page.evaluate(() => (window as any).stored())
+  expect(await waits()).toBe(true)
+  await enter('#city', '')
+  expect(await waits()).toBe(false)
+})

@@ -4,6 +4,7 @@ import { salesTax } from '../../business/sales-tax'
 import { type SettingsRow, settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { whyUnsaved } from '../../core/failure'
+import { sending } from '../../core/half-done'
 import { draw, html } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
@@ -57,12 +58,14 @@ async function save(business: string): Promise<void> {
   say('cset-msg', 'Saving…')
   // Whatever is typed from now on stays.
   showNumbers(profile)
+  const areStored = sending(form())
   const { error } = await saveSettings(business, {
     ...Object.fromEntries(changed),
     ...(currency && { currency }),
     updated_at: new Date().toISOString(),
   })
   if (error) return say('cset-msg', whyUnsaved('company profile', error, 'Save'), 'err')
+  areStored()
   const isRenamed = profile.business_name !== shown.business_name
   Object.assign(shown, profile)
   const change = currency && ` Amounts are in ${currency} from now on; none was converted.`

@@ -1,6 +1,7 @@
 import { type SettingsRow, settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { whyUnsaved } from '../../core/failure'
+import { sending } from '../../core/half-done'
 import { $, say } from '../../core/page'
 import { readSettings, saveSettings } from '../settings-row'
 
@@ -52,6 +53,7 @@ export function settingsForm({ form, message, settings, complete, saved, refused
 
   async function save(): Promise<void> {
     say(message, 'Saving…')
+    const areStored = sending($<HTMLFormElement>(form)!)
     const entered = new Map(settings.map(({ field }) => [field, textOf($<Control>(field)!)]))
     const changes = settings.filter(({ field }) => entered.get(field) !== shown.get(field))
     const changed: Row = Object.fromEntries(
@@ -64,6 +66,7 @@ export function settingsForm({ form, message, settings, complete, saved, refused
     } catch (error) {
       return say(message, (error as Error).message, 'err')
     }
+    areStored()
     for (const [field, text] of entered) shown.set(field, text)
     // Others may have saved something too, and the next numbers are the database's to tell.
     await readSettings(business)
@@ -89,17 +92,15 @@ function textOf(control: Control): string {
   return control.type === 'checkbox' ? String((control as HTMLInputElement).checked) : control.value
 }
 
-/** What stands in a field now is nothing that somebody would lose with the page. */
 function put(control: Control, value: unknown): void {
-  if (control instanceof HTMLInputElement && control.type === 'checkbox') {
-    control.defaultChecked = control.checked = value === true
+  if (control.type === 'checkbox') {
+    ;(control as HTMLInputElement).checked = value === true
     return
   }
   const text = String(value)
-  if (control instanceof HTMLSelectElement) {
-    // What is stored may be on no list, and must not turn into something else.
-    if (text && ![...control.options].some((option) => option.value === text)) control.add(new Option(text))
-    for (const option of control.options) option.defaultSelected = option.value === text
-  } else control.defaultValue = text
+  // What is stored may be on no list, and must not turn into something else.
+  if (control instanceof HTMLSelectElement && text && ![...control.options].some((option) => option.value === text)) {
+    control.add(new Option(text))
+  }
   control.value = text
 }

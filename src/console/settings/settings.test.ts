@@ -37,11 +37,6 @@ test('any setting is found by a word, and saving it leaves all others as they ar
   await page.getByRole('button', { name: 'Save preferences' }).click()
   await page.getByText('numbering goes on as shown').waitFor()
   expect(await next.inputValue()).toBe('900')
-  // Nothing is left that a new release would have to wait for.
-  const typed = page.locator('#pref-form input, #pref-form textarea')
-  expect(
-    await typed.evaluateAll((all: HTMLInputElement[]) => all.filter((one) => one.value !== one.defaultValue)),
-  ).toEqual([])
 
   await page.getByLabel('Country & currency').selectOption('Ireland')
   await page.getByRole('button', { name: 'Save preferences' }).click()
