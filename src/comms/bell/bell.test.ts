@@ -22,8 +22,15 @@ test('the bell counts, leads to what it is about and marks it read; a link waits
   const unread = () => backend.sql('select from notifications where recipient = $1 and read_at is null', [idOf('crew')])
   await expect.poll(unread).toHaveLength(2)
   // What is read in the chat is read in the bell.
+  await page.evaluate(() => {
+    const toasts = new MutationObserver(
+      () => document.querySelector('#ntf-toast') && document.body.classList.add('told'),
+    )
+    toasts.observe(document.body, { childList: true })
+  })
   await office.rpc('chat_send', { p_channel: channel, p_body: 'Before noon' })
   await page.locator('#ntf-list', { hasText: 'Before noon' }).waitFor({ state: 'attached' })
+  expect(await page.locator('body.told').count()).toBe(0)
   await page.locator('#ntf-badge', { hasText: '2' }).waitFor({ state: 'attached' })
   await page.locator('#chat-x').click()
   await page.locator('#ntf-bell').click()

@@ -8,6 +8,7 @@ import { pause } from '../../core/pause'
 import { personOnDevice } from '../../core/person'
 import type { Database } from '../../core/tables'
 import { hearNews } from '../../core/up-to-date'
+import { chat } from '../chat/channels'
 import { follow, followLinks, navTo } from './links'
 
 type Notification = Database['public']['Tables']['notifications']['Row']
@@ -53,7 +54,9 @@ export async function initNotifications(person?: { id: string } | null): Promise
       if (items?.some(({ id }) => id === item.id)) return
       items = [item, ...(items ?? [])]
       redraw()
-      announce(item)
+      // What is said in an open conversation would cover it for a moment.
+      const [view, channel] = item.link?.split('/') ?? []
+      if (view !== 'view-messages' || !channel || !chat.isWatched(channel)) announce(item)
       tellViews([item])
     })
     .on<Notification>('postgres_changes', { event: 'UPDATE', ...mine }, ({ new: item }) => readElsewhere(item))

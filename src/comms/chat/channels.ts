@@ -13,6 +13,8 @@ export const chat = {
   started: undefined as Promise<void> | undefined,
   /** Whether the channels are known. */
   state: 'loading' as 'loading' | 'ready' | 'unread',
+  /** Whether somebody has this conversation before their eyes. */
+  isWatched: (_channel: string): boolean => false,
 }
 
 const listeners: (() => void)[] = []

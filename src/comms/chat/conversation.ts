@@ -28,6 +28,7 @@ export const conversation = {
   /** When the other one of two people last looked. */
   readAt: null as string | null,
 }
+chat.isWatched = (channel) => conversation.isWatched && channel === conversation.channel
 let stored: Stored[] = []
 let unsent: Message[] = []
 /** What the live feed has told since the conversation was last asked for: the answer may be from before. */
