@@ -289,12 +289,17 @@ create or replace function wf.active_led_jobs() returns uuid[] language sql stab
   select array(select id from jobs where active and id = any ((select wf.led_jobs())::uuid[]))
 $$;
 
--- Whose signatures the person collects on the jobs they lead: people sign under the record they sign in with, and whoever has left
--- never will.
+-- Whether somebody can open the app: who has no login signs on paper.
+create or replace function wf.uses_app(person uuid) returns boolean language sql stable security definer set search_path = public as $$
+  select exists (select from auth.users where id = person)
+$$;
+
+-- Who works on the jobs that the person leads, and whose signatures they collect there: people sign under the record they sign in
+-- with, and whoever has left never will.
 create or replace function wf.crew_crews(employer uuid, today date) returns jsonb language sql stable as $$
   select jsonb_build_object(
     'places', (select coalesce(jsonb_agg(c), '[]') from (
-      select distinct job_id, signer as worker from job_crew, wf.login_of(worker) signer
+      select distinct job_id, signer as worker, wf.uses_app(signer) as signs from job_crew, wf.login_of(worker) signer
       where job_id = any (led) and wf.name_of_leaver(signer) is null) c),
     'people', (select coalesce(jsonb_agg(to_jsonb(m) || jsonb_build_object('id', wf.login_of(id))), '[]') from crew_members(led) m))
   from wf.active_led_jobs() led

@@ -225,7 +225,8 @@ test('a lead collects the signatures of those who can sign, under the record the
   )
   const { crews } = (await backend.client('lead').rpc('crew_views', { p_parts: ['crews'], p_today: TODAY })).data as any
   const names = new Map(crews.people.map(({ id, full_name }: any) => [id, full_name]))
-  const signers = crews.places.flatMap(({ job_id, worker }: any) => (job_id === job ? worker : []))
+  const signers = crews.places.flatMap(({ job_id, worker, signs }: any) => (job_id === job && signs ? worker : []))
+  expect(crews.places, 'who has no login').toContainEqual(expect.objectContaining({ signs: false }))
   expect(signers).toContain(idOf('crew'))
   expect(signers.map((id: string) => names.get(id))).not.toContain('Gone')
   const { on_jobs, jobs } = (await backend.client('crew').rpc('crew_start')).data as any

@@ -123,8 +123,7 @@ test('a signature that the database refuses doesn’t show as given, and one tha
   await phone.getByText('You have read and signed this').waitFor()
 })
 
-test('a lead assesses the hazards, and submits them once the whole crew has signed', async () => {
-  await backend.sql('delete from job_crew where job_id = $1 and worker <> $2', [known.project.id, idOf('crew')])
+test('a lead assesses the hazards, and submits them once everybody has signed who uses the app', async () => {
   // Each visit is a job, and no address has room for all of them.
   await backend.sql(
     `insert into private.jobs (employer, name, lead_worker, work_done_at) select $1, 'Visit', $2, now() from generate_series(1, 250)`,

@@ -27,7 +27,7 @@ export interface Papers<Paper> {
 
 /** Who works on the jobs that the person leads. */
 export interface Crews {
-  places: { job_id: string; worker: string }[]
+  places: { job_id: string; worker: string; signs?: boolean }[]
   people: { id: string; full_name: string | null; business: string | null; trade: string | null }[]
   /** Without it nobody can say who still has to sign. */
   known: boolean

@@ -8,10 +8,18 @@ export function standingOf(acks: Ack[], worker: string): 'signed' | 'read' | 'ne
   return own.some(({ read_at }) => read_at) ? 'read' : 'new'
 }
 
-/** Whose signatures a lead collects: the crew's of the job and the own. Null when the crew can't be read. */
+/**
+ * Whose signatures a lead collects: the own, and those of the job's crew who use the app. Without the others, who can never sign
+ * there, nothing could be submitted. Null when the crew can't be read.
+ */
 export function signersOf(job: string | null, crews: Crews, lead: string): string[] | null {
   if (!crews.known) return null
-  return [...new Set([...crews.places.flatMap(({ job_id, worker }) => (job_id === job ? worker : [])), lead])]
+  return [
+    ...new Set([
+      ...crews.places.flatMap(({ job_id, worker, signs }) => (job_id === job && signs !== false ? worker : [])),
+      lead,
+    ]),
+  ]
 }
 
 export function unsignedOf(signers: string[], acks: Ack[]): string[] {
