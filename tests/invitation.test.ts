@@ -18,7 +18,7 @@ test('an invited crew member signs up through the mailed link and lands in the c
   await office.fill('#worker-email', ` ${email}`)
   await office.selectOption('#worker-trade', 'Plumber')
   await office.selectOption('#worker-level', 'Journeyman')
-  expect(await office.inputValue('#worker-rate')).toBe('40')
+  await expect.poll(() => office.inputValue('#worker-rate')).toBe('40')
   await office.click('#add-worker-form .btn')
   await office.getByText(`Invited ✓ — emailed sign-up instructions to ${email}`).waitFor()
   expect(await office.getAttribute('#txtinv a', 'href')).toContain(encodeURIComponent(`Sign in with ${email} here: `))

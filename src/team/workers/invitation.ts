@@ -10,7 +10,7 @@ import { pictured } from '../../core/label'
 import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
 import { element, load, manager } from '../manager'
-import { cardRate } from '../rates/cards'
+import { cardRate, readRates } from '../rates/cards'
 import { addManagedWorker } from './managed'
 
 /** The form that invites a crew member by e-mail, and the way in for those who won't use the app. */
@@ -43,13 +43,16 @@ function offerManagedWorker(form: HTMLFormElement): void {
 }
 
 /** Fills in what the business pays for the trade and level; without a card rate the field keeps what it holds. */
-function autoRate(): void {
-  const rate = rateOnCard()
-  if (rate !== undefined) element<HTMLInputElement>('rate')!.value = String(rate)
+async function autoRate(): Promise<void> {
+  const before = entered('rate')
+  const rate = await rateOnCard()
+  if (rate !== undefined && entered('rate') === before) element<HTMLInputElement>('rate')!.value = String(rate)
 }
 
-function rateOnCard(): number | undefined {
-  return cardRate(manager.team.rates, entered('trade'), entered('level'))
+/** Whoever fills in the form at once may be faster than the reading of the whole team. */
+async function rateOnCard(): Promise<number | undefined> {
+  const cards = manager.team.rates ?? (await readRates(manager.business))
+  return cardRate(cards, entered('trade'), entered('level'))
 }
 
 function entered(purpose: 'email' | 'trade' | 'level' | 'rate'): string {
@@ -67,7 +70,7 @@ async function invite(form: HTMLFormElement): Promise<void> {
     email,
     trade: entered('trade') || null,
     level: entered('level') || null,
-    pay_rate: entered('rate') ? Number(entered('rate')) : (rateOnCard() ?? null),
+    pay_rate: entered('rate') ? Number(entered('rate')) : ((await rateOnCard()) ?? null),
   })
   if (error) return say(element('inviteMsg'), whyUnsaved('invitation', error), 'err')
   form.reset()
