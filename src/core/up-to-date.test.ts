@@ -105,6 +105,8 @@ test('what is pressed beside a change that is still being read belongs to the re
   const told = () => page.evaluate(() => (window as any).bench.told)
   const answer = () => page.evaluate(() => (window as any).bench.answer())
   await press('Rename')
+  // A second press of a key reaches a button that is at work.
+  await page.getByRole('button', { name: 'Rename' }).dispatchEvent('click')
   await press('Say')
   expect(await told()).toEqual(['renamed Drill'])
   await answer()

@@ -221,6 +221,7 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
     const act = Object.hasOwn(respond, control.dataset.do!) && respond[control.dataset.do!]
     if (!act || data === undefined) return
     answered.add(event)
+    if (isBusy(control)) return void (event.type === 'change' && corrected.add(control))
     const record = control.closest<HTMLElement>('[data-id]')?.dataset.id ?? ''
     const change = changed.get(record)
     if (record && change && event.type === 'click') {
@@ -230,7 +231,6 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
         .find((next) => next.isEqualNode(control))
         ?.click()
     }
-    if (isBusy(control)) return void (event.type === 'change' && corrected.add(control))
     const all = data
     await busy(control, async () => {
       try {
