@@ -33,22 +33,34 @@ export function loggedOut(): Response {
   return Response.json({ message, code: 'logged_out' }, { status: UNKNOWN })
 }
 
-let renewed = Number.NEGATIVE_INFINITY
+let begun = Number.NEGATIVE_INFINITY
+let renewal: Promise<void> | undefined
 
 /** Another one for the same person. */
 async function newToken(auth: Auth, refused: string): Promise<string | null> {
+  const { session } = (await auth.getSession()).data
+  if (!session) return null
+  const isSame = session.access_token === refused
+  if (isSame) {
+    if (performance.now() - begun > PAUSE) {
+      begun = performance.now()
+      renewal = renew(auth, refused).catch(console.warn)
+    }
+    // Of several requests that are refused at once each gets the answer.
+    await renewal
+  }
+  // Somebody else may have signed in.
+  const person = isSame ? session.user.id : personIn(refused)
   const held = (await auth.getSession()).data.session
-  if (!held) return null
-  // Another request has renewed it by now, or somebody else has signed in.
-  if (held.access_token !== refused) return personIn(refused) === held.user.id ? held.access_token : null
-  if (performance.now() - renewed < PAUSE) return null
-  renewed = performance.now()
-  const { data, error } = await auth.refreshSession()
+  return held && held.access_token !== refused && held.user.id === person ? held.access_token : null
+}
+
+async function renew(auth: Auth, refused: string): Promise<void> {
+  const { error } = await auth.refreshSession()
   if (REFUSED.includes(error?.status ?? 0) && (await isStillHeld(auth, refused))) {
     // It was ended from another device. The client would go on with it until it runs out by the clock.
     await auth.signOut({ scope: 'local' })
   }
-  return data.session?.access_token ?? null
 }
 
 /** Another tab may have renewed the session at the same moment. */

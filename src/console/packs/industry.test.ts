@@ -55,6 +55,7 @@ test('the menu speaks the words of the trade, in whatever order industry and lan
   // A page that opened in another language knows the first words, too.
   await language.selectOption('fr')
   await page.reload()
+  await page.locator('#content:not([hidden])').waitFor()
   await expect.poll(() => customers.textContent()).toBe('<Customers>')
   await change(page, 'gc')
   await language.selectOption('en')

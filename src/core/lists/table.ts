@@ -147,7 +147,8 @@ export function table<Row extends { id: string }>(listed: Listed<Row>): Table<Ro
 
   async function readMore(): Promise<void> {
     const portion = self.data
-    if (!portion?.next) return
+    // Other rows are on their way, and what follows the present ones is not what people want to see.
+    if (!portion?.next || isNarrowing) return
     try {
       const { rows, next } = await source(self.business, { ...asked, after: portion.next, most: PORTION })
       // Whatever was read meanwhile is newer.

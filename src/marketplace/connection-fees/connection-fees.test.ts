@@ -32,7 +32,7 @@ test('fees are published behind the legal gate, and a business that agreed to ot
   await owner.getByRole('button', { name: 'Homeowner connections', exact: true }).click()
   await owner.getByText('The published fees have changed to v3.').waitFor()
   await owner.getByText('Accept homeowner connections').click()
-  await owner.getByText('schedule v3', { exact: false }).first().waitFor()
+  await owner.locator('#hoc-status', { hasText: 'schedule v3' }).waitFor()
   await owner.getByRole('button', { name: 'Withdraw' }).click()
   await owner.getByText('homeowners cannot send you jobs yet').waitFor()
   const agreed = await backend.sql(

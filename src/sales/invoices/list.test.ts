@@ -121,7 +121,7 @@ test('a list that can’t be read shows neither invoices nor sums, and one that 
   await page.unrouteAll()
   await page.getByRole('button', { name: 'Try again' }).click()
   await page.getByText('OPEN-1').waitFor()
-  expect(await page.getByText('could not be loaded').count()).toBe(0)
+  await page.getByText('could not be loaded').waitFor({ state: 'detached' })
 })
 
 test('an older answer never takes the place of a newer one', async () => {

@@ -96,6 +96,7 @@ test('who may not run payroll only looks at payments', async () => {
   await actions.waitFor()
   await page.evaluate(() => void (window.__canApprovePayroll = false))
   await actions.click()
+  await page.locator('.sheet').waitFor()
   expect(await page.locator('.sheet button').allTextContents()).toEqual([
     'Close',
     '🧾 View pay stub',

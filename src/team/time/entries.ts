@@ -59,10 +59,9 @@ const time = teamView<Time>({
     edit,
     delete: (id, { shifts }) => remove(shifts.find((shift) => shift.id === id)!),
     'approve-all': () => bulkApprove(range(), manager.team.nameOf.get(chosen ?? '')),
-    export: (_id, data) =>
-      handOut(data, 'No time entries to export.', (rows) => downloadCSV('wrenfold-timesheet.csv', rows)),
-    print: (_id, data) =>
-      handOut(data, 'No time entries in this range to print.', (rows) =>
+    export: () => handOut('No time entries to export.', (rows) => downloadCSV('wrenfold-timesheet.csv', rows)),
+    print: () =>
+      handOut('No time entries in this range to print.', (rows) =>
         run('_printTimesheet', rows, day('dateFrom'), day('dateTo'), manager.business),
       ),
   },
@@ -70,8 +69,8 @@ const time = teamView<Time>({
 
 function wire(): void {
   mountShifts()
-  element('dateFrom')?.addEventListener('change', time.load)
-  element('dateTo')?.addEventListener('change', time.load)
+  element('dateFrom')?.addEventListener('change', list)
+  element('dateTo')?.addEventListener('change', list)
   $('te-search')?.addEventListener('input', time.redraw)
   wireSettings()
   const csv = element('csvBtn')
@@ -94,7 +93,14 @@ async function choose(worker: string | null): Promise<void> {
   turnTo(worker)
   const panel = $('time-panel')
   if (panel && panel.getBoundingClientRect().top < 0) panel.scrollIntoView()
-  await time.load()
+  await list()
+}
+
+let listing: Promise<void> | undefined
+
+function list(): Promise<void> {
+  listing = time.load()
+  return listing
 }
 
 function turnTo(worker: string | null): void {
@@ -172,7 +178,10 @@ function day(purpose: 'dateFrom' | 'dateTo'): string {
 }
 
 /** Hands on the shifts that the view is about. Those of the whole crew are read for it. */
-async function handOut({ crew, shifts, team }: Time, none: string, give: (rows: Cell[][]) => unknown): Promise<void> {
+async function handOut(none: string, give: (rows: Cell[][]) => unknown): Promise<void> {
+  // Somebody may just have been chosen.
+  await listing
+  const { crew, shifts, team } = time.data!
   const { business } = manager
   const rules = settingsOf(business)
   const listed = crew ? await readShifts(business, range()).catch(() => null) : shifts

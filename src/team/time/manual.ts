@@ -43,8 +43,8 @@ export async function initManualTime(user: { id: string }): Promise<void> {
 async function offerWorkers(): Promise<void> {
   const select = $<HTMLSelectElement>('mt-worker')
   if (!select) return
-  const everybody = await readPeople(business).catch(() => null)
   say('mt-msg')
+  const everybody = await readPeople(business).catch(() => null)
   if (!everybody) {
     say('mt-msg', 'Your crew could not be loaded. Check your connection, then open this form again.', 'err')
   }
