@@ -31,6 +31,7 @@ test.each<[what: string, fields: SharedInvoice, shown: string[], missing: string
     ['Discount -$20.00 GST $9.00 PST (7%) $12.60 Shipping $5.00 Adjustment $-1.50 Total $200.00'],
     [],
   ],
+  ['a surcharge', { discount_amount: -10 }, ['Discount $10.00'], []],
   [
     'a credit in it',
     { amount: 188, sub_total: 200, gst_amount: -5, tax_2_amount: -7 },

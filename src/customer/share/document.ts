@@ -126,10 +126,11 @@ function lineRow(line: StoredLine): Markup {
 }
 
 function totals(invoice: SharedInvoice, company: Company): Markup {
-  const { discount_amount, gst_amount, tax_2_amount, shipping, adjustment, amount_paid } = invoice
+  const { gst_amount, tax_2_amount, shipping, adjustment, amount_paid } = invoice
+  const discount = Number(invoice.discount_amount)
   return html`<div class="totals">
     ${total('Sub total', invoice.sub_total)}
-    ${some(discount_amount) && html`<div><span>Discount</span><span>-${invMoney(discount_amount)}</span></div>`}
+    ${some(discount) && html`<div><span>Discount</span><span>${discount > 0 && '-'}${invMoney(Math.abs(discount))}</span></div>`}
     ${some(gst_amount) && total(taxName(invoice.tax_name || 'GST', company), gst_amount)}
     ${some(tax_2_amount) && total(taxName(invoice.tax_2_name || 'PST', company), tax_2_amount)}
     ${some(shipping) && total('Shipping', shipping)}

@@ -90,6 +90,7 @@ const INVOICES: [what: string, invoice: Invoice, shown: string[], missing: strin
     ['Discount (2%)'],
     ['Tax 2', 'Tax$'],
   ],
+  ['a surcharge', { discount_amount: -10, discount_pct: -10 }, ['Discount (-10%)$10.00'], []],
   [
     'a credit',
     { gst_amount: -5, tax_2_amount: -7, tax_total: -12, amount: -112 },

@@ -74,7 +74,7 @@ function totals(invoice: Invoice, settings: Settings): Markup {
   const how = method && ` (${[method, paid_on && dayOn(settings, paid_on)].filter(Boolean).join(' · ')})`
   return html`<div class="totals">
     ${row('Sub total', invoice.sub_total)}
-    ${discount !== 0 && html`<div><span>Discount${number(discount_pct) !== 0 && ` (${discount_pct}%)`}</span><span>-${invMoney(discount)}</span></div>`}
+    ${discount !== 0 && html`<div><span>Discount${number(discount_pct) !== 0 && ` (${discount_pct}%)`}</span><span>${discount > 0 && '-'}${invMoney(Math.abs(discount))}</span></div>`}
     ${gst !== 0 && row(taxName(invoice.tax_name || `GST (${number(invoice.gst_pct)}%)`, settings), gst)}
     ${some(Math.abs(second)) && row(invoice.tax_2_name || `Tax 2 (${number(invoice.tax_2_pct)}%)`, second)}
     ${some(older) && row('Tax', older)}
