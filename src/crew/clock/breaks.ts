@@ -17,6 +17,7 @@ export async function punchBreak(): Promise<void> {
     showClock()
     const { error } = await savePunch(_fullRow(shift))
     if (error) toast(`Couldn't update your break: ${error.message}`)
-    else void crew.refresh()
+    // The office may have ended the shift meanwhile.
+    void crew.refresh()
   })
 }

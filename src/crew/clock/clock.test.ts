@@ -392,6 +392,16 @@ test('a clock-in that the office’s system refuses later locks nobody out', asy
   expect(await shifts()).toMatchObject([{ cost_category: 'General', clock_out: null }])
 })
 
+test('a break in a shift that the office has ended and settled is refused, and the clock shows its end', async () => {
+  const page = await openClock({ expectedErrors: /403/ })
+  await page.locator('#clock-btn').click()
+  await page.getByText('Synced to office').waitFor()
+  await backend.sql('update time_entries set clock_out = now(), approved = true where worker = $1', [idOf('crew')])
+  await page.getByRole('button', { name: 'Start break' }).click()
+  await page.locator('.toast', { hasText: "Couldn't update your break: The office has already settled this" }).waitFor()
+  await status(page, "You're clocked out.")
+})
+
 test('shifts that an older backup lost are sent again, those that the office deleted are not', async () => {
   await backend.sql(
     `insert into time_entries (employer, worker, clock_in, clock_out) values ($1, $2, now() - interval '6 hours', now() - interval '2 hours')`,
