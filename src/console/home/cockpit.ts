@@ -6,7 +6,7 @@ import { readSettingsOf } from '../../business/read-settings'
 import { supa } from '../../core/client'
 import { currencySign, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
-import { publish, WF } from '../../core/namespace'
+import { publish } from '../../core/namespace'
 import { hasView } from '../../core/page'
 import { view } from '../../core/view'
 import { openView } from '../open-view'
@@ -109,14 +109,13 @@ function footer(place: string, label: string): Markup | false {
 }
 
 function crew(working: Figures['working']): Markup {
-  const canChat = 'openChatDM' in WF
   const rows = working.map(
     ({ worker, name, signsIn, job, hours, offSite }) => html`<li>
       <div><b>${name}</b>${job && ` · ${job}`}
         ${offSite && html`<span class="pill overdue">off-site clock-in</span>`}
         ${hours > 12 && html`<span class="pill unpaid">${fmtHrs(hours)}h — check clock-out</span>`}</div>
       <span class="num">${fmtHrs(hours)} h</span>
-      ${canChat && signsIn && html`<button type="button" class="mini icon-only" data-chat-dm="${worker}" title="Message" aria-label="Message ${name}"><i data-ic=chat></i></button>`}</li>`,
+      ${signsIn && html`<button type="button" class="mini icon-only" data-chat-dm="${worker}" title="Message" aria-label="Message ${name}"><i data-ic=chat></i></button>`}</li>`,
   )
   return html`<section class="panel">
     <header><h2><span class="pic">🟢 </span>On the clock now</h2><span class="muted">${working.length} working</span></header>

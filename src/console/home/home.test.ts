@@ -91,7 +91,6 @@ test('the command center counts cash, crew and jobs as the books do', async () =
     [idOf('crew'), firm],
   )
   const page = await openHome('bookkeeper')
-  await page.evaluate(() => Object.assign(window.WF, { openChatDM() {} }))
   await page.getByRole('link', { name: 'Command center' }).click()
   await page.getByRole('heading', { name: 'On the clock now' }).waitFor()
   expect(await figures(page, '#cmd-root')).toMatchObject({
