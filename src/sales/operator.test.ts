@@ -98,4 +98,11 @@ test('an expense that moves to another business takes its receipt along and leav
   expect(await backend.sql(`select name from storage.objects where name like '%bill.pdf'`)).toEqual([
     { name: (await now()).receipt_path },
   ])
+
+  await page.evaluate((other) => {
+    window.__clientSettings![other]!.currency = 'EUR'
+  }, otherFirm)
+  await page.click('text=← Back to list')
+  await page.locator(`#exp-list [data-id="${expense!.id}"]`).getByRole('button', { name: 'Delete' }).click()
+  expect(await page.getByRole('dialog').innerText()).toContain('€')
 })

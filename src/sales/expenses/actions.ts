@@ -1,13 +1,13 @@
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { fmtDate, money } from '../../core/format'
+import { fmtDate } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import type { Portion } from '../../core/lists/portions'
 import type { Listed } from '../../core/lists/table'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
-import type { Expense, WholeExpense } from './expense'
+import { amountOf, type Expense, type WholeExpense } from './expense'
 import { cancelEdit, copyExpense, editExpense, writing } from './form'
 import { wholeExpense } from './reading'
 import { openReceipt } from './receipt'
@@ -45,8 +45,8 @@ export const ACTIONS: Actions = {
 
 /** How a question names an expense: "Bow River Fuel · $94.10 · Dec 21, 2026". */
 function called(id: string, { rows }: Portion<Expense>): string {
-  const { vendor, amount, spent_on } = rows.find((expense) => expense.id === id)!
-  return [vendor, money(amount), fmtDate(spent_on)].filter(Boolean).join(' · ')
+  const expense = rows.find((row) => row.id === id)!
+  return [expense.vendor, amountOf(expense), fmtDate(expense.spent_on)].filter(Boolean).join(' · ')
 }
 
 const gone = (id: string) => supa.from('expenses').delete().eq('id', id)

@@ -1,4 +1,8 @@
+import { inCurrencyOf } from '../../business/locale/countries'
+import { settingsOf } from '../../business/settings'
+import { money } from '../../core/format'
 import type { Database } from '../../core/tables'
+import { desk } from './desk'
 
 export type WholeExpense = Database['public']['Tables']['expenses']['Row']
 
@@ -24,3 +28,8 @@ export type Expense = Pick<
 
 /** A receipt from the field is no expense until the office agrees. */
 export const isPending = ({ approved }: Pick<Expense, 'approved'>): boolean => approved === false
+
+/** Each business that the operator sees has its own currency. */
+export function amountOf({ amount, client_id }: Expense): string {
+  return desk.businesses ? inCurrencyOf(settingsOf(client_id), () => money(amount)) : money(amount)
+}

@@ -1,7 +1,5 @@
-import { inCurrencyOf } from '../../business/locale/countries'
-import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
-import { fmtDate, money } from '../../core/format'
+import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { stored } from '../../core/lists/portions'
@@ -10,7 +8,7 @@ import { $ } from '../../core/page'
 import { run } from '../../shell/areas'
 import { ACTIONS } from './actions'
 import { desk, idOf } from './desk'
-import { type Expense, isPending } from './expense'
+import { amountOf, type Expense, isPending } from './expense'
 
 const isOperator = () => desk.businesses !== null
 /** Whether to approve an expense is the business's own concern. */
@@ -42,11 +40,6 @@ export const expenses = table<Expense>({
   respond: ACTIONS,
   changed: follow,
 })
-
-/** Each business that the operator sees has its own currency. */
-function amountOf({ amount, client_id }: Expense): string {
-  return isOperator() ? inCurrencyOf(settingsOf(client_id), () => money(amount)) : money(amount)
-}
 
 /** After a change the overview's sums and charts are as old as the list was. */
 function follow(business: string): void {
