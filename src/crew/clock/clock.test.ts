@@ -396,7 +396,10 @@ test('a break in a shift that the office has ended and settled is refused, and t
   const page = await openClock({ expectedErrors: /403/ })
   await page.locator('#clock-btn').click()
   await page.getByText('Synced to office').waitFor()
-  await backend.sql('update time_entries set clock_out = now(), approved = true where worker = $1', [idOf('crew')])
+  await page.route('**/rest/v1/time_entries*', async (route) => {
+    await backend.sql('update time_entries set clock_out = now(), approved = true where worker = $1', [idOf('crew')])
+    await route.continue()
+  })
   await page.getByRole('button', { name: 'Start break' }).click()
   await page.locator('.toast', { hasText: "Couldn't update your break: The office has already settled this" }).waitFor()
   await status(page, "You're clocked out.")
