@@ -32,6 +32,8 @@ async function keepPress(coming: Promise<void>): Promise<void> {
     const button = (event.target as Element).closest<HTMLElement>('.view button')
     if (!button || FIRST_VIEWS.includes(button.closest('.view')!.id)) return
     event.stopPropagation()
+    // Nor is its form sent yet: it would be once more with the press.
+    event.preventDefault()
     pressed = button
   }
   document.addEventListener('click', hold, true)
