@@ -66,14 +66,14 @@ language sql security definer set search_path = public as $$
   where offer.id is not null
 $$;
 
--- The invoice that asks for a one-time visit: its own, or that of the estimate which it was planned from. Where other visits closed the
+-- The invoice that asks for a one-time visit: its own, or that of the estimate which it was planned from. Where other work closed the
 -- estimate, this one is billed with it as long as nothing of the price is left.
 create or replace function wf.invoice_of_job(job uuid) returns uuid language sql stable as $$
   select coalesce(
     (select invoice_id from public.billed_items where kind = 'job' and record = job and stands),
     (select b.invoice_id from private.jobs j join public.billed_items b on b.record = j.source_estimate_id
       join public.estimates e on e.id = b.record
-      where j.id = job and b.kind = 'estimate' and b.stands and (not wf.is_for_visits(b.invoice_id) or wf.left_of_estimate(e) < 0.005)))
+      where j.id = job and b.kind = 'estimate' and b.stands and (not wf.is_for_work(b.invoice_id) or wf.left_of_estimate(e) < 0.005)))
 $$;
 
 -- The invoices of some one-time visits, for who may read them.

@@ -16,6 +16,9 @@ create or replace function wf.take_up_billing() returns void language plpgsql se
 begin
   alter table billed_items disable trigger user;
   alter table invoices disable trigger user;
+  -- Older releases booked a draw to every project of its name.
+  delete from billed_items b using invoices i where i.id = invoice_id and kind = 'draw' and record <> job_id
+    and exists (select from billed_items own where own.invoice_id = i.id and own.kind = 'draw' and own.record = job_id);
   insert into billed_items (invoice_id, owner, kind, record, line, amount, stands)
   select distinct on (kind, record, line, case when kind in ('deposit', 'draw') then i.id end)
     i.id, i.owner, kind, record, line, round(coalesce(old.amount, wf.net_of(i)), 2), i.status not in ('void', 'cancelled')
@@ -35,7 +38,8 @@ begin
       on e.owner = d.owner and e.number = substring(d.line_items -> 0 ->> 'desc' from '^Deposit — .* of estimate (.+)$')
     union all
     select d.id, 'draw', j.id, '', null from invoices d join private.jobs j
-      on j.employer = d.owner and j.name = substring(d.subject from '^Progress draw — (.+)$')
+      -- two projects may have one name
+      on j.employer = d.owner and j.name = substring(d.subject from '^Progress draw — (.+)$') and j.id = coalesce(d.job_id, j.id)
     union all
     select x.id, 'change_order', c.id, '', c.amount from invoices x join private.change_orders c on c.employer = x.owner
       and c.status = 'invoiced' and c.title = substring(x.line_items -> 0 ->> 'desc' from '^Change order — (.+)$')
@@ -53,12 +57,24 @@ begin
     and wf.invoice_of_job(j.id) is null
   order by j.id, i.created_at;
   alter table billed_items enable trigger user;
-  -- What the invoice of a visit asks for can't be drawn, once extra work makes a project of it.
+  -- What the invoice of a visit asks for can't be drawn, once extra work makes a project of it. The rest of its contract can.
   insert into billed_items (invoice_id, owner, kind, record, amount, stands)
-  select invoice_id, owner, 'draw', j.id, greatest(j.contract_value - wf.billed_of('{draw}', j.id) - (select coalesce(sum(amount), 0)
-    from private.change_orders where job_id = j.id and status in ('approved', 'invoiced') and decided_at is not null), 0), stands
+  select invoice_id, owner, 'draw', j.id, greatest(0, least(b.amount, coalesce(j.contract_value, 0) - wf.billed_of('{draw}', j.id)
+    - (select coalesce(sum(amount), 0) from private.change_orders
+      where job_id = j.id and status in ('approved', 'invoiced') and decided_at is not null))), stands
   from billed_items b join private.jobs j on j.id = record
-  where kind = 'job' and not exists (select from billed_items d where d.invoice_id = b.invoice_id and d.record = b.record and d.kind = 'draw');
+  where kind = 'job' and visit_no is not null
+    and not exists (select from billed_items d where d.invoice_id = b.invoice_id and d.record = b.record and d.kind = 'draw');
+  -- What visits have taken off of an estimate isn't taken off again.
+  insert into billed_items (invoice_id, owner, kind, record, stands)
+  select distinct b.invoice_id, b.owner, 'deposit', offer, stands
+  from billed_items b join invoices i on i.id = invoice_id and less_billed > 0 cross join lateral (
+    select source_estimate_id from private.jobs where b.kind = 'job' and id = b.record
+    union all
+    select source_estimate_id from service_visits v join private.service_schedules s on s.id = schedule_id where b.kind = 'visit' and v.id = b.record
+  ) planned (offer)
+  where offer is not null
+    and not exists (select from billed_items e where e.invoice_id = b.invoice_id and e.record = offer and e.kind in ('deposit', 'estimate'));
   alter table invoices enable trigger user;
   update private.change_orders c set billed_amount = wf.billed_of('{change_order}', id)
   where status = 'invoiced' and billed_amount = 0 and exists (select from billed_items where record = c.id and kind = 'change_order' and stands);

@@ -464,6 +464,9 @@ test('what was billed before there was a book is taken into it, once, and is fre
   await put('invoices', { id: draw, owner: firm, subject: 'Progress draw — Old barn', amount: 400 })
   const visit = await job({ scheduled_date: '2026-03-02' })
   const ofVisit = await put('invoices', { owner: firm, number: 'OLD-2', amount: 100, job_id: visit })
+  // Somebody has told what they did on a project, one of whose invoices was written by hand.
+  const barn = await job({ name: 'New barn', contract_value: 1000, work_done_at: '2026-03-02' })
+  await put('invoices', { owner: firm, number: 'OLD-3', amount: 100, job_id: barn })
   // It has become a project since, whose extra work has an invoice of its own.
   const railing = { employer: firm, job_id: visit, title: 'Railing', amount: 50, status: 'pending_client' }
   const extra = await put('private.change_orders', railing)
@@ -482,10 +485,11 @@ test('what was billed before there was a book is taken into it, once, and is fre
   for (const _time of ['first', 'again']) {
     await backend.sql('select wf.take_up_billing()')
     expect(await booked()).toEqual(expected)
+    await job({ name: 'Old barn' })
   }
   const drawn = async (id: string) =>
     (await backend.sql('select drawn_amount::int as drawn from private.jobs where id = $1', [id]))[0]!.drawn
-  expect([await drawn(project), await drawn(visit)]).toEqual([400, 150])
+  expect([await drawn(project), await drawn(visit), await drawn(barn)]).toEqual([400, 150, 0])
   await backend.sql('delete from invoices where id = any ($1)', [[invoice, draw, ofVisit]])
   expect([await drawn(project), await drawn(visit)]).toEqual([0, 50])
   expect(await backend.sql('select billed from expenses where id = $1', [bought])).toEqual([{ billed: false }])
@@ -548,7 +552,13 @@ test('what an estimate’s invoice asked for is taken off the work once, be it v
     const record = await put('service_visits', { employer: firm, schedule_id, visit_date, status: 'done' })
     return due((invoice) => KINDS['service visit']!.bill(record, invoice))
   }
-  expect([await visit('2026-03-02'), await visit('2026-03-09'), await visit('2026-03-16')]).toEqual([0, 105, 105])
+  expect(await visit('2026-03-02')).toBe(0)
+  // Older releases didn't note what the invoice of a visit had taken off.
+  await backend.sql(`delete from billed_items where kind = 'deposit' and amount = 0 and record = $1`, [
+    plan.source_estimate_id,
+  ])
+  await backend.sql('select wf.take_up_billing()')
+  expect([await visit('2026-03-09'), await visit('2026-03-16')]).toEqual([105, 105])
 
   const project = await job({
     scheduled_date: '2026-03-02',
