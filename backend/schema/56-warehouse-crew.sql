@@ -39,16 +39,19 @@ declare
 begin
   select * into member from warehouse_staff where id = p_staff and active for update;
   perform wf.require(member.employer, 'work');
-  if exists (select from warehouse_shifts where staff_id = p_staff and clock_out is null) then
+  if wf.name_of_leaver(member.user_id) is not null then
+    raise exception '% is archived. Restore them in Team first.', member.name using errcode = '42501';
+  elsif exists (select from warehouse_shifts where staff_id = p_staff and clock_out is null) then
     raise exception '% is on shift already.', member.name using errcode = '42501';
   end if;
   insert into warehouse_shifts (employer, staff_id, person_id, location_id) values (member.employer, p_staff, member.user_id, p_location);
 end $$;
 
--- Nobody can end the shift of somebody who has left the roster, so it ends with their place there.
+-- Nobody can end the shift of somebody who has left the roster, so it ends with their place there. A forgotten one is over after
+-- twelve hours, as on the crew's clock.
 create or replace function wf.end_last_shift() returns trigger language plpgsql security definer set search_path = public as $$
 begin
-  update warehouse_shifts set clock_out = now() where staff_id = new.id and clock_out is null;
+  update warehouse_shifts set clock_out = least(now(), clock_in + interval '12 hours') where staff_id = new.id and clock_out is null;
   return null;
 end $$;
 create or replace trigger end_last_shift after update of active on warehouse_staff for each row
@@ -57,11 +60,13 @@ create or replace trigger end_last_shift after update of active on warehouse_sta
 -- Whoever is archived is off the roster until they come back: nobody gives them a delivery, or could end their shift.
 create or replace function wf.end_leavers_shift() returns trigger language plpgsql security definer set search_path = public as $$
 begin
-  update warehouse_shifts set clock_out = now() where person_id = new.id and clock_out is null;
+  update warehouse_shifts set clock_out = least(now(), clock_in + interval '12 hours') where person_id = new.id and clock_out is null;
   return null;
 end $$;
 create or replace trigger end_warehouse_shift after update of active on private.profiles for each row
   when (old.active is not false and not new.active) execute function wf.end_leavers_shift();
+update warehouse_shifts set clock_out = least(now(), clock_in + interval '12 hours')
+from private.profiles p where p.id = person_id and not p.active and clock_out is null;
 
 create or replace function clock_out_staff(p_staff uuid) returns void language plpgsql security definer set search_path = public as $$
 begin
