@@ -393,7 +393,8 @@ end $$;
 create or replace trigger tell_worker after insert on worker_tasks for each row
   when (new.status in ('open', 'in_progress')) execute function wf.tell_worker();
 create or replace trigger tell_next_worker after update on worker_tasks for each row
-  when (new.worker is distinct from old.worker and new.status in ('open', 'in_progress'))
+  when (new.worker is distinct from old.worker and new.worker is distinct from wf.login_of(old.worker)
+    and new.status in ('open', 'in_progress'))
   execute function wf.tell_worker();
 
 -- Certificates that crew members keep of themselves.
