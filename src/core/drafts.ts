@@ -103,9 +103,9 @@ export function draftsOf<Draft>({ prefix, table, called, business, isNew, read, 
     $(`${prefix}-draft-resume`)!.addEventListener('click', () => {
       // What was typed meanwhile is a document of its own.
       keepDraft()
+      restore(stored)
       form = stored.form
       offerOther()
-      restore(stored)
       const line = bar().parentElement!.querySelector<HTMLElement>('.ib-d')
       ;(line ?? first())?.focus()
     })

@@ -37,6 +37,8 @@ export function cancelEdit(): void {
 export function editExpense(expense: WholeExpense): void {
   fill(expense)
   writing.edited = expense
+  const unfinished = $(idOf('draftbar'))
+  if (unfinished) unfinished.hidden = true
   $(idOf('title'))!.textContent = 'Edit expense'
   $(idOf('submit'))!.textContent = 'Update expense'
   $(idOf('cancel'))!.hidden = false

@@ -2,7 +2,7 @@ import { busy } from '../../core/busy'
 import { $, say } from '../../core/page'
 import { lazyView } from '../../core/views'
 import { mountCustomerPicker } from '../pickers/customers'
-import { keepDraft, offerWritten, watchDraft } from './autosave'
+import { keepDraft, offerDraft, offerWritten, watchDraft } from './autosave'
 import { offerCategories } from './categories'
 import { business, desk, idOf } from './desk'
 import { beginNew, cancelEdit, expenseForm, writing } from './form'
@@ -46,6 +46,8 @@ function wire(form: HTMLFormElement): void {
   form.addEventListener('reset', () => {
     keepDraft()
     beginNew()
+    // What was half written isn't overwritten by what comes next.
+    if (!desk.businesses) offerDraft()
   })
   form.addEventListener('submit', (event) => {
     event.preventDefault()
