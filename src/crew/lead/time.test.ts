@@ -68,4 +68,21 @@ test('approving settles nothing that a worker has asked for since the lead looke
     { approved: false, flagged_review: true },
     { approved: true, flagged_review: false },
   ])
+
+  // Nor hours that the office has corrected.
+  await add(78)
+  const oldest = (change: string) =>
+    backend.sql(`update time_entries set ${change} where clock_in < now() - interval '70 hours'`)
+  await oldest(`task_notes = 'Poured the slab'`)
+  await page.reload()
+  const row = page.locator('#crewtime-list tr', { hasText: 'Poured the slab' })
+  await row.getByRole('button', { name: 'Approve' }).waitFor()
+  await oldest(`clock_out = clock_out - interval '2 hours'`)
+  await row.getByRole('button', { name: 'Approve' }).click()
+  await page.getByText('Nothing was changed').waitFor()
+  expect(await backend.sql('select approved from time_entries order by clock_in limit 1')).toEqual([
+    { approved: false },
+  ])
+  await row.getByRole('button', { name: 'Approve' }).click()
+  await row.getByText('approved').waitFor()
 })

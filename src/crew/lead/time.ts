@@ -146,9 +146,12 @@ async function approve(id: string): Promise<void> {
 async function setApproved(shifts: Shift[]): Promise<void> {
   const approval = approvalBy(crew.user.id)
   const isQuestioned = shifts.some(({ flagged_review }) => flagged_review)
+  const [{ clock_in, clock_out } = {}, ...more] = shifts
   const write = (ids: string[]) => {
     const pending = supa.from('time_entries').update(approval).in('id', ids).not('clock_out', 'is', null)
-    const unapproved = pending.eq('approved', false)
+    // Hours are approved as they were seen: the office may have corrected them meanwhile.
+    const seen = more.length ? pending : pending.eq('clock_in', clock_in!).eq('clock_out', clock_out!)
+    const unapproved = seen.eq('approved', false)
     // An approval settles what a shift is flagged for: that must have been seen.
     return (isQuestioned ? unapproved : unapproved.not('flagged_review', 'is', true)).select('id')
   }
