@@ -1,4 +1,5 @@
 import { logAudit } from '../../business/audit'
+import { custIdFor } from '../../business/customers/customers'
 import { busy } from '../../core/busy'
 import { textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
@@ -75,6 +76,7 @@ async function addProject(form: HTMLFormElement): Promise<void> {
   const lead = entered(ids.jobWorker)
   const address = entered(ids.jobAddr) || null
   const kind = entered('jb-worktype')
+  const picked = $('jb-gc')?.dataset.custId
   const { error, id: stored } = await saveNew('jobs', {
     id,
     employer: business,
@@ -84,7 +86,7 @@ async function addProject(form: HTMLFormElement): Promise<void> {
     budget_hours: numberIn(ids.jobBudget),
     geofence_radius_m: numberIn(ids.jobRadius),
     customer_name: entered('jb-gc') || null,
-    customer_id: $('jb-gc')?.dataset.custId || null,
+    customer_id: picked ? await custIdFor(business, entered('jb-gc'), picked) : null,
     ...(entered('jb-contract') && { contract_value: numberIn('jb-contract') ?? 0 }),
     status: entered('jb-status') || 'Active',
     start_date: entered('jb-start') || null,

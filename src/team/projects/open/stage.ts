@@ -75,7 +75,7 @@ Object.assign(actions, {
 /** The customer that the field names: the one chosen, else the one of that name, who is made if need be. */
 async function customerMeant(): Promise<string | null> {
   const { value, dataset } = inputOf('jd-customer')
-  return dataset.custId || custIdFor(projects.business, value)
+  return custIdFor(projects.business, value, dataset.custId)
 }
 
 /** Tells how something went, also when somebody has gone on to another project by then. */
