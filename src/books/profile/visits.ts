@@ -35,7 +35,7 @@ function serviceRow(visit: ServiceVisit, { schedules }: Account): Markup {
     <td><span class="pill ${TONES[status] ?? 'unpaid'}">${status}</span></td>
     <td><div class="acts">
       ${(visit.photo || visit.photo_before) && camera('service-photo')}
-      ${WF._printVisitDoc && button('service-record', 'Print the visit record', html`Record`)}
+      ${button('service-record', 'Print the visit record', html`Record`)}
     </div></td>
   </tr>`
 }

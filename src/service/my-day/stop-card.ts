@@ -51,7 +51,7 @@ function actions(status: string, next: boolean): Markup {
   const undo = (label: string) => html`<button type="button" class="btn quiet" data-do="undo">${label}</button>`
   switch (status) {
     case 'done':
-      return html`${WF._printVisitDoc && html`<button type="button" class="btn quiet" data-do="record"><i data-ic=print></i>Record</button>`}${undo('Undo')}`
+      return html`<button type="button" class="btn quiet" data-do="record"><i data-ic=print></i>Record</button>${undo('Undo')}`
     case 'skipped':
       return undo('Undo')
     case 'started':
