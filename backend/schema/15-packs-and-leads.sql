@@ -108,15 +108,16 @@ begin
 end $$;
 
 -- Makes a job of what somebody asked for, once: with the customer, the address, the request's words and the kind of work.
--- `p` holds what the office decided. A project starts at the first stage of the pipeline and has no date.
+-- `p` holds what the office decided. A project starts at the first stage of the pipeline and has no date. Sent again under the id
+-- that the page has given it, because the answer got lost, it is the same job, as it was entered last.
 create or replace function open_lead_as_job(p_source text, p_id uuid, p jsonb) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   lead record;
   kind record;
-  opened text;
+  opened record;
   buyer uuid;
-  job uuid;
+  job uuid := coalesce((p ->> 'id')::uuid, gen_random_uuid());
   category text;
   title text := left(trim(p ->> 'name'), 300);
   worker uuid := nullif(p ->> 'worker', '')::uuid;
@@ -136,8 +137,8 @@ begin
   if lead.business is null then raise exception 'This request no longer exists. Reload the page to see which are left.'; end if;
   perform wf.require(lead.business, 'work');
   if not lead.unlocked then raise exception 'The homeowner''s contact is locked until the connection fee is settled.'; end if;
-  select name into opened from private.jobs where employer = lead.business and p_id in (source_quote_id, source_connection_id) limit 1;
-  if found then raise exception 'This request has already been opened as the job "%".', opened; end if;
+  select id, name into opened from private.jobs where employer = lead.business and p_id in (source_quote_id, source_connection_id) limit 1;
+  if opened.id <> job then raise exception 'This request has already been opened as the job "%".', opened.name; end if;
   if coalesce(title, '') = '' then raise exception 'Job name is required.'; end if;
   if worker is not null and not wf.works_for(worker, lead.business) then
     raise exception 'The chosen crew member doesn''t work for this business.';
@@ -147,19 +148,30 @@ begin
   category := kind.trade_en || case when kind.key = 'other' then '' else ' — ' || kind.label_en end;
   if kind.id is null then select key, label_en into kind.trade_key, category from marketplace_trades where key = p ->> 'trade_key'; end if;
 
+  if opened.id is not null then
+    update private.jobs set name = title, address = nullif(trim(p ->> 'address'), ''), lead_worker = worker,
+      scheduled_date = case when not project then nullif(p ->> 'date', '')::date end,
+      scheduled_start_time = case when not project then nullif(p ->> 'start', '') end,
+      scheduled_end_time = case when not project then nullif(p ->> 'end', '') end,
+      trade_key = kind.trade_key, trade_service_id = kind.id, classified_by = case when kind.id is not null then 'human' end
+    where id = job;
+    -- A date that comes later makes a project of it. Here it was meant from the start.
+    update private.jobs set status = case when project then 'Active' end, phase = case when project then 1 end where id = job;
+    return jsonb_build_object('id', job, 'name', title, 'project', project, 'category', category);
+  end if;
+
   select id into buyer from wf.customer_for(lead.business, lead.name, lead.email, lead.phone, lead.address);
 
-  insert into private.jobs (employer, name, customer_id, customer_name, address, notes, lead_worker, status, phase,
+  insert into private.jobs (id, employer, name, customer_id, customer_name, address, notes, lead_worker, status, phase,
     scheduled_date, scheduled_start_time, scheduled_end_time, trade_key, trade_service_id, classified_by,
     source_quote_id, source_connection_id, homeowner_code)
-  select lead.business, title, buyer, c.name, nullif(trim(p ->> 'address'), ''), lead.wishes, worker,
+  select job, lead.business, title, buyer, c.name, nullif(trim(p ->> 'address'), ''), lead.wishes, worker,
     case when project then 'Active' end, case when project then 1 end,
     case when not project then nullif(p ->> 'date', '')::date end,
     case when not project then nullif(p ->> 'start', '') end, case when not project then nullif(p ->> 'end', '') end,
     kind.trade_key, kind.id, case when kind.id is not null then 'human' end,
     case when p_source = 'quote' then p_id end, case when p_source = 'marketplace' then p_id end, lead.homeowner_code
-  from customers c where c.id = buyer
-  returning id into job;
+  from customers c where c.id = buyer;
   update quote_requests set status = 'quoted' where id = p_id;
   return jsonb_build_object('id', job, 'name', title, 'project', project, 'category', category);
 end $$;

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { beforeAll, expect, test } from 'vitest'
 import { startBackend, type TestBackend } from '../../tests/backend'
 import { firm, idOf, known, otherFirm } from '../seed/world'
@@ -90,6 +91,22 @@ test('a project starts at the first stage without a date, for the customer the b
     [lead('Mei-Ling Chow')],
   )
   expect(job).toEqual({ customer_id: known.customer.id, phase: 1, scheduled_date: null, classified_by: null })
+})
+
+test('a job whose answer got lost is the same one when it is sent again, as it was corrected', async () => {
+  const id = randomUUID()
+  const open = (p: object) =>
+    backend.client('office').rpc('open_lead_as_job', { p_source: 'quote', p_id: lead('Brad Siemens'), p })
+  expect((await open({ ...details, id })).error).toBeNull()
+  const again = await open({ ...details, id, name: 'Softener', date: '2030-05-04', worker: idOf('crew') })
+  expect(again).toMatchObject({ error: null, data: { id, name: 'Softener' } })
+  expect((await open({ ...details, id: randomUUID() })).error?.message).toContain('opened as the job "Softener"')
+  const jobs = await backend.sql(
+    'select id, status, visit_no, scheduled_date::text, lead_worker from private.jobs where source_quote_id = $1',
+    [lead('Brad Siemens')],
+  )
+  const visit = { status: null, visit_no: expect.any(String), scheduled_date: '2030-05-04', lead_worker: idOf('crew') }
+  expect(jobs).toEqual([{ id, ...visit }])
 })
 
 test('a homeowner who chose the business becomes a customer once the contact is unlocked', async () => {

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf, otherFirm } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+import { loseAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -18,7 +18,11 @@ async function openInbox(options: OpenOptions): Promise<Page> {
 const linkOf = (page: Page, id: string) => page.locator(`#${id}`).inputValue()
 
 test('a request comes in through the link, is worked and becomes a job', async () => {
-  const page = await openInbox({ as: 'other', permissions: ['clipboard-read', 'clipboard-write'] })
+  const page = await openInbox({
+    as: 'other',
+    permissions: ['clipboard-read', 'clipboard-write'],
+    expectedErrors: /ERR_FAILED/,
+  })
   expect(await page.locator('#qr-list').textContent()).toContain('No quote requests yet.')
   await page.getByRole('button', { name: 'Copy link' }).first().click()
   await page.getByText('Link copied ✓ — share it or add it to your website.').waitFor()
@@ -57,6 +61,9 @@ test('a request comes in through the link, is worked and becomes a job', async (
   ])
   await dialog.getByLabel('Date').fill('2030-05-04')
   await dialog.getByLabel('Assign to crew').selectOption('Kyle Benning')
+  await page.route('**/rpc/open_lead_as_job', loseAnswer, { times: 1 })
+  await dialog.getByRole('button', { name: 'Create job' }).click()
+  await dialog.getByText("Couldn't open the job").waitFor()
   await dialog.getByRole('button', { name: 'Create job' }).click()
   await page.getByText('Job created · Landscaping — Lawn mowing').waitFor()
   await row.locator('.pill', { hasText: 'quoted' }).waitFor()

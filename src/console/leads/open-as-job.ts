@@ -1,5 +1,6 @@
 import { offerCrew } from '../../business/people/choices'
 import { supa } from '../../core/client'
+import { uuid } from '../../core/device/ids'
 import { type Field, openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { publish } from '../../core/namespace'
@@ -46,6 +47,7 @@ export async function openLeadAsJob(lead: Lead, { me, allowProject }: Options = 
   const [suggestion] = await Promise.all([suggestionFor(lead), load()])
   const project = allowProject || activePack() === 'gc'
   let job: OpenedJob | undefined
+  const id = uuid()
   const entered = await openDialog({
     title: 'Open as job',
     okText: 'Create job',
@@ -56,6 +58,7 @@ export async function openLeadAsJob(lead: Lead, { me, allowProject }: Options = 
         p_source: lead.source,
         p_id: lead.id,
         p: {
+          id,
           name: name.trim(),
           address: address.trim() || null,
           date: date || null,
