@@ -29,6 +29,7 @@ export async function logOut(): Promise<boolean> {
  */
 export function watchSession(): void {
   const person = personOnDevice()?.id
+  isLeaving = false
   supa.auth.onAuthStateChange((event, session) => {
     if (event === 'SIGNED_OUT' && !isLeaving) void offerLogIn()
     else if (session && session.user.id !== person) window.location.reload()

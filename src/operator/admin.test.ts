@@ -136,7 +136,7 @@ test('a client’s team, projects, tasks, safety and pay are looked after in pla
   await page.fill('#m-job-budget', '12,5')
   await page.getByText('Add job').click()
   await page.locator('#m-jobs-list tr', { hasText: 'Front lawn' }).waitFor()
-  expect(await page.innerText('#manage-panel')).not.toMatch(/Sam Okafor|Kensington/)
+  await expect.poll(() => page.innerText('#manage-panel')).not.toMatch(/Sam Okafor|Kensington/)
   expect(await backend.sql(`select employer, budget_hours::float, status from jobs where name = 'Front lawn'`)).toEqual(
     [{ employer: otherFirm, budget_hours: 12.5, status: 'Active' }],
   )

@@ -55,6 +55,8 @@ export function wireParts(): void {
 /** Looks after a client's crew in place, without leaving for its console. */
 export async function manageClient(id: string, name: string): Promise<void> {
   const panel = $('manage-panel')!
+  // What the lists show belongs to somebody else.
+  if (panel.dataset.client !== id) for (const list of panel.querySelectorAll('tbody')) list.replaceChildren()
   panel.dataset.client = id
   $('manage-title')!.textContent = `Managing: ${name}`
   panel.hidden = false

@@ -1,6 +1,6 @@
 import { applyBranding } from '../../business/branding'
 import { supa } from '../../core/client'
-import { watchSession } from '../../core/log-out'
+import { logOut, watchSession } from '../../core/log-out'
 import { $, say } from '../../core/page'
 import { showCard, wireCard, wireLogOut } from '../../shell/sign-in/card'
 import { onLink } from '../../shell/sign-in/fields'
@@ -26,14 +26,14 @@ async function enter(): Promise<void> {
   $('dv-who')!.textContent = user.email ?? ''
   $('dv-login')!.hidden = true
   $('dv-main')!.hidden = false
+  watchSession()
   const listed = runs.open(user.id)
   const { data: profile } = await supa.from('profiles').select('full_name, active').eq('id', user.id).maybeSingle()
   if (profile?.active === false) {
-    await supa.auth.signOut({ scope: 'local' })
+    await logOut()
     return showCard(CARD, 'This account is suspended.')
   }
   if (profile?.full_name) $('dv-who')!.textContent = profile.full_name
-  watchSession()
   await listed
 }
 
