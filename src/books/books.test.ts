@@ -72,8 +72,10 @@ test('a monthly invoice is written once a period, though two consoles open at on
   }
   // The second console still shows the period that the first one bills, and both an older price.
   await backend.sql(`update recurring_invoices set amount = 200 where subject = 'Pump watch'`)
+  for (const console of consoles) {
+    await row(console, 'Pump watch').getByRole('button', { name: 'Run & send' }).click()
+  }
   for (const [at, told] of ['and emailed to fern@example.com', 'This period has been billed by now'].entries()) {
-    await row(consoles[at]!, 'Pump watch').getByRole('button', { name: 'Run & send' }).click()
     await press(consoles[at]!, 'Continue')
     await consoles[at]!.getByText(told).waitFor()
   }

@@ -103,6 +103,7 @@ test('an expense that moves to another business takes its receipt along and leav
     window.__clientSettings![other]!.currency = 'EUR'
   }, otherFirm)
   await page.click('text=← Back to list')
-  await page.locator(`#exp-list [data-id="${expense!.id}"]`).getByRole('button', { name: 'Delete' }).click()
+  const moved = page.locator(`#exp-list [data-id="${expense!.id}"]`, { hasText: 'Sorensen' })
+  await moved.getByRole('button', { name: 'Delete' }).click()
   expect(await page.getByRole('dialog').innerText()).toContain('€')
 })

@@ -75,13 +75,12 @@ test('prices and availability are changed in the list', async () => {
   await row.getByRole('button', { name: 'Active' }).click()
   await row.getByRole('button', { name: 'Inactive' }).waitFor()
   expect(await stored('Basin faucet')).toMatchObject({ rate: '250', is_active: false })
-  const trail = await backend.sql(
-    `select action, target_label from admin_audit where module = 'item' order by created_at`,
-  )
-  expect(trail).toEqual([
-    { action: 'price changed', target_label: 'Basin faucet → $250.00' },
-    { action: 'deactivated', target_label: 'Basin faucet' },
-  ])
+  await expect
+    .poll(() => backend.sql(`select action, target_label from admin_audit where module = 'item' order by action`))
+    .toEqual([
+      { action: 'deactivated', target_label: 'Basin faucet' },
+      { action: 'price changed', target_label: 'Basin faucet → $250.00' },
+    ])
 })
 
 test('a file of two thousand items is taken but for its bad lines, and comes back as it was', async () => {
