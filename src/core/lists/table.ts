@@ -143,6 +143,8 @@ export function table<Row extends { id: string }>(listed: Listed<Row>): Table<Ro
       await reading
     }
     isNarrowing = false
+    // Whoever came to the end meanwhile waits for the next rows.
+    tools!.offerMore(Boolean(self.data?.next))
   }
 
   async function readMore(): Promise<void> {
@@ -151,8 +153,8 @@ export function table<Row extends { id: string }>(listed: Listed<Row>): Table<Ro
     if (!portion?.next || isNarrowing) return
     try {
       const { rows, next } = await source(self.business, { ...asked, after: portion.next, most: PORTION })
-      // Whatever was read meanwhile is newer.
-      if (self.data !== portion) return
+      // Whatever was read meanwhile is newer, and has an end of its own to come to.
+      if (self.data !== portion) return tools!.offerMore(Boolean(self.data?.next))
       portion.rows.push(...rows)
       portion.next = next
       body()!.insertAdjacentHTML('beforeend', html`${rows.map(row)}`.text)

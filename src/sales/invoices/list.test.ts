@@ -80,10 +80,11 @@ test('of many invoices the first are read, the next as they are scrolled to, and
   await choose(page, 'All')
   await expect.poll(() => rows.count()).toBe(100)
   await page.getByRole('button', { name: 'Amount' }).click()
-  for (const expected of [200, 222]) {
+  const atEnd = async () => {
     await page.evaluate(() => window.scrollTo(0, document.body.scrollHeight))
-    await expect.poll(() => rows.count()).toBe(expected)
+    return rows.count()
   }
+  await expect.poll(atEnd).toBe(222)
   expect(new Set(await shown(page)).size).toBe(222)
   const [download] = await Promise.all([page.waitForEvent('download'), page.click('text=Export CSV')])
   expect((await readFile(await download.path(), 'utf8')).split('\n')).toHaveLength(223)
