@@ -389,7 +389,7 @@ test('a clock-in that the office’s system refuses later locks nobody out', asy
   await page.locator('#cost-cat').selectOption('General')
   await page.locator('#clock-btn').click()
   await page.getByText('Synced to office').waitFor()
-  expect(await shifts()).toMatchObject([{ cost_category: 'General', clock_out: null }])
+  await expect.poll(shifts).toMatchObject([{ cost_category: 'General', clock_out: null }])
 })
 
 test('a break in a shift that the office has ended and settled is refused, and the clock shows its end', async () => {
