@@ -53,6 +53,59 @@ language sql stable as $$
   select array(select 'job_' || id from unnest(wf.crew_jobs()) id)
 $$;
 
+-- Photos from a phone lie under the name of whoever took them, and people move on: the business that they were taken for keeps them.
+create table if not exists private.field_photos (
+  path text primary key,
+  business uuid not null references private.profiles on delete cascade
+);
+alter table private.field_photos enable row level security;
+
+create or replace function wf.business_of_photo(path text) returns uuid
+language sql stable security definer set search_path = public as $$
+  select business from private.field_photos p where p.path = business_of_photo.path
+$$;
+
+create or replace function wf.is_field_photo(bucket text, path text) returns boolean language sql immutable as $$
+  select bucket = 'project-docs' and split_part(path, '/', 1) in ('visits', 'incidents', 'certs', 'receipts', 'field')
+$$;
+
+create or replace function wf.keep_business_of_photo() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  insert into private.field_photos
+  select new.name, business from (select coalesce(wf.acting_business(), wf.employer_of(split_part(new.name, '/', 2)))) made_for (business)
+  where business in (select id from private.profiles)
+  on conflict do nothing;
+  return null;
+end $$;
+create or replace trigger keep_business_of_photo after insert on storage.objects
+  for each row when (wf.is_field_photo(new.bucket_id, new.name)) execute function wf.keep_business_of_photo();
+
+-- Those of older releases belong to the business whose record shows them, or else to the one that their person works for.
+create or replace function wf.take_up_photos() returns void language plpgsql security definer set search_path = public as $$
+begin
+  create temporary table loose on commit drop as
+    select name as path from storage.objects o
+    where wf.is_field_photo(bucket_id, name) and not exists (select from private.field_photos where path = o.name);
+  if exists (select from loose) then
+    insert into private.field_photos
+    select path, business from loose join (
+      select photo, employer from incidents
+      union all select photo, employer from worker_certs
+      union all select photo, employer from private.equipment
+      union all select receipt_data, client_id from expenses
+      union all select unnest(array[photo_before, photo]), employer from service_visits
+      union all select unnest(array[photo_before, photo_after]), employer from private.jobs
+    ) shown (photo, business) on photo = 'project-docs:' || path
+    on conflict do nothing;
+    insert into private.field_photos select path, business from loose, wf.employer_of(split_part(path, '/', 2)) business
+    where business is not null on conflict do nothing;
+  end if;
+  drop table loose;
+end $$;
+select wf.take_up_photos();
+revoke execute on function wf.take_up_photos from public, anon, authenticated;
+
 create or replace function wf.file_of_own_task(path text) returns boolean
 language sql stable security definer set search_path = public as $$
   select exists (select from worker_tasks where doc_path = path and worker = any ((select wf.selves())::uuid[]))
@@ -62,7 +115,7 @@ $$;
 drop policy if exists "The office reads the files of its work" on storage.objects;
 create policy "The office reads the files of its work" on storage.objects for select
   using (bucket_id = 'project-docs' and ((storage.foldername(name))[1] = any ((select wf.businesses('read'))::text[])
-    or wf.employer_of((storage.foldername(name))[2]) = any ((select wf.businesses('read'))::uuid[])));
+    or wf.business_of_photo(name) = any ((select wf.businesses('read'))::uuid[])));
 drop policy if exists "The office files papers of its work" on storage.objects;
 create policy "The office files papers of its work" on storage.objects for insert
   with check (bucket_id = 'project-docs' and (storage.foldername(name))[1] = any ((select wf.businesses('work'))::text[]));
@@ -86,5 +139,4 @@ create policy "The crew reads the files of its own work" on storage.objects for 
   using (bucket_id = 'project-docs' and (
     ((storage.foldername(name))[1] = (select wf.crew_of())::text
       and ((storage.foldername(name))[2] = any ((select wf.crew_folders())::text[]) or wf.file_of_own_task(name)))
-    or ((storage.foldername(name))[1] in ('visits', 'field')
-      and wf.employer_of((storage.foldername(name))[2]) = (select wf.crew_of()))));
+    or ((storage.foldername(name))[1] in ('visits', 'field') and wf.business_of_photo(name) = (select wf.crew_of()))));
