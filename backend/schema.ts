@@ -15,6 +15,10 @@ const areas = import.meta.glob('./schema/*.sql', { query: '?raw', import: 'defau
   string,
   string
 >
+const repairs = import.meta.glob('./repairs/*.sql', { query: '?raw', import: 'default', eager: true }) as Record<
+  string,
+  string
+>
 
 const inOrder = (files: Record<string, string>) =>
   Object.keys(files)
@@ -23,6 +27,7 @@ const inOrder = (files: Record<string, string>) =>
 export const schemaFiles = [
   ...inOrder(platform).sort(([one], [other]) => Number(other.includes('platform')) - Number(one.includes('platform'))),
   ...inOrder(areas),
+  ...inOrder(repairs),
 ]
 export const schemaVersion = createHash('sha256').update(JSON.stringify(schemaFiles)).digest('hex').slice(0, 16)
 
@@ -72,12 +77,18 @@ async function renew(database: Database, release: number, facts: Map<string, str
     }
     await state(connection, 'release', String(Math.max(release, Number(facts.get('release') ?? 0))))
     await state(connection, 'rights', await rightsOf(connection))
+    return (await connection.query<{ line: string }>(UNREPAIRED)).rows
   })
-  await renewed.catch((error) => {
+  const left = await renewed.catch((error) => {
     if (!isDeadlock(error) || tries === 1) throw error
     return renew(database, release, facts, tries - 1)
   })
+  for (const { line } of left ?? []) console.error(line)
 }
+
+const UNREPAIRED = `select case when count(record) = 0 then format('The repair %s of older data failed. The next release tries it again: %s', repair, reason)
+  else format('The repair %s left %s of the older records as they were (wf.unrepaired names them): %s', repair, count(*), reason) end as line
+  from wf.unrepaired where at = now() group by repair, reason`
 
 /** Keeps a fact about the database in it. */
 export function state(connection: Connection, name: string, value: string) {

@@ -203,8 +203,6 @@ begin
 end $$;
 create or replace trigger keep_zone before insert or update of time_zone, country, province on client_settings
   for each row execute function wf.keep_zone();
-update client_settings set time_zone = wf.zone_at(country, province)
-where time_zone is null and wf.zone_at(country, province) is not null;
 
 -- The time zone that a business works in. Until one is known, where most people of its country live is near enough.
 create or replace function wf.zone(business uuid) returns text language sql stable security definer set search_path = public as $$

@@ -31,7 +31,3 @@ language sql stable security definer set search_path = public as $$
     (select email from auth.users where email_confirmed_at is not null and id = wf.owner_of(business)))
 $$;
 revoke execute on function wf.reply_address from public, anon, authenticated;
-
--- Some took such an address for their contact address, and nobody received what came there.
-update client_settings set contact_email = null
-where wf.alias_domain() is null and contact_email in (select alias from wf.mail_aliases);

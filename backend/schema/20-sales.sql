@@ -325,11 +325,6 @@ alter table recurring_invoices add column if not exists customer_id uuid referen
 create index if not exists recurring_invoices_due on recurring_invoices (owner, next_run);
 create index if not exists recurring_invoices_customer on recurring_invoices (customer_id);
 
--- Older ones say a name only.
-update recurring_invoices r set customer_id = (
-  select id from private.customers c where c.owner = r.owner and lower(name) = lower(trim(customer_name)) order by created_at limit 1)
-where customer_id is null and trim(customer_name) <> '';
-
 create or replace function wf.follow_customer_name() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   update recurring_invoices set customer_name = new.name where customer_id = new.id;

@@ -69,11 +69,6 @@ end $$;
 create or replace trigger note_balance before insert on invoice_payments for each row when (new.balance_after is null)
   execute function wf.note_balance();
 
--- Payments from before that was noted follow from the ledger.
-update invoice_payments p set invoice_amount = i.amount, balance_after = i.amount - (
-  select sum(amount) from invoice_payments earlier where earlier.invoice_id = p.invoice_id and earlier.created_at <= p.created_at)
-from invoices i where i.id = p.invoice_id and p.balance_after is null;
-
 -- A correction holds for that payment's receipt and for those of all later ones.
 create or replace function wf.correct_balances() returns trigger language plpgsql security definer set search_path = public as $$
 begin

@@ -61,10 +61,6 @@ end $$;
 create or replace trigger follow_sending before update of sent_at on estimates for each row
   when (new.sent_at is not null and coalesce(new.status, 'draft') = 'draft') execute function wf.follow_sending();
 
--- Those that nobody was ever given a link to were called sent, too.
-update estimates e set status = 'draft' where status = 'sent' and sent_at is null and responded_at is null
-  and not exists (select from document_shares where doc_id = e.id);
-
 -- A customer's answer holds for the price that they read. At another one it waits for their answer again; the paper goes on to
 -- say what they answered before.
 create or replace function wf.follow_price() returns trigger language plpgsql as $$

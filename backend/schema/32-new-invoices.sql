@@ -92,9 +92,6 @@ $$;
 
 -- What was billed before and is taken off this invoice. A copy of it asks for the whole again.
 alter table invoices add column if not exists less_billed numeric;
-update invoices set less_billed = coalesce(
-  replace(substring(customer_notes from 'Less deposit/progress already billed: -[^\d\n]*([\d,]+\.\d\d)'), ',', '')::numeric, 0)
-where less_billed is null and customer_notes like '%Less deposit/progress already billed: -%';
 
 -- What was paid ahead for the work of some estimates, less what the invoices of that work have taken off by now.
 create or replace function wf.paid_ahead(offers uuid[]) returns numeric

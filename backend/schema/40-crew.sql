@@ -48,14 +48,8 @@ begin
 exception when others then
   return false;
 end $$;
-do $$ begin
-  if exists (select from pg_constraint where conname = 'breaks_readable') then return; end if;
-  update time_entries set breaks = case when jsonb_typeof(breaks) = 'array' then (
-    select jsonb_agg(case when wf.are_breaks(jsonb_build_array(b)) then b else '{}' end) from jsonb_array_elements(breaks) b) else '[]' end
-  where not wf.are_breaks(breaks);
-  alter table time_entries drop constraint if exists breaks_listed;
-  alter table time_entries add constraint breaks_readable check (wf.are_breaks(breaks));
-end $$;
+alter table time_entries drop constraint if exists breaks_listed, drop constraint if exists breaks_readable,
+  add constraint breaks_readable check (wf.are_breaks(breaks)) not valid;
 create index if not exists time_entries_newest on time_entries (employer, clock_in desc);
 create index if not exists time_entries_worker on time_entries (worker, clock_in desc);
 create index if not exists time_entries_job on time_entries (job_id, clock_in desc);

@@ -165,5 +165,3 @@ end $$;
 create or replace trigger end_running_shift after update of active on private.profiles for each row
   when (old.active is not false and not new.active) execute function wf.end_running_shift();
 revoke execute on function wf.end_running_shift from public, anon, authenticated;
-update time_entries t set clock_out = least(now(), wf.end_of(t)), flagged_review = true
-from private.profiles p where p.id = worker and not p.active and clock_out is null;

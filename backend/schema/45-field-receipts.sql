@@ -1,12 +1,6 @@
 -- What somebody of the crew bought for the business with their own money. Approved, it is owed to them, like their drives.
 alter table expenses add column if not exists reimbursed_at timestamptz;
-do $$ begin
-  if exists (select from pg_attribute where attrelid = 'expenses'::regclass and attname = 'paid_by') then return; end if;
-  alter table expenses add column paid_by uuid references private.profiles on delete set null;
-  -- Of those approved earlier nobody knows which came with the pay.
-  update expenses e set paid_by = created_by from private.profiles p
-  where p.id = created_by and p.employer = client_id and p.role = 'worker' and not approved;
-end $$;
+alter table expenses add column if not exists paid_by uuid references private.profiles on delete set null;
 create index if not exists expenses_owed on expenses (client_id, paid_by) where paid_by is not null and reimbursed_at is null;
 
 create or replace function wf.note_buyer() returns trigger language plpgsql as $$

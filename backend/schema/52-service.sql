@@ -27,7 +27,6 @@ create table if not exists private.service_schedules (
 -- Days before this one count as settled. Nobody wakes up to the visits of years when an older database learns of them.
 alter table private.service_schedules add column if not exists open_since date not null default current_date - 1;
 alter table private.service_schedules alter column start_date set default current_date;
-update private.service_schedules set start_date = created_at::date where start_date is null;
 -- What was paid ahead on this estimate is taken off the first visits.
 alter table private.service_schedules add column if not exists source_estimate_id uuid references estimates on delete set null;
 create index if not exists service_schedules_newest on private.service_schedules (employer, created_at desc);

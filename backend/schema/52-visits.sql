@@ -127,15 +127,6 @@ create or replace function wf.visit_task(plan private.service_schedules) returns
   select concat_ws(' — ', coalesce(nullif(plan.title, ''), 'Service visit'), nullif(plan.customer_name, ''))
 $$;
 
--- Tasks from before they knew their visits.
-update worker_tasks t set schedule_id = visit.plan, visit_date = t.due_date
-from (select distinct on (s.id, due_date) t.id, s.id as plan
-  from worker_tasks t join private.service_schedules s on s.employer = t.employer and wf.visit_task(s) = t.title
-  where origin = 'service' and schedule_id is null and status <> 'done' and due_date is not null
-    and not exists (select from worker_tasks known where known.schedule_id = s.id and known.visit_date = t.due_date)
-  order by s.id, due_date, t.created_at) visit
-where t.id = visit.id;
-
 -- Which visit a task is for says the database alone: whoever finishes the task finishes the visit.
 create or replace function wf.keep_visit() returns trigger language plpgsql as $$
 begin

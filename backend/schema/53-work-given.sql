@@ -68,6 +68,3 @@ end $$;
 create or replace trigger take_work_along after insert or update of email, employer on private.profiles for each row
   when (new.employer is not null and new.email is not null) execute function wf.take_work_along();
 revoke execute on function wf.take_work_along from public, anon, authenticated;
--- So does who had one before.
-update private.profiles p set email = email where managed and email is not null
-  and (exists (select from job_crew where worker = p.id) or exists (select from worker_tasks where worker = p.id)) and wf.login_of(id) <> id;

@@ -67,10 +67,6 @@ begin
     coalesce(cost, held.avg_cost), auth.uid());
 end $$;
 
--- Those that were used before anybody knew their cost, and never got one since.
-update stock_movements s set unit_cost = m.avg_cost from private.materials m
-where m.id = s.material_id and s.job_id is not null and s.unit_cost is null and m.avg_cost is not null;
-
 -- The office's own movements. The counted figure of "adjust" came from the page, the change is what it sends.
 create or replace function stock_move(
   p_material uuid, p_location uuid, p_delta numeric, p_kind text, p_job uuid default null, p_note text default null,

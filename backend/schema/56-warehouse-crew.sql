@@ -65,8 +65,6 @@ begin
 end $$;
 create or replace trigger end_warehouse_shift after update of active on private.profiles for each row
   when (old.active is not false and not new.active) execute function wf.end_leavers_shift();
-update warehouse_shifts set clock_out = least(now(), clock_in + interval '12 hours')
-from private.profiles p where p.id = person_id and not p.active and clock_out is null;
 
 create or replace function clock_out_staff(p_staff uuid) returns void language plpgsql security definer set search_path = public as $$
 begin

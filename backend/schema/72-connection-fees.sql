@@ -136,12 +136,6 @@ language sql security definer set search_path = public as $$
 $$;
 revoke execute on function wf.note_acquisition from public, anon, authenticated;
 
--- Businesses that a channel brought before it was noted under their own id.
-update acquisition_ledger l set id = client_id
-from (select client_id as business from acquisition_ledger where channel in ('affiliate', 'client_referral', 'homeowner_stage1')
-  group by client_id having count(*) = 1) brought
-where client_id = business and channel in ('affiliate', 'client_referral', 'homeowner_stage1') and id <> client_id;
-
 -- A request that carries a homeowner's code is an introduction, whether or not it will ever cost anything. Whether its sender is a new
 -- customer is decided now, before the office adds them.
 create or replace function wf.introduce() returns trigger language plpgsql security definer set search_path = public as $$

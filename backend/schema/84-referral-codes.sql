@@ -23,7 +23,6 @@ begin
   return new;
 end $$;
 create or replace trigger referral_code before insert on client_settings for each row execute function wf.give_referral_code();
-update client_settings set referral_code = wf.new_referral_code() where referral_code is null;
 
 -- Visits through a link. Anybody may call these, so unknown codes and floods leave nothing behind.
 create or replace function log_referral_click(p_code text, p_path text default null, p_source text default null) returns void

@@ -16,8 +16,6 @@ begin
   return null;
 end $$;
 create or replace trigger be_project after insert on private.change_orders for each row execute function wf.be_project();
-update private.jobs set status = 'Active' where not wf.is_project(visit_no, status)
-  and (phase is not null or progress > 0 or id in (select job_id from private.change_orders));
 revoke execute on function wf.be_project from public, anon, authenticated;
 
 -- Everything that the board and the list of projects are drawn from, in one answer: a contractor has hundreds of them. Who may not

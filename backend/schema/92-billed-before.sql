@@ -79,5 +79,4 @@ begin
   update private.change_orders c set billed_amount = wf.billed_of('{change_order}', id)
   where status = 'invoiced' and billed_amount = 0 and exists (select from billed_items where record = c.id and kind = 'change_order' and stands);
 end $$;
-select wf.take_up_billing();
 revoke execute on function wf.take_up_billing from public, anon, authenticated;

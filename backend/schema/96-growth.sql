@@ -111,10 +111,6 @@ create or replace trigger tie before insert on cohort_targets for each row when 
 create or replace trigger tie_corrected before update of email on cohort_targets for each row
   when (lower(old.email) is distinct from lower(new.email)) execute function wf.tie_target();
 
-update cohort_targets t set client_id = (
-  select id from private.profiles p where lower(p.email) = lower(t.email) and role = 'client' order by created_at limit 1)
-where client_id is null;
-
 create or replace function wf.tie_business() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   update cohort_targets set client_id = new.id where client_id is null and lower(email) = lower(new.email);

@@ -1,0 +1,83 @@
+import { readdirSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { backendForTest, type TestBackend } from '../tests/backend'
+import { applySchema } from './schema'
+import { firm } from './seed/world'
+
+const files = readdirSync('backend/repairs')
+  .map((name) => name.replace('.sql', ''))
+  .filter((name) => name !== '00-once')
+  .sort()
+
+/** When the last release that ran its repairs every time was made, and the one that the tests update to. */
+const [LAST, NEXT] = [1_798_136_732, 1_800_000_000]
+
+const done = ({ sql }: TestBackend) =>
+  sql('select name from wf.repairs order by name').then((rows) => rows.map(({ name }) => name))
+
+/** What every column of numbers comes to, in every table. */
+async function sums({ sql }: TestBackend) {
+  const columns = await sql<{
+    sum: string
+  }>(`select format('select %L as place, count(*), sum(%I)::text from %s', attrelid::regclass || '.' || attname, attname, attrelid::regclass) as sum
+    from pg_attribute join pg_class on pg_class.oid = attrelid
+    where relkind = 'r' and relnamespace in ('public'::regnamespace, 'private'::regnamespace) and attnum > 0 and not attisdropped
+      and atttypid in ('numeric'::regtype, 'integer'::regtype, 'smallint'::regtype)`)
+  return sql(`${columns.map(({ sum }) => sum).join(' union all ')} order by 1`)
+}
+
+/** Starts the next release on data that was last used by one of that time. */
+async function update({ context, sql }: TestBackend, last = LAST) {
+  await sql(`delete from local.facts where name = 'release'`)
+  await sql(`update local.facts set value = 'older' where name = 'schema'`)
+  await sql(`insert into local.facts values ('release', $1)`, [last])
+  await applySchema(context.database, NEXT)
+}
+
+test('a new database has every repair behind it, by the name of its file', async () => {
+  const backend = await backendForTest()
+  expect(await done(backend)).toEqual(files)
+  expect(await backend.sql('select * from wf.unrepaired')).toEqual([])
+})
+
+test('after an update every sum is what it was', async () => {
+  const backend = await backendForTest()
+  const { sql } = backend
+  // What older releases took for billed by its words: the copy of a draw, and of an invoice that had taken a deposit off.
+  await sql(
+    `with barn as (insert into private.jobs (id, employer, name, status, contract_value) values (gen_random_uuid(), $1, 'Barn', 'Active', 9000) returning id)
+     insert into invoices (id, owner, number, amount, job_id, subject, customer_notes)
+     select gen_random_uuid(), $1, 'COPY-1', 5000, id, 'Progress draw — Barn', 'Less deposit/progress already billed: -$400.00' from barn`,
+    [firm],
+  )
+  // A database of the last release that ran them every time doesn't know of its repairs yet.
+  await sql('drop table wf.repairs')
+  const before = await sums(backend)
+  for (const _release of ['the next', 'the one after']) {
+    await update(backend)
+    expect(await done(backend)).toEqual(files)
+    expect(await sums(backend)).toEqual(before)
+  }
+})
+
+test('older data is repaired once, and a record that can’t be stays as it is', async () => {
+  const backend = await backendForTest()
+  const { sql } = backend
+  const note = (sum: string) => `Less deposit/progress already billed: -$${sum}.00`
+  await sql(
+    `insert into invoices (id, owner, number, amount, customer_notes)
+     select gen_random_uuid(), $1, 'OLD-' || n, 100, notes from unnest($2::text[]) with ordinality as old (notes, n)`,
+    [firm, [note('1,200'), note('9'.repeat(20)), note('30')]],
+  )
+  const noted = () => sql(`select less_billed::float as sum from invoices where number like 'OLD-%' order by number`)
+  await sql(`drop table wf.repairs`)
+  await update(backend, LAST - 1)
+  expect(await noted()).toEqual([{ sum: 1200 }, { sum: null }, { sum: 30 }])
+  expect(await done(backend)).toEqual(files)
+  const left = await sql(`select repair, number from wf.unrepaired left join invoices on id = record`)
+  expect(left).toEqual([{ repair: '02-sales', number: 'OLD-2' }])
+
+  await sql(`update invoices set less_billed = null where number = 'OLD-1'`)
+  await update(backend)
+  expect(await noted()).toEqual([{ sum: null }, { sum: null }, { sum: 30 }])
+})
