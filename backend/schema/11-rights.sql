@@ -194,6 +194,15 @@ begin
   return new;
 end $$;
 
+-- A trigger before updates of what somebody has put their name under: the columns that it names stay as they were signed.
+create or replace function wf.keep_signed() returns trigger language plpgsql as $$
+begin
+  if exists (select from unnest(tg_argv) field where to_jsonb(new) -> field is distinct from to_jsonb(old) -> field) then
+    raise exception 'This has been signed, so it stays as it is. Write a new one instead.' using errcode = '42501';
+  end if;
+  return new;
+end $$;
+
 -- A trigger before inserts of people who aren't signed in: so many rows an hour altogether. The table has an index by time.
 create or replace function wf.limit_strangers() returns trigger language plpgsql security definer set search_path = public as $$
 declare

@@ -142,11 +142,15 @@ declare
   first time_entries;
   by_office boolean := coalesce(wf.may(new.employer, 'payroll'), false);
 begin
+  -- Only the person signs, by the procedure for it.
+  new.attested_at := case tg_op when 'UPDATE' then old.attested_at end;
+  new.attest_signature := case tg_op when 'UPDATE' then old.attest_signature end;
+  new.unsigned_at := case tg_op when 'UPDATE' then old.unsigned_at end;
   if tg_op = 'INSERT' then
     if not by_office then
       new.approved := false; new.approved_by := null; new.approved_at := null;
       new.edited_by := null; new.edited_at := null; new.correction_notes := null;
-      new.attested_at := null; new.attest_signature := null; new.unsigned_at := null; new.worker_added := false;
+      new.worker_added := false;
       new.billed := false; new.billed_invoice := null;
       if new.worker = auth.uid() and wf.is_late(new) then new := wf.hold_late(new); end if;
     elsif new.edited_at is not null then
@@ -188,7 +192,6 @@ begin
     end if;
     new.approved := old.approved; new.approved_by := old.approved_by; new.approved_at := old.approved_at;
     new.correction_notes := old.correction_notes;
-    new.attested_at := old.attested_at; new.attest_signature := old.attest_signature; new.unsigned_at := old.unsigned_at;
     new.worker_added := old.worker_added;
     new.billed := old.billed; new.billed_invoice := old.billed_invoice;
     if wf.is_late(new) and not wf.is_late(old) then new := wf.hold_late(new); end if;
@@ -251,7 +254,7 @@ create or replace function list_doubled(p_ids uuid[]) returns uuid[] language sq
   select coalesce(array_agg(id), '{}') from time_entries t where id = any (p_ids) and wf.is_doubled(t)
 $$;
 
--- A signature holds for the hours that it was given for, whoever changes them.
+-- A signature holds for the hours that it was given for, whoever changes them, and for the person who gave it.
 create or replace function wf.unsign() returns trigger language plpgsql as $$
 begin
   new.attested_at := null;
@@ -261,7 +264,8 @@ begin
 end $$;
 create or replace trigger unsign before update on time_entries for each row
   when (old.attested_at is not null
-    and (old.clock_in, old.clock_out, old.breaks) is distinct from (new.clock_in, new.clock_out, new.breaks))
+    and ((old.clock_in, old.clock_out, old.breaks) is distinct from (new.clock_in, new.clock_out, new.breaks)
+      or old.worker <> new.worker and current_user = 'authenticated'))
   execute function wf.unsign();
 
 -- While a phone had no signal, the office may have deleted the job. The hours count all the same.

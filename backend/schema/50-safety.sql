@@ -64,6 +64,8 @@ create table if not exists flha_ack (
 );
 create index if not exists flha_ack_employer on flha_ack (employer, signed_at);
 create or replace trigger keep_signature before insert or update on flha_ack for each row execute function wf.keep_signature();
+create or replace trigger keep_signed before update on flha_ack for each row when (current_user = 'authenticated')
+  execute function wf.keep_signed('flha_id', 'worker', 'employer');
 
 alter table flha_ack enable row level security;
 drop policy if exists "The office reads who signed assessments" on flha_ack;
@@ -136,6 +138,18 @@ create table if not exists safety_ack (
 );
 create index if not exists safety_ack_employer on safety_ack (employer, signed_at);
 create or replace trigger keep_signature before insert or update on safety_ack for each row execute function wf.keep_signature();
+create or replace trigger keep_signed before update on safety_ack for each row when (current_user = 'authenticated')
+  execute function wf.keep_signed('safety_item', 'worker', 'employer');
+create or replace trigger keep_confirmed before update on safety_ack for each row
+  when (current_user = 'authenticated' and old.signed_at is not null) execute function wf.keep_signed('ppe_confirmed');
+
+create or replace function wf.is_signed(talk uuid) returns boolean
+language sql stable security definer set search_path = public as $$
+  select exists (select from safety_ack where safety_item = talk and signed_at is not null)
+$$;
+create or replace trigger keep_signed before update on safety_items for each row
+  when (current_user = 'authenticated' and wf.is_signed(old.id))
+  execute function wf.keep_signed('employer', 'job_id', 'kind', 'title', 'topic_date', 'presented_by', 'hazards', 'body', 'ppe', 'actions');
 
 alter table safety_ack enable row level security;
 drop policy if exists "The office reads who signed safety items" on safety_ack;

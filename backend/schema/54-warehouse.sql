@@ -459,6 +459,11 @@ end $$;
 create or replace trigger keep_billed_lines before update of line_items on work_orders
   for each row execute function wf.keep_billed_lines();
 
+-- The office prices and bills the lines. What the customer saw and signed on site beside them stays.
+create or replace trigger keep_signed before update on work_orders for each row
+  when (current_user = 'authenticated' and old.client_signature is not null)
+  execute function wf.keep_signed('client_signature', 'client_name', 'client_signed_at', 'title', 'note', 'photo', 'photo_path', 'photo_after', 'photos');
+
 -- The device repeats a write until it hears back: a row that the same person already sent stays as the office has it.
 create or replace function wf.skip_repeated_order() returns trigger
 language plpgsql security definer set search_path = public as $$

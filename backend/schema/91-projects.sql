@@ -93,6 +93,9 @@ begin
   return new;
 end $$;
 create or replace trigger keep_agreement before update on private.change_orders for each row execute function wf.keep_agreement();
+create or replace trigger keep_signed before update on private.change_orders for each row
+  when (current_user = 'authenticated' and (old.signer_name is not null or old.status in ('approved', 'invoiced')))
+  execute function wf.keep_signed('signer_name', 'signed_at', 'job_id', 'title', 'description', 'est_hours', 'est_materials', 'photos');
 
 -- An approved change order belongs to the contract, whoever approved it. Marked as billed without an invoice of ours, it is drawn of the
 -- contract all the same, or the next draw would bill it again.

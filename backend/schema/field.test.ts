@@ -81,6 +81,46 @@ test('a tool is in one pair of hands', async () => {
   ])
 })
 
+test('what was signed stays as it was signed, and with whom', async () => {
+  const [read, other] = [idOf('a talk that was signed'), idOf('a talk that nobody signed')]
+  const talk = { employer: firm, title: 'Trench', hazards: 'Cave-in' }
+  await office.from('safety_items').insert([
+    { ...talk, id: read },
+    { ...talk, id: other },
+  ])
+  const signature = {
+    signed_at: '2026-05-04T12:00:00+00:00',
+    signature: 'data:image/png;base64,AA',
+    ppe_confirmed: true,
+  }
+  const ack = { safety_item: read, worker: idOf('crew'), employer: firm }
+  expect(await result(crew.from('safety_ack').upsert({ ...ack, ...signature }))).toBe(null)
+  const own = () => crew.from('safety_ack')
+  expect(await result(own().update({ safety_item: other }).eq('safety_item', read))).toBe('42501')
+  expect(await result(own().update({ ppe_confirmed: false }).eq('safety_item', read))).toBe('42501')
+  const change = (id: string, fields: object) => result(office.from('safety_items').update(fields).eq('id', id))
+  expect(await change(read, { hazards: 'Cave-in, gas' })).toBe('42501')
+  expect([await change(read, { active: false }), await change(other, { hazards: 'Gas' })]).toEqual([null, null])
+
+  const shift = idOf('a signed shift')
+  const owner = backend.client('owner')
+  const hours = { clock_in: '2026-05-04T08:00:00+00:00', clock_out: '2026-05-04T16:00:00+00:00' }
+  const forged = { attested_at: '2026-05-04T17:00:00+00:00', attest_signature: 'Forged' }
+  const signer = async () =>
+    (await owner.from('time_entries').select('attest_signature, unsigned_at').eq('id', shift).single()).data
+  await owner.from('time_entries').insert({ id: shift, employer: firm, worker: idOf('crew'), ...hours, ...forged })
+  await owner.from('time_entries').update(forged).eq('id', shift)
+  expect(await signer()).toEqual({ attest_signature: null, unsigned_at: null })
+  await crew.rpc('worker_attest_period', { p_from: '2026-05-03', p_to: '2026-05-05', p_sig: 'Cass' })
+  await owner.from('time_entries').update(forged).eq('id', shift)
+  expect(await signer()).toEqual({ attest_signature: 'Cass', unsigned_at: null })
+  await owner
+    .from('time_entries')
+    .update({ worker: idOf('lead') })
+    .eq('id', shift)
+  expect(await signer()).toEqual({ attest_signature: null, unsigned_at: expect.any(String) })
+})
+
 test('a signature outlives later readings and signatures, and only who filed or leads submits', async () => {
   const hazards = idOf('hazards')
   const filed = { id: hazards, employer: firm, created_by: idOf('crew'), risks: ['gas'] }

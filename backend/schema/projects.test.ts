@@ -33,8 +33,10 @@ async function changeOrder(job_id: string, fields: Record<string, unknown> = {})
 
 const contractOf = async (id: string) =>
   Number((await backend.sql('select contract_value from private.jobs where id = $1', [id]))[0]!.contract_value)
-const change = (id: string, fields: { status?: string; amount?: number; share_token?: string }) =>
-  office.from('change_orders').update(fields).eq('id', id).select('id')
+const change = (
+  id: string,
+  fields: { status?: string; amount?: number; share_token?: string; description?: string; signer_name?: string },
+) => office.from('change_orders').update(fields).eq('id', id).select('id')
 const sign = async (tok: string, p_name: string) => (await customer.rpc('co_sign', { tok, p_name })).data
 
 test('a change order raises the contract once, whoever approves it, and stands from then on', async () => {
@@ -51,6 +53,9 @@ test('a change order raises the contract once, whoever approves it, and stands f
   expect(await sign('sign-me', 'Bob')).toEqual({ ok: false })
 
   expect((await change(signed, { amount: 900 })).error?.message).toContain('its price stands')
+  for (const said of [{ description: 'Railing, unpainted' }, { signer_name: 'Bob' }]) {
+    expect((await change(signed, said)).error?.message).toContain('has been signed')
+  }
   expect((await change(signed, { status: 'pending_client' })).error?.message).toContain('is approved already')
   expect((await change(approved, { status: 'invoiced' })).data).toHaveLength(1)
   expect((await change(approved, { status: 'approved' })).error?.message).toContain('is billed already')
