@@ -38,7 +38,7 @@ begin
   exception when deadlock_detected then raise;
     when others then
       if half = 0 then
-        insert into wf.unrepaired (repair, record, reason) values (current_setting('wrenfold.repair'), records[1], sqlerrm);
+        insert into wf.unrepaired (repair, record, reason) values (coalesce(current_setting('wrenfold.repair', true), ''), records[1], sqlerrm);
         return;
       end if;
   end;

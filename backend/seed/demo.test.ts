@@ -23,7 +23,7 @@ beforeAll(async () => {
       where attrelid = c.oid and attname in ('owner', 'employer', 'employer_id', 'client_id', 'tenant_id')) as business,
       has_any_column_privilege('authenticated', 'public.' || relname, 'select') as read
     from pg_class c where relkind = 'r' and relnamespace in ('public'::regnamespace, to_regnamespace('private'))
-      and relname <> 'profiles' order by 1`)
+      and relname <> 'profiles' and to_regclass('public.' || relname) is not null order by 1`)
 })
 afterAll(() => backend?.close())
 
