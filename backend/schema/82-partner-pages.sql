@@ -22,9 +22,8 @@ from affiliate_commissions group by affiliate_id;
 create or replace function my_affiliate_dashboard() returns jsonb language sql stable security definer set search_path = public as $$
   select jsonb_build_object('code', a.code, 'sponsor_code', (select code from affiliate_profiles where user_id = a.sponsor_id),
     'agreement_accepted_at', a.agreement_accepted_at, 'kyc_status', a.kyc_status, 'kyc_legal_name', a.kyc_legal_name, 'brand_name', a.brand_name,
-    -- Their pages lead on to the business that they run or work for. Agents get there from their console.
-    'has_business', exists (select from private.profiles p where p.id = a.user_id and p.role in ('client', 'staff'))
-      and not exists (select from agency_accounts f where f.user_id = a.user_id),
+    -- Their pages lead on to the console in which they keep books as agents, or else to the business that they run or work for.
+    'is_agent', p.is_agent, 'has_business', p.role in ('client', 'staff') and not p.is_agent,
     'own_active_clients', s.own, 'network_active_clients', s.fleet, 'crew_active_clients', s.fleet - s.own,
     'producing_recruits', s.producing, 'override_min', wf.override_min(), 'qualified_overrides', s.producing >= wf.override_min(),
     'fulltime_min', wf.senior_min(), 'is_fulltime', s.own >= wf.senior_min(),
@@ -36,6 +35,8 @@ create or replace function my_affiliate_dashboard() returns jsonb language sql s
       select period, sum(amount) as total from affiliate_commissions where affiliate_id = a.user_id group by period) months),
     'ladder', (select jsonb_agg(l order by l.clients) from wf.commission_ladder() l))
   from affiliate_profiles a join wf.partner_standing s on s.partner = a.user_id left join wf.partner_earnings e on e.partner = a.user_id
+  cross join lateral (select role, is_agency and exists (select from agency_accounts where user_id = p.id) as is_agent
+    from private.profiles p where p.id = a.user_id) p
   where a.user_id = wf.partner()
 $$;
 

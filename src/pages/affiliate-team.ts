@@ -1,4 +1,4 @@
 import '../styles/partners.css'
 import { initAffiliatePage } from '../partners'
 
-initAffiliatePage({ page: 'team' })
+initAffiliatePage({ page: 'team', oauth: true })

@@ -1,4 +1,4 @@
 import '../styles/partners.css'
 import { initAffiliatePage } from '../partners'
 
-initAffiliatePage({ page: 'overview' })
+initAffiliatePage({ page: 'overview', agent: true })

@@ -18,6 +18,8 @@ export interface Standing {
   kyc_legal_name: string | null
   brand_name: string | null
   has_business: boolean
+  /** Keeps books in a console of their own, too. */
+  is_agent: boolean
   own_active_clients: number
   network_active_clients: number
   crew_active_clients: number

@@ -13,6 +13,7 @@ export function drawHead(dash: Dashboard): void {
   sponsor.textContent = `Invited by ${dash.sponsor_code}`
   sponsor.hidden = !dash.sponsor_code
   $('own-business')!.hidden = !dash.has_business
+  $('tab-agent')!.hidden = !dash.is_agent
   offerLink('reflink', 'copybtn', mayShare(dash) && referralLink(dash.code))
   offerLink('recruitlink', 'copybtn2', mayShare(dash) && recruitLink(dash.code))
   drawBanner(dash)

@@ -1,22 +1,58 @@
 import { busy } from '../core/busy'
 import { prepareFormats } from '../core/format'
+import { draw, safe } from '../core/html'
+import { publish } from '../core/namespace'
 import { $, say } from '../core/page'
 import { drawn } from '../core/pause'
 import { offerGoogle } from '../shell/sign-in/fields'
 import { readDashboard } from './dashboard'
 import { enter } from './enter'
+import { offerHere, showView } from './menu'
 import { affRenderQuest } from './overview/quest'
 import { affRender } from './render'
 
-type View = 'overview' | 'referrals' | 'team' | 'earnings' | 'account'
+declare module '../core/namespace' {
+  interface Namespace {
+    initAffiliatePage?: typeof initAffiliatePage
+  }
+}
+
+interface Options {
+  /** The view that the page is for; the menu leads to the pages of the others. Without one they all take turns on this page. */
+  page?: 'overview' | 'referrals' | 'team' | 'earnings' | 'account'
+  /** What stands in the top bar and on the sign-in card, where it isn't what the page's markup says. `brand` is markup, too. */
+  brand?: string
+  h1?: string
+  sub?: string
+  /** Whether people may sign in with Google here. */
+  oauth?: boolean
+  /** Whether partners who keep books as agents find their clients here. */
+  agent?: boolean
+}
 
 const root = document.documentElement
 
-/** Starts one of the partner pages. All hold the same views, and show one of them. */
-export async function initAffiliatePage({ page }: { page: View }): Promise<void> {
-  $(`view-${page}`)!.classList.add('active')
-  document.querySelector(`.pages [data-view="${page}"]`)!.setAttribute('aria-current', 'page')
-  offerGoogle(window.WRENFOLD_CONFIG?.GOOGLE_SIGN_IN)
+let options: Options = {}
+
+/** Starts one of the partner pages. */
+export async function initAffiliatePage(given: Options = {}): Promise<void> {
+  const isFirst = root.dataset.partners === undefined
+  root.dataset.partners = ''
+  options = given
+  const { page = 'overview', brand, h1, sub, oauth } = given
+  showView(page)
+  if (brand) draw(document.querySelector('.app-bar .brand > span'), safe(brand))
+  if (h1) document.querySelector('.door h1')!.textContent = h1
+  if (sub) document.querySelector('.door h1 + p')!.textContent = sub
+  offerGoogle(oauth && window.WRENFOLD_CONFIG?.GOOGLE_SIGN_IN)
+  if (isFirst) listen()
+  // The page saw in what the device keeps whether somebody is signed in. Whoever comes back from Google is as well.
+  if (root.dataset.signedIn !== undefined || (await import('./sign-in').then(({ isSignedIn }) => isSignedIn()))) {
+    await load()
+  }
+}
+
+function listen(): void {
   for (const [id, event, answer] of [
     ['login-form', 'submit', () => atDoor(({ signIn }) => signIn(load))],
     ['forgot', 'click', () => atDoor(({ askForReset }) => askForReset())],
@@ -28,10 +64,6 @@ export async function initAffiliatePage({ page }: { page: View }): Promise<void>
       happened.preventDefault()
       answer()
     })
-  }
-  // The page saw in what the device keeps whether somebody is signed in. Whoever comes back from Google is as well.
-  if (root.dataset.signedIn !== undefined || (await import('./sign-in').then(({ isSignedIn }) => isSignedIn()))) {
-    await load()
   }
 }
 
@@ -50,8 +82,16 @@ async function load(): Promise<void> {
     $('unread')!.hidden = Boolean(dash.team && dash.referrals && dash.funnel && dash.clicks)
     affRenderQuest(dash)
     affRender(dash)
+    if (options.agent && dash.is_agent) offerHere($<HTMLAnchorElement>('tab-clients')!)
   }
   await drawn()
   const { fillPanels } = await import('./panels')
-  if (dash) await fillPanels(dash)
+  if (!dash) return
+  if (!options.page) {
+    const { showHere } = await import('./tabs')
+    showHere(document.querySelectorAll<HTMLAnchorElement>('.pages [data-view]:not([hidden])'))
+  }
+  await fillPanels(dash, load)
 }
+
+publish({ initAffiliatePage })

@@ -2,7 +2,6 @@ import { supa } from '../core/client'
 import { watchSession } from '../core/log-out'
 import { WF } from '../core/namespace'
 import { $ } from '../core/page'
-import { personOnDevice } from '../core/person'
 import './acts'
 import { affLoadAgentPromo } from './brand/agent'
 import { affLoadBrand } from './brand/brand'
@@ -12,32 +11,50 @@ import { drawIdentity } from './settings/identity'
 import { affLoadPayout } from './settings/payout'
 
 /** What the pages show besides the partner's figures, once those stand. */
-const PANELS: ((dash: Dashboard) => unknown)[] = [
-  mountAccount,
-  offerAgentConsole,
+const PANELS: ((dash: Dashboard, again: () => Promise<void>) => unknown)[] = [
+  setUpClients,
+  takePapers,
   drawIdentity,
   affLoadAgentPromo,
   affLoadPayout,
-  affLoadBrand,
-  mountMessages,
 ]
 
-export async function fillPanels(dash: Dashboard): Promise<void> {
-  for (const fill of PANELS) {
+/** What waits until somebody sees it. What they type into it stays when the page is read again. */
+const SEEN = [mountAccount, affLoadBrand, mountMessages]
+
+/** `again` reads the partner's figures anew. */
+export async function fillPanels(dash: Dashboard, again: () => Promise<void>): Promise<void> {
+  await Promise.all([inTurn(PANELS.map((fill) => () => fill(dash, again))), fillShown()])
+}
+
+export const fillShown = () => inTurn(SEEN)
+
+/** One that fails leaves the others alone. */
+async function inTurn(fillings: (() => unknown)[]): Promise<void> {
+  for (const fill of fillings) {
     try {
-      await fill(dash)
+      await fill()
     } catch (error) {
       reportError(error)
     }
   }
 }
 
-/** Once: what somebody types into it stays when the page is read again. */
+/** For partners whom the page offers them to. */
+async function setUpClients(): Promise<void> {
+  if (!$('tab-clients')!.hidden) (await import('./clients')).affSetupClients()
+}
+
+/** A page may hold the form itself that others lead to. */
+async function takePapers(_dash: Dashboard, again: () => Promise<void>): Promise<void> {
+  if ($('k-submit')) (await import('./settings/papers')).takePapersHere(again)
+}
+
 async function mountAccount(): Promise<void> {
   const mount = $('acc-mount-aff')!
-  if (mount.hasChildNodes() || !mount.closest('.active')) return
+  if (!mount.closest('.active')) return
   await import('../shell/account')
-  await WF.mountAccountSettings!(supa, mount)
+  if (!mount.hasChildNodes()) await WF.mountAccountSettings!(supa, mount)
 }
 
 /** Only where the thread is seen: showing it marks it read. */
@@ -45,12 +62,6 @@ async function mountMessages(): Promise<void> {
   if (!$('affmsg-mount')!.closest('.active')) return
   const { affMountMessages } = await import('./messages')
   await affMountMessages()
-}
-
-async function offerAgentConsole(): Promise<void> {
-  const id = personOnDevice()?.id ?? ''
-  const { data } = await supa.from('agency_accounts').select('agent_type').eq('user_id', id).maybeSingle()
-  $('tab-agent')!.hidden = !data
 }
 
 watchSession()

@@ -4,6 +4,7 @@ import { draw, html } from '../../core/html'
 import { logOut, watchSession } from '../../core/log-out'
 import { portal } from '../../core/namespace'
 import { $ } from '../../core/page'
+import { toast } from '../../core/toast'
 import { fetchLaterAreas, run } from '../../shell/areas'
 import type {} from '../../shell/frame'
 import { clearCode, storedCode } from '../../shell/referral/store'
@@ -77,7 +78,15 @@ export async function initAgency(): Promise<void> {
   window.__auditActorName = name
   window.__auditRole = profile.role || 'agency'
 
-  startPortfolio({ isOwner, mayStage: isOwner || role === 'manager' })
+  startPortfolio({
+    mayStage: isOwner || role === 'manager',
+    empty: isOwner
+      ? 'No clients yet — add your first with “+ Add client”.'
+      : 'No clients yet — the owner of your firm chooses whose books you open.',
+    suspended: 'unpaid',
+    hints: true,
+    refuse: (why) => toast(why || 'Only the firm owner or a manager can change a client’s stage.'),
+  })
   startHub()
   if (isOwner) {
     startAdding()

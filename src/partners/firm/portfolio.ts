@@ -5,7 +5,6 @@ import { money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { heldTable } from '../../core/lists/held'
 import { $ } from '../../core/page'
-import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { lazyView } from '../../core/views'
 import { type Client, nameOf, readClients, totalOwed } from './clients'
@@ -22,8 +21,20 @@ const EXCEPTIONS = [
   ['uncat_expenses', 'receipt', 'Uncategorized receipts'],
 ] as const
 
-/** What the person may do here beyond opening books. */
-let rights = { isOwner: false, mayStage: false }
+/** How the page that holds the list shows it. */
+interface Setting {
+  /** Whether the person may say how far the firm has come with a client. */
+  mayStage: boolean
+  empty: string
+  /** How somebody who is suspended is marked. */
+  suspended: string
+  /** Whether what waits says its name to whoever points at it. */
+  hints?: boolean
+  /** Says that a stage wasn't stored, and why if that is known. */
+  refuse(why: string | false): void
+}
+
+let setting: Setting
 
 const list = heldTable<Row>({
   body: 'agc-list',
@@ -36,10 +47,7 @@ const list = heldTable<Row>({
     { head: '', cell: ({ id }) => html`<a class="mini" href="dashboard.html?as=${id}">Open ↗</a>` },
   ],
   search: 'Search clients…',
-  empty: () =>
-    rights.isOwner
-      ? 'No clients yet — add your first with “+ Add client”.'
-      : 'No clients yet — the owner of your firm chooses whose books you open.',
+  empty: () => setting.empty,
 })
 
 /** The businesses whose books the firm keeps, and what waits in them today. */
@@ -62,11 +70,12 @@ export const portfolio = view<Row[]>({
     $('agc-out')!.textContent = totalOwed(clients)
     list.show(clients)
   },
+  blank: () => $('agc-list')!.replaceChildren(),
   respond: { stage: (id, clients, select) => changeStage(clients.find((client) => client.id === id)!, select) },
 })
 
-export function startPortfolio(given: typeof rights): void {
-  rights = given
+export function startPortfolio(given: Setting): void {
+  setting = given
   lazyView('agc-list', () => portfolio.open(''))
 }
 
@@ -75,8 +84,8 @@ function nameCell({ name, business_name, owner_name }: Row): Markup {
 }
 
 function stageCell({ name, onboarding_status, client_active }: Row): Markup {
-  if (!client_active) return html`<span><span class="pill unpaid">suspended</span></span>`
-  return html`<select data-do="stage"${!rights.mayStage && html` disabled`} aria-label="Stage of ${name}">${Object.entries(
+  if (!client_active) return html`<span><span class="pill ${setting.suspended}">suspended</span></span>`
+  return html`<select data-do="stage"${!setting.mayStage && html` disabled`} aria-label="Stage of ${name}">${Object.entries(
     STAGES,
   ).map(
     ([stage, label]) =>
@@ -87,7 +96,7 @@ function stageCell({ name, onboarding_status, client_active }: Row): Markup {
 function exceptionsCell(client: Row): Markup {
   if (client.waits === 0) return html`<span class="note">— clear</span>`
   const waiting = EXCEPTIONS.filter(([kind]) => client[kind] > 0)
-  return html`<span class="pills">${waiting.map(([kind, icon, words]) => html`<span class="pill plain" title="${words}"><i data-ic="${icon}"></i><span class="sr">${words}: </span> ${client[kind]}</span>`)}</span>`
+  return html`<span class="pills">${waiting.map(([kind, icon, words]) => html`<span class="pill plain"${setting.hints && html` title="${words}"`}><i data-ic="${icon}"></i><span class="sr">${words}: </span> ${client[kind]}</span>`)}</span>`
 }
 
 function owed({ currency, outstanding }: Row): string {
@@ -102,9 +111,5 @@ async function changeStage(client: Row, control: HTMLElement): Promise<void> {
     return
   }
   select.value = client.onboarding_status
-  toast(
-    error && isConnectionLost(error.message)
-      ? `Couldn't save: ${explain(error.message)}`
-      : 'Only the firm owner or a manager can change a client’s stage.',
-  )
+  setting.refuse(error !== null && isConnectionLost(error.message) && `Couldn't save: ${explain(error.message)}`)
 }

@@ -6,6 +6,7 @@ import { on } from '../../shell/sign-in/fields'
 import { ask } from '../backend'
 import { readStanding, type Standing } from '../dashboard'
 import { enter } from '../enter'
+import { takePapers } from './papers-form'
 
 /** The page on which partners agree to the terms and then show who they are. */
 export async function startVerification(): Promise<void> {
@@ -17,9 +18,15 @@ export async function startVerification(): Promise<void> {
     event.preventDefault()
     void busy(accepts, accept)
   })
-  on('kyc-card', 'submit', (event) => {
-    event.preventDefault()
-    void busy($('k-submit'), submit)
+  takePapers({
+    line: 'kyc-msg',
+    noVideo:
+      'Please attach your face video (passport-photo style: straight, then left, then right, no hat/sunglasses).',
+    sent() {
+      $('kyc-card')!.hidden = true
+      $('state-review')!.hidden = false
+      window.scrollTo(0, 0)
+    },
   })
   if (document.documentElement.dataset.signedIn !== undefined) await load()
   await drawn()
@@ -57,18 +64,4 @@ async function accept(): Promise<void> {
   say('agree-msg')
   await load()
   window.scrollTo(0, 0)
-}
-
-async function submit(): Promise<void> {
-  try {
-    const { sendPapers } = await import('./submission')
-    if (!(await sendPapers())) return
-    $('kyc-card')!.hidden = true
-    $('state-review')!.hidden = false
-    window.scrollTo(0, 0)
-  } catch (error) {
-    const { message = 'upload failed' } = error as Error
-    const why = /^mime type/.test(message) ? 'one of the files is no photo, PDF or video.' : explain(message)
-    say('kyc-msg', `Couldn't submit: ${why}`, 'err')
-  }
 }

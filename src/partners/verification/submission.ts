@@ -5,6 +5,7 @@ import { $, say } from '../../core/page'
 import { openedFor, personOnDevice } from '../../core/person'
 import { entered } from '../../shell/sign-in/fields'
 import { storePaper } from '../papers'
+import type { PapersForm } from './papers-form'
 import { affTranscodeVideo } from './review-copy'
 
 declare module '../../core/namespace' {
@@ -29,31 +30,27 @@ export function affUploadKyc(partner: string, file: File, key: string): Promise<
 }
 
 /** Sends what the form holds for review. False when something is missing, which the form says. */
-export async function sendPapers(): Promise<boolean> {
-  const partner = personOnDevice()?.id
+export async function sendPapers({ line, noVideo, partner = openedFor }: PapersForm): Promise<boolean> {
   const [name, born, country] = [entered('k-name'), entered('k-dob'), entered('k-country')]
   const [first, second, video] = [chosen('k-id1'), chosen('k-id2'), chosen('k-video')]
   const missing = (text: string) => {
-    say('kyc-msg', text, 'err')
+    say(line, text, 'err')
     return false
   }
   // Somebody else may have signed in from another tab.
-  if (!partner || partner !== openedFor) return missing('Please sign in again.')
+  if (!partner || partner !== personOnDevice()?.id) return missing('Please sign in again.')
   if (!name) return missing('Enter your legal full name.')
   if (!born) return missing('Enter your date of birth.')
   if (!country) return missing('Enter your country of residence.')
   if (!first || !second) return missing('Please attach BOTH government photo IDs.')
-  if (!video)
-    return missing(
-      'Please attach your face video (passport-photo style: straight, then left, then right, no hat/sunglasses).',
-    )
+  if (!video) return missing(noVideo)
   if (video.size > LARGEST_VIDEO) return missing('Your video is over 60 MB — please record a shorter clip.')
 
-  say('kyc-msg', 'Uploading your documents… this can take a moment.')
+  say(line, 'Uploading your documents… this can take a moment.')
   const p_id1_path = await store(partner, 'id1', first)
   const p_id2_path = await store(partner, 'id2', second)
   await store(partner, 'video_original', video)
-  say('kyc-msg', 'Uploading your documents… converting video for review compatibility, this can take a moment.')
+  say(line, 'Uploading your documents… converting video for review compatibility, this can take a moment.')
   const { error } = await supa.rpc('submit_affiliate_kyc', {
     p_legal_name: name,
     p_dob: born,
