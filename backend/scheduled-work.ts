@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import { cardPages } from './card-pages'
 import { commissions } from './commissions'
 import type { Context } from './context'
 import type { Database } from './database'
@@ -19,7 +20,7 @@ export interface Work {
   run(context: Context): Promise<unknown>
 }
 
-const WORK: Work[] = [loneWorkers, jobMails, ownerDigest, commissions, leftPapers]
+const WORK: Work[] = [loneWorkers, cardPages, jobMails, ownerDigest, commissions, leftPapers]
 
 /** Begins with all of it. Answers how to stop. */
 export function startWork(context: Context): () => Promise<void> {

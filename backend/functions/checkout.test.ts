@@ -63,6 +63,33 @@ test('the page asks for what is left, into the account of a business that may ta
   expect(await open(backend)).toEqual({ ok: false, error: 'this invoice has been cancelled', settled: true })
 })
 
+test('money that the office records closes the payment page, and who paid there all the same is told of', async () => {
+  const backend = await backendForTest()
+  const record = (p_amount: number) =>
+    backend.client('bookkeeper').rpc('record_invoice_payment', {
+      p_invoice: idOf('invoice 467'),
+      p_payment: crypto.randomUUID(),
+      p_amount,
+      p_method: 'Cheque',
+      p_paid_on: '2026-02-03',
+    })
+  const { url } = await open(backend)
+  // A part of it is enough: the page asks for all.
+  await record(10)
+  await expect.poll(async () => (await fetch(url)).status).toBe(410)
+  const { due } = (await paidOn(backend))!
+
+  const later = (await open(backend)).url
+  await backend.sql(`update local.checkouts set state = 'paid' where id = $1`, [later.split('/').at(-1)])
+  await record(due)
+  await expect.poll(() => paidOn(backend)).toEqual({ status: 'paid', due: -due, payments: 3 })
+  const [told] = await backend.sql(
+    `select body from notifications where recipient = $1 and title like '%paid too much%'`,
+    [firm],
+  )
+  expect(told!.body).toContain(`$${due.toFixed(2)} came in that nobody asked for`)
+})
+
 test('an invoice is not deleted under a customer who is paying it', async () => {
   const backend = await backendForTest()
   const { url } = await open(backend)

@@ -21,6 +21,15 @@ export async function settleCheckout(context: Context, cards: Cards, begun: Begu
   return true
 }
 
+/** Lets nobody pay there any more. What was paid counts; false while a payment is on its way. */
+export async function closeCheckout(context: Context, cards: Cards, begun: Begun): Promise<boolean> {
+  const checkout = await cards.end(begun)
+  if (checkout?.state === 'open') return false
+  if (checkout?.state === 'paid') await recordCheckout(context, begun.id, checkout)
+  else await context.database.query('delete from card_checkouts where id = $1 and payment_id is null', [begun.id])
+  return true
+}
+
 export async function recordCheckout(
   { database }: Context,
   id: string,

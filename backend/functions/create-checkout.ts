@@ -1,6 +1,6 @@
 import type { Context } from '../context'
 import { type Begun, type Cards, cardsFor } from '../providers/cards'
-import { recordCheckout } from './confirm-checkout'
+import { closeCheckout } from './confirm-checkout'
 import { Failure, type ServerFunction } from './function'
 
 interface Owed {
@@ -59,8 +59,8 @@ async function begin(context: Context, cards: Cards, token: string): Promise<str
   })
   // Another invoice of the same job may have taken the fee meanwhile.
   const { rows } = await context.database.query(
-    `insert into card_checkouts (id, invoice_id, account, introduction, connection_fee, reward)
-     select $1, $2, $3, introduction, fee, reward from wf.fee_of_payment($2, $4) where fee = $5
+    `insert into card_checkouts (id, invoice_id, account, asked, introduction, connection_fee, reward)
+     select $1, $2, $3, $4, introduction, fee, reward from wf.fee_of_payment($2, $4) where fee = $5
      on conflict do nothing returning id`,
     [checkout.id, id, account, balance, fee],
   )
@@ -108,11 +108,9 @@ async function closeEarlier(context: Context, cards: Cards, invoice: string): Pr
     [invoice],
   )
   for (const begun of rows) {
-    const { id } = begun
-    const checkout = await cards.end(begun)
-    if (checkout?.state === 'open') throw new Failure('a payment of this invoice is on its way', { underway: true })
-    if (checkout?.state === 'paid') await recordCheckout(context, id, checkout)
-    else await context.database.query('delete from card_checkouts where id = $1 and payment_id is null', [id])
+    if (!(await closeCheckout(context, cards, begun))) {
+      throw new Failure('a payment of this invoice is on its way', { underway: true })
+    }
   }
 }
 

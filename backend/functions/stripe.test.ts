@@ -157,6 +157,42 @@ test('refunds and disputes are noted on the invoice, in whatever order Stripe te
   ).toHaveLength(2)
 })
 
+test('what went back reminds nobody, names a step that settles the invoice, and goes with its payment', async () => {
+  const { state, backend, tell } = await stripe()
+  const owner = backend.client('owner')
+  const id = idOf('invoice 467')
+  await backend.sql(`update invoices set due_on = '2026-01-01' where id = $1`, [id])
+  await backend.client().functions.invoke('create-checkout', { body: { token }, headers: AFAR })
+  Object.assign(state.session, { status: 'complete', payment_status: 'paid' })
+  await tell('checkout.session.completed', { id: 'cs_live_1' })
+  const { total } = await booked(backend)
+  state.refunded = state.session.amount_total
+  await tell('charge.refunded', { payment_intent: 'pi_1' })
+  const { data: listed } = await owner.rpc('list_invoices', { p_owner: firm, p_today: '2026-12-31', p_asked: {} })
+  expect(listed.rows.find((row: { id: string }) => row.id === id)).toMatchObject({ state: 'unpaid', amount_paid: 0 })
+  const [told] = await backend.sql(`select body from notifications where title like '%Refunded to the card' limit 1`)
+  expect(told!.body).toContain(`take $${total.toFixed(2)} off under Adjustment`)
+  await owner.from('invoices').update({ adjustment: -total, amount: 0 }).eq('id', id)
+  expect(await booked(backend)).toMatchObject({ status: 'paid', due: 0 })
+  await owner.from('invoices').update({ adjustment: 0, amount: total }).eq('id', id)
+
+  const payments = await backend.sql('select id, amount::float from invoice_payments where invoice_id = $1', [id])
+  const [payment, refund] = [payments.find(({ amount }) => amount > 0)!, payments.find(({ amount }) => amount < 0)!]
+  const correct = (p_amount: number) =>
+    owner.rpc('correct_invoice_payment', {
+      p_payment: payment.id,
+      p_amount,
+      p_method: 'Credit card',
+      p_paid_on: '2026-02-03',
+    })
+  expect((await correct(total - 1)).error?.message).toContain('went back to the card')
+  expect((await owner.rpc('remove_invoice_payment', { p_payment: refund.id })).error?.message).toContain(
+    'stays with its payment',
+  )
+  expect((await owner.rpc('remove_invoice_payment', { p_payment: payment.id })).error).toBeNull()
+  expect(await booked(backend)).toMatchObject({ status: 'unpaid', due: total, ledger: [] })
+})
+
 test('the fee for a homeowner’s introduction is kept of the payment, and goes back with it', async () => {
   const { state, service, backend, tell } = await stripe()
   await backend.client().functions.invoke('create-checkout', { body: { token }, headers: AFAR })

@@ -218,7 +218,7 @@ end $$;
 -- Changes that follow from deleting a customer, a job or the whole business pass.
 create or replace trigger keep_books_locked before insert or update or delete on invoices for each row when (pg_trigger_depth() = 0)
   execute function wf.keep_books_locked('owner', 'issued_on', 'status', 'amount_paid', 'payment_method', 'paid_on', 'pay_url',
-    'customer_email', 'share_token', 'sent_at', 'reminded_at', 'category_line', 'less_billed');
+    'customer_email', 'share_token', 'sent_at', 'reminded_at', 'category_line', 'less_billed', 'due_on', 'marked_on');
 
 -- Where customers pay is up to who manages the business, on a single invoice, too. Everybody else takes a link that it has used.
 create or replace function wf.guard_pay_url() returns trigger language plpgsql security definer set search_path = public as $$
@@ -260,9 +260,26 @@ create table if not exists invoice_payments (
   balance_after numeric,
   foreign key (invoice_id, owner) references invoices (id, owner) on delete cascade
 );
-alter table invoice_payments add column if not exists invoice_amount numeric, add column if not exists balance_after numeric;
+alter table invoice_payments add column if not exists invoice_amount numeric, add column if not exists balance_after numeric,
+  -- the payment that this went back of, or came in again for: the two belong together
+  add column if not exists returned_of uuid references invoice_payments on delete cascade;
+create index if not exists invoice_payments_returned on invoice_payments (returned_of) where returned_of is not null;
 create index if not exists invoice_payments_invoice on invoice_payments (invoice_id, created_at);
 create index if not exists invoice_payments_newest on invoice_payments (owner, paid_on desc);
+
+-- An invoice may have received more than its ledger holds: it was marked as paid, or is from before there was one. That came in on one
+-- day, whatever was paid since.
+alter table invoices add column if not exists marked_on date;
+
+-- All that came in for invoices, or went back, each on its own day.
+create or replace view wf.received with (security_invoker = true) as
+select owner, invoice_id, coalesce(paid_on, wf.day_of(created_at, owner)) as received_on, amount, created_at from invoice_payments
+union all
+select i.owner, i.id, coalesce(marked_on, paid_on, issued_on), amount_paid - coalesce(ledger.amount, 0), 'infinity'
+from invoices i left join (select owner, invoice_id, sum(amount) as amount from invoice_payments group by 1, 2) ledger
+  on ledger.invoice_id = i.id and ledger.owner = i.owner
+where amount_paid <> coalesce(ledger.amount, 0);
+grant select on wf.received to authenticated;
 
 alter table invoice_payments enable row level security;
 drop policy if exists "Who sees money reads payments" on invoice_payments;

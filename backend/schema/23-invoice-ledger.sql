@@ -13,6 +13,13 @@ begin
   return held;
 end $$;
 
+-- Whether a payment of the same amount is among those that came in since the office saw `before` as paid.
+create or replace function wf.is_entered(held invoices, before numeric, received numeric) returns boolean language sql stable as $$
+  select exists (select from (
+    select amount, sum(amount) over (order by created_at desc, id) as since from invoice_payments where invoice_id = held.id) latest
+  where amount = round(received, 2) and since <= held.amount_paid - before)
+$$;
+
 -- `p_payment` is the page's own id of the payment: sent again after a lost answer, it is recorded once. `p_before` is what the
 -- office saw as paid: two people who enter the same cheque at the same moment don't both have it counted.
 create or replace function record_invoice_payment(p_invoice uuid, p_payment uuid, p_amount numeric, p_method text, p_paid_on date,
@@ -24,7 +31,7 @@ begin
   if held.status = 'draft' then
     raise exception 'Send the invoice before recording a payment.';
   end if;
-  if held.amount_paid <> p_before and p_amount > held.amount - held.amount_paid + 0.005
+  if held.amount_paid <> p_before and (p_amount > held.amount - held.amount_paid + 0.005 or wf.is_entered(held, p_before, p_amount))
     and not exists (select from invoice_payments where id = p_payment)
   then
     raise exception 'Another payment was recorded for this invoice meanwhile, and % is left to pay. If this one came in as well, cancel and enter it once more.',
@@ -33,12 +40,25 @@ begin
   perform wf.record_payment(p_invoice, p_amount, p_method, p_paid_on, auth.uid(), p_payment);
 end $$;
 
--- Settles an invoice without a payment of its own. What was received beyond its total stays.
+-- What an invoice received and no payment tells of.
+create or replace function wf.beyond_ledger(held invoices) returns numeric language sql stable as $$
+  select held.amount_paid - coalesce(sum(amount), 0) from invoice_payments where invoice_id = held.id
+$$;
+
+-- Settles an invoice without a payment of its own. What was received beyond its total stays. Sent again, it changes nothing: the money
+-- came in on one day.
 create or replace function mark_invoice_paid(p_invoice uuid, p_method text, p_paid_on date) returns void
 language plpgsql security definer set search_path = public as $$
+declare
+  held invoices := wf.hold_invoice(p_invoice);
 begin
-  perform wf.hold_invoice(p_invoice);
-  update invoices set status = 'paid', amount_paid = greatest(amount, amount_paid), payment_method = p_method, paid_on = p_paid_on
+  if held.status = 'paid' and held.amount_paid >= held.amount - 0.005 then return; end if;
+  -- Marked before, and raised since: what came in then is a payment of that day.
+  insert into invoice_payments (invoice_id, owner, amount, method, paid_on, recorded_by, note)
+  select held.id, held.owner, beyond, held.payment_method, held.marked_on, auth.uid(), 'Marked as paid'
+  from wf.beyond_ledger(held) beyond where beyond > 0 and held.marked_on <> p_paid_on;
+  update invoices set status = 'paid', amount_paid = greatest(amount, amount_paid), payment_method = p_method, paid_on = p_paid_on,
+    marked_on = p_paid_on
   where id = p_invoice;
 end $$;
 
@@ -50,11 +70,11 @@ begin
   perform wf.issue_receipt(p_invoice);
 end $$;
 
--- After a correction an invoice has received what its ledger says, and names its last payment, or none.
+-- After a correction an invoice has received what its ledger says, and names the last payment that it kept, or none.
 create or replace function wf.sum_payments(invoice uuid) returns void
 language sql security definer set search_path = public as $$
-  update invoices i set amount_paid = received,
-    (payment_method, paid_on) = (select method, paid_on from invoice_payments where invoice_id = invoice order by created_at desc limit 1)
+  update invoices i set amount_paid = received, marked_on = null, (payment_method, paid_on) = (
+    select method, paid_on from invoice_payments where invoice_id = invoice and returned_of is null order by created_at desc limit 1)
   from (select round(coalesce(sum(amount), 0), 2) as received from invoice_payments where invoice_id = invoice) ledger
   where i.id = invoice
 $$;
@@ -79,48 +99,73 @@ end $$;
 create or replace trigger correct_balances after update of amount or delete on invoice_payments for each row
   execute function wf.correct_balances();
 
+-- The invoice of a payment that somebody corrects, held until that is done. What went back to a card follows from its payment.
+create or replace function wf.invoice_of_payment(payment uuid) returns uuid
+language plpgsql security definer set search_path = public as $$
+declare
+  invoice uuid := (select invoice_id from invoice_payments where id = payment);
+begin
+  if invoice is not null then perform wf.hold_invoice(invoice); end if;
+  if not exists (select from invoice_payments where id = payment) then
+    raise exception 'This payment no longer exists. Reload the page.';
+  elsif exists (select from invoice_payments where id = payment and returned_of is not null) then
+    raise exception 'The card provider told of this, so it stays with its payment.';
+  end if;
+  return invoice;
+end $$;
+
+create or replace function wf.gone_back_of(payment uuid) returns numeric
+language sql stable security definer set search_path = public as $$
+  select coalesce(-sum(amount), 0) from invoice_payments where returned_of = payment
+$$;
+
 create or replace function correct_invoice_payment(p_payment uuid, p_amount numeric, p_method text, p_paid_on date) returns void
 language plpgsql security definer set search_path = public as $$
 declare
-  invoice uuid := (select invoice_id from invoice_payments where id = p_payment);
+  invoice uuid := wf.invoice_of_payment(p_payment);
+  gone_back constant numeric := wf.gone_back_of(p_payment);
   before numeric;
 begin
-  if invoice is null then raise exception 'This payment no longer exists. Reload the page.'; end if;
-  perform wf.hold_invoice(invoice);
   select amount into before from invoice_payments where id = p_payment;
-  if round(p_amount, 2) > 0 and p_amount < 1e12 then
-    update invoice_payments set amount = round(p_amount, 2), method = p_method, paid_on = p_paid_on where id = p_payment;
-  else
+  if (round(p_amount, 2) > 0 and p_amount < 1e12) is not true then
     raise exception 'Enter an amount greater than 0.';
+  elsif round(p_amount, 2) < gone_back then
+    raise exception 'Of this payment % went back to the card, so that much came in at least.', wf.money(gone_back, (select owner from invoices where id = invoice));
   end if;
+  update invoice_payments set amount = round(p_amount, 2), method = p_method, paid_on = p_paid_on where id = p_payment;
   -- Another day or method says nothing of what came in.
   if before <> round(p_amount, 2) then perform wf.sum_payments(invoice); end if;
-  update invoices set payment_method = p_method, paid_on = p_paid_on where id = invoice;
+  update invoices set payment_method = p_method, paid_on = p_paid_on, marked_on = coalesce(marked_on, paid_on, issued_on) where id = invoice;
+  perform wf.issue_receipt(invoice);
 end $$;
 
+-- What went back of the payment goes with it.
 create or replace function remove_invoice_payment(p_payment uuid) returns void
 language plpgsql security definer set search_path = public as $$
 declare
-  invoice uuid := (select invoice_id from invoice_payments where id = p_payment);
+  invoice uuid := wf.invoice_of_payment(p_payment);
 begin
-  if invoice is null then raise exception 'This payment no longer exists. Reload the page.'; end if;
-  perform wf.hold_invoice(invoice);
   delete from invoice_payments where id = p_payment;
   perform wf.sum_payments(invoice);
+  perform wf.issue_receipt(invoice);
 end $$;
 
 -- Sets what came in for an invoice altogether, or nothing when its payment turned out to be none. `p_before` is what the office
--- saw there: a payment that came in meanwhile is never undone. The ledger follows, from its latest payment on: that is the one which
--- the office sees there.
+-- saw there: a payment that came in meanwhile is never undone. The ledger follows, from what came in last on: that is what the office
+-- sees there, and takes its day and method. Earlier payments keep theirs.
 create or replace function correct_received(p_invoice uuid, p_before numeric, p_amount numeric, p_method text, p_paid_on date) returns void
 language plpgsql security definer set search_path = public as $$
 declare
   held invoices := wf.hold_invoice(p_invoice);
   received numeric := round(p_amount, 2);
+  beyond constant numeric := wf.beyond_ledger(held);
   -- Less came in than the ledger says, or more than was known.
-  missing numeric := case when received > held.amount_paid then held.amount_paid - received
-    else greatest(0, (select sum(amount) from invoice_payments where invoice_id = p_invoice) - received) end;
+  missing numeric := case when received > held.amount_paid then held.amount_paid - received else greatest(0, held.amount_paid - beyond - received) end;
+  -- It was marked as paid after its last payment, and some of that stays.
+  is_marked constant boolean := beyond > 0 and missing <= 0 and coalesce(held.marked_on = held.paid_on, true);
+  is_last boolean := not is_marked;
   payment invoice_payments;
+  kept numeric;
 begin
   if held.amount_paid is distinct from p_before then
     raise exception 'Another payment was recorded for this invoice meanwhile. Cancel, and look at the list again before you correct it.';
@@ -128,15 +173,27 @@ begin
     raise exception 'Enter an amount between 0 and the invoice total.';
   end if;
   if received = 0 then p_method := null; p_paid_on := null; end if;
-  for payment in select * from invoice_payments where invoice_id = p_invoice order by created_at desc, id loop
-    if payment.amount > missing then
-      update invoice_payments set amount = payment.amount - missing, method = p_method, paid_on = p_paid_on where id = payment.id;
+  for payment in select * from invoice_payments where invoice_id = p_invoice and returned_of is null order by created_at desc, id loop
+    exit when is_marked;
+    kept := payment.amount - wf.gone_back_of(payment.id);
+    if kept <= 0 then
+      is_last := false;
+      continue;
+    end if;
+    if kept > missing then
+      update invoice_payments set amount = payment.amount - missing, method = case when is_last then p_method else method end,
+        paid_on = case when is_last then p_paid_on else paid_on end
+      where id = payment.id;
       exit;
     end if;
     delete from invoice_payments where id = payment.id;
-    missing := missing - payment.amount;
+    missing := missing - kept;
+    is_last := false;
   end loop;
-  update invoices set amount_paid = received, payment_method = p_method, paid_on = p_paid_on where id = p_invoice;
+  update invoices set amount_paid = received, payment_method = p_method, paid_on = p_paid_on,
+    marked_on = case when is_marked or received = 0 then p_paid_on else coalesce(marked_on, paid_on, issued_on) end
+  where id = p_invoice;
+  perform wf.issue_receipt(p_invoice);
 end $$;
 
 -- Takes back that an invoice was settled. What its ledger holds was received all the same, so that nobody pays it twice.
@@ -150,10 +207,11 @@ begin
 end $$;
 
 -- The one rule that decides whether an invoice is paid: what came in covers it. Whoever pays has the invoice, so it is no draft any
--- more; one that is void stays so, and one over nothing is sent like any other.
+-- more; one that is void stays so, and one over nothing is sent like any other, unless its money came in and went back.
 create or replace function wf.follow_money() returns trigger language plpgsql as $$
 begin
-  new.status := case when new.amount_paid > 0 and new.amount_paid >= new.amount - 0.005 then 'paid'
+  new.status := case when new.amount_paid >= new.amount - 0.005
+      and (new.amount_paid > 0 or exists (select from invoice_payments where invoice_id = new.id)) then 'paid'
     when old.status = 'draft' and new.amount_paid <= 0 then 'draft' else 'unpaid' end;
   return new;
 end $$;
@@ -174,4 +232,4 @@ drop trigger if exists receipt_for_change on invoices;
 create or replace trigger receipt_for_paid after update on invoices for each row
   when (old.status <> 'paid' and new.status = 'paid') execute function wf.receipt_for_paid();
 
-revoke execute on function wf.hold_invoice, wf.sum_payments from public, anon, authenticated;
+revoke execute on function wf.hold_invoice, wf.sum_payments, wf.invoice_of_payment, wf.gone_back_of from public, anon, authenticated;

@@ -26,13 +26,14 @@ begin
   on conflict (id) do nothing;
   if not found then return paid; end if;
   update invoices i set
-    amount_paid = i.amount_paid + received, payment_method = method, paid_on = received_on
+    amount_paid = i.amount_paid + received, payment_method = method, paid_on = received_on,
+    marked_on = coalesce(marked_on, paid_on, issued_on)
   where i.id = paid.id returning * into paid;
   return paid;
 end $$;
 
--- The receipt of an invoice that is fully paid, one an invoice. When the invoice came to something else meanwhile and was paid
--- again, it says so.
+-- The receipt of an invoice that is fully paid, one an invoice. When the invoice came to something else meanwhile, or its payment was
+-- taken back and another came in, it says so.
 create or replace function wf.issue_receipt(invoice uuid) returns void
 language plpgsql security definer set search_path = public as $$
 declare
@@ -49,7 +50,8 @@ begin
   on conflict (source_invoice_id) do update set received_on = excluded.received_on, method = excluded.method,
     sub_total = excluded.sub_total, gst_pct = excluded.gst_pct, gst_amount = excluded.gst_amount, pst_pct = excluded.pst_pct,
     tax_2_amount = excluded.tax_2_amount, amount = excluded.amount
-  where sales_receipts.amount <> excluded.amount returning id into receipt;
+  where (sales_receipts.amount, sales_receipts.received_on, sales_receipts.method)
+    is distinct from (excluded.amount, excluded.received_on, excluded.method) returning id into receipt;
   if receipt is null then return; end if;
   insert into admin_audit (owner, actor_name, module, target_type, action, target_id, target_label)
   values (paid.owner, 'Online payment', 'receipt', 'receipt', 'auto_issued', receipt::text,
@@ -65,7 +67,7 @@ create table if not exists card_checkouts (
   payment_id uuid,
   created_at timestamptz not null default now()
 );
-alter table card_checkouts add column if not exists received numeric;
+alter table card_checkouts add column if not exists received numeric, add column if not exists asked numeric;
 -- What was paid by card stays known when the office deletes its invoice.
 alter table card_checkouts alter column invoice_id drop not null, drop constraint if exists card_checkouts_invoice_id_fkey,
   add constraint card_checkouts_invoice_id_fkey foreign key (invoice_id) references invoices on delete set null;
@@ -86,20 +88,36 @@ create or replace trigger keep_payable before delete on invoices for each row wh
 alter table card_checkouts enable row level security;
 revoke all on card_checkouts from anon, authenticated;
 
+-- The payment pages that ask for more than is left by now, because the office recorded money meanwhile or called the invoice off.
+create or replace function wf.outdated_checkouts() returns table (id text, account text) language sql stable as $$
+  select c.id, c.account from card_checkouts c join invoices i on i.id = c.invoice_id
+  where c.payment_id is null and (i.status in ('paid', 'void', 'cancelled') or i.amount - i.amount_paid < coalesce(c.asked, 0.01) - 0.005)
+  order by c.created_at desc limit 20
+$$;
+
 -- Records what the provider says was paid, once a checkout, however often and by whomever it is told.
 create or replace function wf.record_card_payment(checkout text, received numeric) returns void
 language plpgsql security definer set search_path = public as $$
 declare
   begun card_checkouts;
+  paid invoices;
+  too_much numeric;
 begin
   update card_checkouts c set payment_id = gen_random_uuid(), received = record_card_payment.received
   where id = checkout and payment_id is null and invoice_id is not null returning * into begun;
   if not found then return; end if;
-  perform wf.record_payment(begun.invoice_id, received, 'Credit card', payment => begun.payment_id, note => 'Paid online');
+  paid := wf.record_payment(begun.invoice_id, received, 'Credit card', payment => begun.payment_id, note => 'Paid online');
   perform wf.follow_introduction(begun.introduction);
+  -- The office recorded the same money, or called the invoice off, while the customer had the payment page open.
+  too_much := least(received, paid.amount_paid - case when paid.status in ('void', 'cancelled') then 0 else paid.amount end);
+  if too_much > 0.005 then
+    perform wf.tell_owners(paid.owner, concat_ws(' ', 'Invoice', paid.number || ':', 'paid too much by card'),
+      wf.money(too_much, paid.owner) || ' came in that nobody asked for. Refund it with your card provider, or remove the payment that was recorded twice.',
+      'view-invoices');
+  end if;
 end $$;
 
-revoke execute on function wf.record_payment, wf.issue_receipt, wf.record_card_payment from public, anon, authenticated;
+revoke execute on function wf.record_payment, wf.issue_receipt, wf.record_card_payment, wf.outdated_checkouts from public, anon, authenticated;
 
 -- A business as its customers see it. One that has set up nothing yet goes by the name that its owner signed up with.
 create or replace function wf.company(business uuid) returns jsonb

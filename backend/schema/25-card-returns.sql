@@ -3,6 +3,12 @@
 alter table card_checkouts add column if not exists refunded numeric not null default 0;
 alter table card_checkouts add column if not exists disputed numeric not null default 0;
 
+-- What went back before its payment was named.
+update invoice_payments back set returned_of = (
+  select p.id from card_checkouts c join invoice_payments p on p.id = c.payment_id
+  where p.invoice_id = back.invoice_id and p.created_at <= back.created_at order by c.refunded + c.disputed > 0 desc, p.created_at desc limit 1)
+where returned_of is null and note in ('Refunded to the card', 'Refund taken back', 'Disputed by the cardholder', 'Dispute won');
+
 -- Brings the ledger to what the provider says of a payment now: told twice or in any order, it is noted once.
 create or replace function wf.return_card_payment(checkout text, refunded numeric, disputed numeric) returns void
 language plpgsql security definer set search_path = public as $$
@@ -26,14 +32,19 @@ begin
       (begun.disputed - disputed, 'Disputed by the cardholder', 'Dispute won')) as c (amount, lost, won)
     where amount <> 0
   loop
-    insert into invoice_payments (invoice_id, owner, amount, method, paid_on, note)
+    insert into invoice_payments (invoice_id, owner, amount, method, paid_on, note, returned_of)
     values (owed.id, owed.owner, change.amount, 'Credit card', wf.today(owed.owner),
-      case when change.amount < 0 then change.lost else change.won end);
-    update invoices i set amount_paid = i.amount_paid + change.amount where i.id = owed.id;
+      case when change.amount < 0 then change.lost else change.won end, begun.payment_id);
+    -- Whoever had paid all of it is not late because money went back: the office says whether it is still owed, and by when.
+    update invoices i set amount_paid = i.amount_paid + change.amount,
+      due_on = case when change.amount > 0 or i.status <> 'paid' or i.amount_paid + change.amount > i.amount - 0.005 then i.due_on end
+    where i.id = owed.id returning * into owed;
     perform wf.tell_owners(owed.owner,
       concat_ws(' ', 'Invoice', owed.number || ':', case when change.amount < 0 then change.lost else change.won end),
-      to_char(abs(change.amount), 'FM999999990.00') || case when change.amount < 0
-        then ' went back, and the invoice is open again. Cancel it if the customer owes nothing more.' else ' came in again.' end,
+      wf.money(abs(change.amount), owed.owner) || case when change.amount > 0 then ' came in again.'
+        when owed.status <> 'unpaid' then ' went back.'
+        else ' went back, so the invoice is open again. Nobody is reminded of it. If the customer owes nothing more, edit the invoice and take '
+          || wf.money(owed.amount - owed.amount_paid, owed.owner) || ' off under Adjustment.' end,
       'view-invoices');
   end loop;
 end $$;

@@ -106,6 +106,47 @@ test('a cheque that bounced stays away when another payment is corrected, and wh
   expect(await stateOf(id)).toMatchObject({ status: 'paid', paid: 100, receipts: 1 })
 })
 
+test('of two people who enter the same cheque the second is told, and other money adds up', async () => {
+  const id = await invoice({ amount: 1000 })
+  const enter = (p_amount: number) =>
+    office.rpc('record_invoice_payment', {
+      ...{ p_invoice: id, p_payment: crypto.randomUUID(), p_amount, p_method: 'Cheque', p_paid_on: '2026-02-03' },
+      p_before: 0,
+    })
+  expect((await enter(400)).error).toBeNull()
+  expect((await enter(400)).error?.message).toContain('$600.00 is left to pay')
+  expect((await enter(250)).error).toBeNull()
+  expect(await stateOf(id)).toMatchObject({ paid: 650, ledger: [400, 250] })
+})
+
+test('a receipt names the payment that stayed', async () => {
+  const id = await invoice()
+  const receipt = async () =>
+    (
+      await backend.sql('select method, received_on::text as on from sales_receipts where source_invoice_id = $1', [id])
+    )[0]
+  const cheque = crypto.randomUUID()
+  const record = (p_payment: string, p_method: string, p_paid_on: string) =>
+    office.rpc('record_invoice_payment', { p_invoice: id, p_payment, p_amount: 100, p_method, p_paid_on })
+  await record(cheque, 'Cheque', '2026-02-03')
+  await office.rpc('remove_invoice_payment', { p_payment: cheque })
+  const cash = crypto.randomUUID()
+  await record(cash, 'Cash', '2026-03-04')
+  expect(await receipt()).toEqual({ method: 'Cash', on: '2026-03-04' })
+  await office.rpc('correct_invoice_payment', {
+    p_payment: cash,
+    p_amount: 100,
+    p_method: 'Debit',
+    p_paid_on: '2026-03-05',
+  })
+  expect(await receipt()).toEqual({ method: 'Debit', on: '2026-03-05' })
+  // Paid twice, it goes on naming the first payment, until that one turns out to be none.
+  await record(cheque, 'Cheque', '2026-04-01')
+  expect(await receipt()).toEqual({ method: 'Debit', on: '2026-03-05' })
+  await office.rpc('remove_invoice_payment', { p_payment: cash })
+  expect(await receipt()).toEqual({ method: 'Cheque', on: '2026-04-01' })
+})
+
 test('only who sees money gets the list of invoices', async () => {
   const listed = async (who: 'bookkeeper' | 'crew' | 'other') =>
     (await backend.client(who).rpc('list_invoices', { p_owner: firm, p_today: '2026-01-01', p_asked: {} })).data.rows

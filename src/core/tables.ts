@@ -279,6 +279,7 @@ export interface Database {
       }>
       card_checkouts: Table<{
         account: string
+        asked: number | null
         connection_fee: number
         created_at: string
         disputed: number
@@ -829,6 +830,7 @@ export interface Database {
         owner: string
         paid_on: string | null
         recorded_by: string | null
+        returned_of: string | null
       }>
       invoices: Table<{
         adjustment: number | null
@@ -855,6 +857,7 @@ export interface Database {
         job_id: string | null
         less_billed: number | null
         line_items: Json
+        marked_on: string | null
         number: string | null
         order_number: string | null
         owner: string

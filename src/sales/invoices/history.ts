@@ -47,9 +47,13 @@ const history = view<Received>({
       const payment = named(id, all)
       return WF._printPaymentReceiptDoc?.(payment, invoice, all.names.get(payment.recorded_by ?? ''))
     },
-    remove: async (id, all) => (await deletePayment(invoice, named(id, all))) && followUp(),
+    remove: async (id, all) => (await deletePayment(invoice, named(id, all), goneBackOf(id, all))) && followUp(),
   },
 })
+
+/** What the customer got back of a payment. */
+const goneBackOf = (id: string, { payments }: Received) =>
+  -payments.filter(({ returned_of }) => returned_of === id).reduce((sum, { amount }) => sum + amount, 0)
 
 const named = (id: string, { payments }: Received) => payments.find((payment) => payment.id === id)!
 
@@ -60,10 +64,12 @@ export function showPayments(shown: Invoice, onChange: () => unknown): Promise<v
 }
 
 function line(payment: Payment, names: Map<string, string>): Markup {
-  const { id, amount, method, paid_on, created_at, recorded_by, note, connection_fee: fee } = payment
-  // What went back to the customer is the card provider's to correct.
-  if (amount < 0) {
-    return html`<li><div>${fmtDate(paid_on || created_at)}${note && ` · ${note}`}</div><b class="num">−${invMoney(-amount)}</b></li>`
+  const { id, amount, method, paid_on, created_at, recorded_by, note, connection_fee: fee, returned_of } = payment
+  const removal = html`<button type="button" class="mini danger" data-do="remove" title="Remove this payment" aria-label="Remove this payment"><i data-ic=trash></i></button>`
+  // What went back to the customer is the card provider's to correct, and stays as long as its payment does.
+  if (amount < 0 || returned_of) {
+    return html`<li data-id="${id}"><div>${fmtDate(paid_on || created_at)}${note && ` · ${note}`}</div>
+      <b class="num">${amount < 0 && '−'}${invMoney(Math.abs(amount))}</b>${!returned_of && html`<span class="acts">${removal}</span>`}</li>`
   }
   const recorder = names.get(recorded_by ?? '')
   return html`<li data-id="${id}"><div>${fmtDate(paid_on || created_at)}${method && ` · ${method}`}
@@ -72,6 +78,6 @@ function line(payment: Payment, names: Map<string, string>): Markup {
     <span class="acts">
       <button type="button" class="mini" data-do="correct" title="Correct this payment"><i data-ic=edit></i>Edit</button>
       <button type="button" class="mini" data-do="print" title="Printable receipt"><i data-ic=doc></i>Receipt</button>
-      <button type="button" class="mini danger" data-do="remove" title="Remove this payment" aria-label="Remove this payment"><i data-ic=trash></i></button>
+      ${removal}
     </span></li>`
 }

@@ -59,10 +59,13 @@ export async function editPayment(invoice: Invoice, payment: Payment): Promise<b
   return isTried
 }
 
-export async function deletePayment(invoice: Invoice, payment: Payment): Promise<boolean> {
+/** `goneBack` is what the customer got back of it, which goes with it. */
+export async function deletePayment(invoice: Invoice, payment: Payment, goneBack: number): Promise<boolean> {
   const amount = invMoney(payment.amount)
   const title = `Delete the ${amount} payment on ${called(invoice)}?`
-  const note = 'The invoice balance goes back up by that amount.'
+  const note = goneBack
+    ? `The ${invMoney(goneBack)} that went back to the card goes with it, and the invoice balance goes back up by ${invMoney(payment.amount - goneBack)}.`
+    : `The invoice balance goes ${payment.amount < 0 ? 'down' : 'back up'} by that amount.`
   let isTried = false
   const isDeleted = await openDialog({
     title,
