@@ -67,7 +67,7 @@ declare
   found customers[];
 begin
   found := array(select c from customers c where owner = visit.employer and id = visit.customer_id);
-  if found = '{}' then
+  if visit.customer_id is null then
     found := array(select c from customers c where owner = visit.employer and lower(trim(name)) = lower(trim(visit.customer_name)));
   end if;
   return case cardinality(found) when 1 then found[1] end;

@@ -29,7 +29,11 @@ export function postalAddress({ address, ...place }: Addressed): string | null {
 
 /** The first customer of a business with a name, however it is spelt in capitals. */
 export async function customerNamed(business: string | null | undefined, name: string | null | undefined) {
-  if (!business || !name?.trim()) return null
+  return (await allNamed(business, name))[0] ?? null
+}
+
+async function allNamed(business: string | null | undefined, name: string | null | undefined) {
+  if (!business || !name?.trim()) return []
   const { data, error } = await supa
     .from('customers')
     .select(COLUMNS)
@@ -37,7 +41,19 @@ export async function customerNamed(business: string | null | undefined, name: s
     .ilike('name', likeLiterally(name.trim()))
     .order('created_at')
   if (error) throw new Error(error.message)
-  return withName(data, name)
+  return data.filter((customer) => withName([customer], name))
+}
+
+/**
+ * Where to write to the customer of a record. A name counts only where the record names nobody on file, and only one customer
+ * has it: others of that name mustn't read what isn't theirs. It throws when nobody could look.
+ */
+export async function emailOf(
+  { customer_id, customer_name }: { customer_id?: string | null; customer_name?: string | null },
+  business: string | null | undefined,
+): Promise<string> {
+  const found = customer_id ? await customers.byId([customer_id], ['email']) : await allNamed(business, customer_name)
+  return (found.length === 1 && found[0]!.email) || ''
 }
 
 /** So many customers at most in whose name, address or number a text is found. */

@@ -1,3 +1,4 @@
+import { emailOf } from '../../business/customers/customers'
 import { fmtHrs, hrs } from '../../business/hours'
 import { notifyEmail } from '../../business/messages'
 import { isAccepted } from '../../business/pay'
@@ -8,7 +9,6 @@ import { fmtDate, today10 } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { pageAll } from '../../core/reading'
 import { toast } from '../../core/toast'
-import { customerEmail } from '../customer-email'
 import { letterhead } from '../letterhead'
 import { PHOTOS_OF_MAILS, printDocument, signedPhotos } from '../record'
 import { signatureLines } from '../record-parts'
@@ -88,7 +88,7 @@ export async function emailClientUpdate(job: string, name: string | null | undef
   const project = await readProject(job).catch(tellUnread)
   if (!project) return
   // Without an answer the address is typed.
-  const known = project.weekly_update_email || (await customerEmail(project, business).catch(() => ''))
+  const known = project.weekly_update_email || (await emailOf(project, business).catch(() => ''))
   const entered = await openDialog({
     title: '📧 Email weekly update',
     note: "Send this project's weekly progress update to your client now. The address is saved so scheduled auto-sends can use it.",

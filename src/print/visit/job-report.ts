@@ -1,11 +1,11 @@
 import { logAudit } from '../../business/audit'
+import { emailOf } from '../../business/customers/customers'
 import { notifyEmail } from '../../business/messages'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { toast } from '../../core/toast'
-import { customerEmail } from '../customer-email'
 import { categoryLine } from '../documents/parts'
 import { letterhead } from '../letterhead'
 import { PHOTOS_OF_MAILS, printDocument } from '../record'
@@ -32,7 +32,7 @@ export async function printJobReport(job: Job, owner = job.employer): Promise<vo
 
 /** Mails it to the customer. True when it went out. */
 export async function emailJobReport(job: Job, owner = job.employer): Promise<boolean> {
-  const address = await customerEmail(job, owner).catch(({ message }: Error) =>
+  const address = await emailOf(job, owner).catch(({ message }: Error) =>
     toast(`The client's email could not be read: ${explain(message)}`),
   )
   if (address === '') toast("No email on the client's file — add one on the customer, then try again.")

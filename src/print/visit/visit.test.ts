@@ -34,6 +34,10 @@ test('a visit’s report reaches the customer, and its record tells only what it
   const trail = `select target_label from admin_audit where action = 'report_emailed'`
   await expect.poll(() => backend.sql(trail)).toEqual([{ target_label: 'Visit report emailed to ann@home.test' }])
 
+  const namesake = { owner: firm, name: 'Ann_Lee' }
+  const { data: other } = await owner.from('customers').insert(namesake).select('id').single()
+  expect([await send({ customer_id: other!.id }), await send({})]).toEqual([false, false])
+
   const open = () => page.evaluate((visit) => void window.WF.openVisitRecord!(visit), { ...job!, report })
   await open()
   const record = page.getByRole('dialog')

@@ -1,5 +1,5 @@
 import { logAdmin } from '../../business/audit'
-import { customerNamed } from '../../business/customers/customers'
+import { emailOf } from '../../business/customers/customers'
 import { notifyEmail } from '../../business/messages'
 import { nameAmong, type Person } from '../../business/people/people'
 import { ticksOf } from '../../business/visits/checklist'
@@ -75,13 +75,13 @@ export async function printRecord({ record, plan }: { record?: Visit; plan?: Pla
 
 /** Mails the customer, or the family, what was done at a visit. */
 export async function sendSummary({ record, plan }: Finished, button: HTMLElement): Promise<void> {
-  let recipient = ''
+  let recipient = plan ? await emailOf(plan, plan.employer).catch(() => '') : ''
   const entered = await openDialog({
     title: 'Send visit summary',
     note: 'Emails the visit record — service, date, on-site time, checklist, photos and notes — to the customer or their family.',
     okText: 'Send',
     fields: [
-      { name: 'to', label: 'Send to (email)', type: 'email', value: await addressOf(plan), required: true },
+      { name: 'to', label: 'Send to (email)', type: 'email', value: recipient, required: true },
       {
         name: 'note',
         label: 'Personal note (optional)',
@@ -106,13 +106,4 @@ export async function sendSummary({ record, plan }: Finished, button: HTMLElemen
   const label = [...button.childNodes]
   button.textContent = '✓ Sent'
   setTimeout(() => button.replaceChildren(...label), NOTICE_STAYS)
-}
-
-async function addressOf(plan: Plan | undefined): Promise<string> {
-  if (!plan) return ''
-  const { customer_id, customer_name, employer } = plan
-  const known = customer_id
-    ? (await supa.from('customers').select('email').eq('id', customer_id).maybeSingle()).data
-    : null
-  return known?.email || (await customerNamed(employer, customer_name))?.email || ''
 }

@@ -1,4 +1,4 @@
-import { customerNamed } from '../../business/customers/customers'
+import { emailOf } from '../../business/customers/customers'
 import { fmtClock } from '../../business/hours'
 import { notifyEmail } from '../../business/messages'
 import { businessName } from '../../business/people/names'
@@ -14,7 +14,7 @@ export async function tellClient(id: string, business: string): Promise<void> {
   const job = await readJob(id).catch(() => null)
   if (!job) return void toast("Couldn't load that job.")
   const { customer_name, address } = job
-  let recipient = job.weekly_update_email || (await customerNamed(business, customer_name))?.email || ''
+  let recipient = job.weekly_update_email || (await emailOf(job, business).catch(() => ''))
   const entered = await openDialog({
     title: "📲 Tell the client you're on the way",
     note: `Send ${customer_name || 'the client'} a heads-up that your crew is heading to ${address || 'the site'} today.`,

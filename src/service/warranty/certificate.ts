@@ -1,4 +1,5 @@
-import { customerNamed } from '../../business/customers/customers'
+import { emailOf } from '../../business/customers/customers'
+import { jobs } from '../../business/jobs/jobs'
 import { notifyEmail } from '../../business/messages'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -26,13 +27,13 @@ export async function warrCert(warranty: Warranty): Promise<void> {
 
 export async function warrCertEmail(warranty: Warranty): Promise<void> {
   const { item, customer_name } = warranty
-  const [giver, customer] = await Promise.all([giverOf(warranty), customerNamed(warranty.employer, customer_name)])
+  const [giver, address] = await Promise.all([giverOf(warranty), addressOf(warranty).catch(() => '')])
   let recipient = ''
   const sent = await openDialog({
     title: '📧 Email warranty certificate',
     note: `Send ${customer_name || 'the customer'} their certificate for ${item || 'the work'}.`,
     okText: 'Send',
-    fields: [{ name: 'to', label: 'Customer email', type: 'email', required: true, value: customer?.email }],
+    fields: [{ name: 'to', label: 'Customer email', type: 'email', required: true, value: address }],
     async save({ to }) {
       recipient = to.trim()
       const { ok, error } = await notifyEmail(
@@ -44,6 +45,12 @@ export async function warrCertEmail(warranty: Warranty): Promise<void> {
     },
   })
   if (sent) toast(`✓ Certificate emailed to ${recipient}`)
+}
+
+/** The job knows which of two customers of one name it is. */
+async function addressOf({ job_id, customer_name, employer }: Warranty): Promise<string> {
+  const [job] = await jobs.byId([job_id], ['customer_id', 'customer_name'])
+  return emailOf(job?.customer_name === customer_name ? job! : { customer_name }, employer)
 }
 
 function certEmailHtml(warranty: Warranty, giver: string): Markup {
