@@ -77,8 +77,9 @@ begin
     return query select me.id, everything;
   end if;
 
-  -- further businesses of an owner, and an agent's clients
-  return query select client_id, everything from owner_accounts where owner_user = me.id
+  -- further businesses of an owner, where nothing is left to do once they were suspended, and an agent's clients
+  return query select client_id, case when active is false then '{}' else everything end
+    from owner_accounts join private.profiles p on p.id = client_id where owner_user = me.id
     union all select client_id, everything from agency_relationships where bookkeeper_id = me.id;
 
   -- the people of an agent's firm, as long as that isn't suspended: managers everywhere, the others where they were assigned

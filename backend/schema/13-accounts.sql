@@ -325,10 +325,10 @@ end $$;
 create or replace trigger welcome after insert or update of email, email_confirmed_at, last_sign_in_at, raw_user_meta_data
   on auth.users for each row execute function wf.welcome();
 
--- The further businesses of the caller, oldest first.
-create or replace function my_owner_accounts() returns table (client_id uuid, business_name text)
+-- The further businesses of the caller, oldest first, with those that were suspended.
+create or replace function my_owner_accounts() returns table (client_id uuid, business_name text, suspended boolean)
 language sql stable security definer set search_path = public as $$
-  select p.id, coalesce(nullif(p.business, ''), nullif(s.business_name, ''), p.full_name)
+  select p.id, coalesce(nullif(p.business, ''), nullif(s.business_name, ''), p.full_name), p.active is false
   from owner_accounts a join private.profiles p on p.id = a.client_id left join client_settings s on s.client_id = p.id
   where a.owner_user = wf.person() and p.id <> wf.person()
   order by p.created_at, p.id

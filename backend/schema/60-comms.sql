@@ -34,7 +34,7 @@ begin
       where m.user_id = me and coalesce(c.employer, crew) = crew);
   end if;
   return array(select c.id from chat_members m join chat_channels c on c.id = m.channel_id
-    where m.user_id = me and (c.employer is null or c.employer in (select business from wf.places())));
+    where m.user_id = me and (c.employer is null or c.employer in (select business from wf.places() where 'read' = any (rights))));
 end $$;
 grant execute on function wf.chats to anon, authenticated, service_role;
 

@@ -113,7 +113,23 @@ test('a request stays inside the business it names, if the caller has a place th
   expect((await backend.client('owner').rpc('my_owner_accounts')).data).toContainEqual({
     client_id: second,
     business_name: 'Holt Drains',
+    suspended: false,
   })
+
+  const close = (active: boolean) => backend.client('admin').from('profiles').update({ active }).eq('id', second)
+  await close(false)
+  expect(await seen('owner')).toEqual(['First'])
+  // A page of the closed business that is still open doesn't reach into the other one.
+  expect(await seen('owner', second)).toEqual([])
+  const { data: reopened } = await backend
+    .client('owner')
+    .from('profiles')
+    .update({ active: true })
+    .eq('id', second)
+    .select('id')
+  expect([reopened, await seen('owner')]).toEqual([[], ['First']])
+  await close(true)
+  expect(await seen('owner', second)).toEqual(['Second'])
 })
 
 const signUp = async (email: string, confirmed: boolean, metadata: object = {}, provider = 'email') => {

@@ -167,6 +167,20 @@ test('a suspended person sees the reason and nothing else', async () => {
   await page.waitForURL('**/index.html')
 })
 
+test('an owner reads why one of their businesses is closed, and goes on in the other', async () => {
+  const closed = idOf('a closed business')
+  await backend.sql(
+    `insert into private.profiles (id, role, business, active) values ($1, 'client', 'Holt Drains', false)`,
+    [closed],
+  )
+  await backend.sql('insert into owner_accounts values ($1, $2)', [idOf('owner'), closed])
+  const page = await openPage(backend, `dashboard.html?as=${closed}`, { as: 'owner' })
+  await page.getByText('Holt Drains has been suspended.').waitFor()
+  await page.getByRole('button', { name: 'Open your own business' }).click()
+  await page.locator('#content').waitFor()
+  await backend.sql('delete from owner_accounts where client_id = $1', [closed])
+})
+
 test('who somebody is must be read, not guessed', async () => {
   const page = await openPage(backend, 'quote.html', { as: 'owner', expectedErrors: /503/ })
   let failures = 0

@@ -20,7 +20,7 @@ import { greet } from './greeting'
 import { billRecurring, fillOverview, showFigures } from './overview/figures'
 import { inTime, surely, twice } from './reading'
 import { keepTimeZone, readSettings, rememberSettings } from './settings-row'
-import { readStart, readToday, type Start } from './start'
+import { type Business, readStart, readToday, type Start } from './start'
 import { type Permissions, type Place, placeOf } from './tenant'
 import { type Scope, wireViews } from './views'
 import { type Person, personOf } from './visitor'
@@ -62,6 +62,8 @@ export async function initDashboard(): Promise<void> {
     const person = personOf(user, start)
     const place = placeOf(person)
     if (place.page === 'suspended') return showSuspended()
+    const closed = start.businesses.find(({ client_id, suspended }) => suspended && client_id === start.business)
+    if (closed) return showClosed(closed)
     if (place.page !== 'dashboard') return leaveFor(place.page)
     if (place.as === 'operator' && place.business.toLowerCase() !== start.business) return leadOn(place.business)
     // Only the address makes every request name the business, for those who have several.
@@ -170,6 +172,15 @@ function showSuspended(): void {
     'Your account has been suspended. Please contact Wrenfold Bookkeeping.',
     'Log out',
     leave,
+  )
+}
+
+function showClosed({ business_name }: Business): void {
+  showInstead(
+    'Account suspended',
+    `${business_name || 'This business'} has been suspended. Please contact Wrenfold Bookkeeping.`,
+    'Open your own business',
+    () => window.location.assign(addressOf()),
   )
 }
 

@@ -14,6 +14,7 @@ export type Profile = Pick<
 export interface Business {
   client_id: string
   business_name: string | null
+  suspended: boolean
 }
 
 /** All that the console opens with, in one answer. */

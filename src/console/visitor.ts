@@ -25,7 +25,7 @@ export function personOf(user: User, { profile, firm_role, clients, businesses, 
     firmRole: firm_role,
     clients,
     businesses,
-    owned: businesses.map(({ client_id }) => client_id),
+    owned: businesses.flatMap(({ client_id, suspended }) => (suspended ? [] : client_id)),
     manages,
   }
 }
