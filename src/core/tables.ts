@@ -2091,7 +2091,7 @@ export interface Database {
       my_marketplace_connections: { Args: Record<PropertyKey, never>; Returns: Json }
       my_marketplace_readiness: { Args: Record<PropertyKey, never>; Returns: Json }
       my_marketplace_services: { Args: Record<PropertyKey, never>; Returns: ({ service_id: string | null })[] }
-      my_owner_accounts: { Args: Record<PropertyKey, never>; Returns: ({ client_id: string | null; business_name: string | null })[] }
+      my_owner_accounts: { Args: Record<PropertyKey, never>; Returns: ({ client_id: string | null; business_name: string | null; suspended: boolean | null })[] }
       my_payout_info: { Args: Record<PropertyKey, never>; Returns: Json }
       my_referral_code: { Args: Record<PropertyKey, never>; Returns: string | null }
       my_service_schedules: { Args: Record<PropertyKey, never>; Returns: ({ id: string; employer: string | null; worker: string | null; customer_name: string | null; address: string | null; lat: number | null; lng: number | null; title: string | null; notes: string | null; frequency: string | null; weekday: number | null; day_of_month: number | null; start_date: string | null; active: boolean | null; open_since: string | null })[] }
