@@ -70,14 +70,14 @@ async function renew(database: Database, release: number, facts: Map<string, str
     })
     if (facts.has('schema')) await connection.execute(renewal)
     for (const [name, sql] of schemaFiles) {
-      await connection.execute(sql).catch((error) => {
+      await connection.execute(sparing(sql)).catch((error) => {
         if (isDeadlock(error)) throw error
         throw new StartFailure(`The database can’t take this release, and stays as it was. ${name}: ${error.message}`)
       })
     }
     await state(connection, 'release', String(Math.max(release, Number(facts.get('release') ?? 0))))
     await state(connection, 'rights', await rightsOf(connection))
-    return (await connection.query<{ line: string }>(UNREPAIRED)).rows
+    return (await connection.query<{ line: string }>(LEFT, [INDEXES])).rows
   })
   const left = await renewed.catch((error) => {
     if (!isDeadlock(error) || tries === 1) throw error
@@ -86,9 +86,23 @@ async function renew(database: Database, release: number, facts: Map<string, str
   for (const { line } of left ?? []) console.error(line)
 }
 
-const UNREPAIRED = `select case when count(record) = 0 then format('The repair %s of older data failed. The next release tries it again: %s', repair, reason)
-  else format('The repair %s left %s of the older records as they were (wf.unrepaired names them): %s', repair, count(*), reason) end as line
-  from wf.unrepaired where at = now() group by repair, reason`
+const INDEX = /^create index if not exists (\w+)[^;]+;/gm
+const INDEXES = schemaFiles.flatMap(([, sql]) => [...sql.matchAll(INDEX)].map(([, name]) => name))
+
+/** An index only makes reads fast. One that can't hold what somebody wrote is left out, and tried again by the next release. */
+const sparing = (sql: string) =>
+  sql.replace(
+    INDEX,
+    (index) =>
+      `do $index$ begin ${index} exception when program_limit_exceeded or data_exception then null; end $index$;`,
+  )
+
+/** What the release had to leave as it was. */
+const LEFT = `select format(case when count(record) = 0 then 'The repair %1$s of older data failed. The next release tries it again: %3$s'
+    else 'The repair %1$s left %2$s of the older records as they were (wf.unrepaired names them): %3$s' end, repair, count(*), reason) as line
+  from wf.unrepaired where at = now() group by repair, reason
+  union all select format('Some reads take longer: a record is too long for the index %s.', name) from unnest($1::text[]) name
+  where not exists (select from pg_class where relname = name)`
 
 /** Keeps a fact about the database in it. */
 export function state(connection: Connection, name: string, value: string) {

@@ -17,6 +17,7 @@ with trades as (
     ('homecare', 'Home care', 'Soins à domicile', 'homecare', 10)
   ) as first (key, label_en, label_fr, pack, sort)
   where not exists (select from marketplace_trades known where known.pack = first.pack)
+  on conflict do nothing
   returning key
 ), services (trade, key, label_en, label_fr, sort) as (
   values
