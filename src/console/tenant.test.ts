@@ -15,6 +15,13 @@ test.each<[who: string, visitor: Visitor, place: string]>([
   ['an agent in the own books', { ...agent, asked: 'me' }, 'me as agent'],
   ['an agent in a further business', { ...agent, asked: 'side' }, 'side as agent'],
   ['an agent who asks for a business of others', { ...agent, asked: 'boss' }, 'first as agent'],
+  ['somebody new in a firm, without a client', { ...me, role: 'client', firmRole: 'viewer' }, 'agency'],
+  ['the same in their own books', { ...me, role: 'client', firmRole: 'viewer', asked: 'me' }, 'me as owner'],
+  [
+    'an owner who helps in a firm',
+    { ...me, role: 'client', firmRole: 'viewer', business: 'Bow Roofing' },
+    'me as owner',
+  ],
   ['an office admin', { ...staff, staff_role: 'admin' }, 'boss as staff: admin, money'],
   ['a bookkeeper', { ...staff, staff_role: 'bookkeeper' }, 'boss as staff: bookkeeper, money'],
   ['a team member', { ...staff, staff_role: 'staff' }, 'boss as staff: member'],

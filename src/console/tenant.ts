@@ -5,6 +5,10 @@ export interface Visitor {
   employer?: string | null
   staff_role?: string | null
   active?: boolean | null
+  /** What their own business is called, once they have one. */
+  business?: string | null | undefined
+  /** The person's place in an agent's firm. */
+  firmRole?: string | null
   /** The business that the page's address asks for. */
   asked?: string | null
   /** The businesses that the person keeps as an agent or in an agent's firm. */
@@ -39,7 +43,7 @@ const EVERYTHING: Permissions = { tier: 'owner', canMoney: true, canPayroll: tru
 const KEEPS_BOOKS: Permissions = { tier: 'bookkeeper', canMoney: true, canPayroll: false, canManageUsers: false }
 
 /** Which page a person gets, and in the business console which business with which rights. */
-export function placeOf(visitor: Visitor): Place | { page: 'suspended' | 'worker' | 'admin' } {
+export function placeOf(visitor: Visitor): Place | { page: 'suspended' | 'worker' | 'admin' | 'agency' } {
   const { id, role, asked, clients = [], owned = [] } = visitor
   if (visitor.active === false && role !== 'admin' && role !== 'super_admin') return { page: 'suspended' }
   const client = pick(asked, clients)
@@ -50,6 +54,9 @@ export function placeOf(visitor: Visitor): Place | { page: 'suspended' | 'worker
     const place = inCharge(client ?? pick(asked, [id, ...owned]) ?? clients[0]!, 'agent')
     return visitor.manages === false ? { ...place, perm: KEEPS_BOOKS } : place
   }
+  // Whoever only works for a firm, which has given them no client yet, has no business of their own to set up.
+  if (role !== 'staff' && visitor.firmRole && !visitor.business && asked?.toLowerCase() !== id)
+    return { page: 'agency' }
   if (role !== 'staff') return inCharge(pick(asked, owned) ?? id, 'owner')
   const tier = visitor.staff_role === 'admin' || visitor.staff_role === 'bookkeeper' ? visitor.staff_role : 'member'
   return {

@@ -7,8 +7,6 @@ export interface Person extends Visitor {
   user: User
   email: string
   profile: Partial<Profile>
-  /** The person's place in an agent's firm. */
-  firmRole: string | null
   /** The further businesses that the person owns, by name. */
   businesses: Business[]
 }

@@ -60,6 +60,10 @@ test('each role of a firm gets into the books that it was given, and a viewer ch
   // Somebody may have a firm of their own besides.
   await backend.sql('update private.profiles set is_agency = true where id = $1', [idOf('other')])
   expect((await ben.rpc('console_start', { p_today: '2026-01-01' })).data).toMatchObject({ clients: [firm] })
+  // They can't give their own people the other firm's clients.
+  expect((await ben.rpc('my_agency_clients')).data).toMatchObject([{ client_id: firm, own: false }])
+  const own = (await backend.client('agent').rpc('my_agency_clients')).data!
+  expect(own.map((client) => client.own)).toEqual(own.map(() => true))
   await backend.sql('update private.profiles set is_agency = false where id = $1', [idOf('other')])
 })
 
@@ -69,13 +73,18 @@ test('somebody invited joins with the account that they have, and is out at once
   await page.fill('#ag-staff-email', 'Other@demo.test')
   await page.click('#ag-staff-submit')
   await page.getByText('✓ Invited Other@demo.test').waitFor()
+  // Until they are given a client, their own empty business is none to set up.
+  await backend.client('other').rpc('join_my_firm')
+  await backend.sql(`update private.profiles set business = null where id = $1`, [idOf('other')])
+  const guest = await openPage(backend, 'dashboard.html', { as: 'other', ...PHONE, expectedErrors: /401|403/ })
+  await guest.getByText('No clients yet — the owner of your firm chooses').waitFor()
   const member = page.locator('#ag-staff-list tr', { hasText: 'other@demo.test' }).first()
   await member.getByText('Assign ▾').click()
   await page.getByLabel('Bow & Elbow').check()
   await page.getByText('Save assignments').click()
   await member.getByText('Bow & Elbow').waitFor()
 
-  const guest = await openPage(backend, 'agency.html', { as: 'other', ...PHONE, expectedErrors: /401|403/ })
+  await guest.reload()
   await guest.locator(`#agc-list [data-id="${firm}"]`).waitFor()
   expect(await guest.locator('#view-staff').count()).toBe(0)
 
