@@ -4,7 +4,7 @@ import { spend } from '../limits'
 import { isMailAddress } from '../providers/messages'
 import { Failure, type ServerFunction, sentOrSaid } from './function'
 
-/** Makes a business whose books the caller's firm keeps, and invites its owner. Sent again, it invites them once more. */
+/** Makes a business whose books the caller's firm keeps, and invites its owner. Sent again, it invites them once more, as what they are called now. */
 export const spawnClient: ServerFunction = async ({ caller, context, body }) => {
   const business = String(body.business_name ?? '').trim()
   const email = String(body.owner_email ?? '')
@@ -30,7 +30,17 @@ export const spawnClient: ServerFunction = async ({ caller, context, body }) => 
     if (known) {
       const linked = 'select from agency_relationships where bookkeeper_id = $1 and client_id = $2'
       const isClient = (await connection.query(linked, [agent.firm, known.id])).count > 0
-      if (isClient && !known.email_confirmed_at) return known
+      if (isClient && !known.email_confirmed_at) {
+        await connection.query(
+          'update private.profiles set business = $2, full_name = coalesce($3, full_name) where id = $1',
+          [known.id, business, name],
+        )
+        await connection.query('update client_settings set business_name = $2 where client_id = $1', [
+          known.id,
+          business,
+        ])
+        return known
+      }
       // Whoever has an account decides alone who sees its books.
       throw new Failure(
         isClient

@@ -41,15 +41,15 @@ test('partners who keep books find their clients among their own pages, and othe
     await new Promise((resolve) => setTimeout(resolve, 700))
     await route.continue()
   })
-  const add = async () => {
-    await page.fill('#agc-biz', 'Kananaskis Roofing')
+  const add = async (name: string) => {
+    await page.fill('#agc-biz', name)
     await page.fill('#agc-email', 'ida@kananaskis.example')
     await page.press('#agc-email', 'Enter')
     await page.press('#agc-email', 'Enter')
-    await page.getByText('✓ Kananaskis Roofing created').waitFor()
+    await page.getByText(`✓ ${name} created`).waitFor()
   }
-  await add()
-  await add()
+  await add('Kananaskis Rofing')
+  await add('Kananaskis Roofing')
   expect(sent).toBe(2)
   const added = page.locator('#agc-list [data-id]', { hasText: 'Kananaskis Roofing' })
   await expect.poll(() => added.count()).toBe(1)
@@ -63,6 +63,12 @@ test('partners who keep books find their clients among their own pages, and othe
   await page.getByRole('link', { name: 'Overview' }).click()
   await page.getByText('Where your link stands').waitFor()
   expect(await added.isVisible()).toBe(false)
+
+  // Without their agent console they find the way to the business that they run.
+  await backend.sql(`update private.profiles set is_agency = false, role = 'client' where id = $1`, [partner])
+  await page.reload()
+  await page.getByRole('link', { name: 'My business' }).waitFor()
+  expect(await page.getByRole('link', { name: 'Agent console' }).isVisible()).toBe(false)
 })
 
 test('a page may show all views in turn, and take a partner’s papers itself', async () => {
