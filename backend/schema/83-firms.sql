@@ -10,10 +10,15 @@ language sql stable security definer set search_path = public as $$
     where user_id = wf.person() and status = 'active'
 $$;
 
--- The firm of its owner. Its people and everybody else are refused.
+-- The firm that somebody owns, if any.
+create or replace function wf.firm_owned() returns uuid language sql stable as $$
+  select firm from wf.firms() where role = 'owner' order by staff is not null, firm limit 1
+$$;
+
+-- The same. Its people and everybody else are refused.
 create or replace function wf.own_firm() returns uuid language plpgsql stable as $$
 declare
-  own constant uuid := (select firm from wf.firms() where role = 'owner' order by staff is not null, firm limit 1);
+  own constant uuid := wf.firm_owned();
 begin
   if own is null then raise exception 'This is for the owner of a bookkeeping firm.' using errcode = '42501'; end if;
   return own;
@@ -35,11 +40,11 @@ create index if not exists expenses_uncategorised on expenses (client_id) where 
 create index if not exists work_orders_waiting on work_orders (employer) where status = 'pending_review';
 create index if not exists purchase_orders_waiting on purchase_orders (employer) where status = 'pending_office';
 
--- The caller's clients, with what waits there.
+-- The caller's clients, with what waits there. `own`: of the firm that they own, whose people may be given them.
 drop function if exists my_agency_clients();
 create function my_agency_clients() returns table (
   client_id uuid, business_name text, owner_name text, onboarding_status text, client_active boolean, outstanding numeric,
-  currency text, open_clockins bigint, open_material bigint, pending_workorders bigint, uncat_expenses bigint
+  currency text, open_clockins bigint, open_material bigint, pending_workorders bigint, uncat_expenses bigint, own boolean
 ) language sql stable security definer set search_path = public as $$
   with clients as materialized (select client_id as id, onboarding_status from wf.clients())
   select p.id, coalesce(nullif(trim(p.business), ''), nullif(trim(s.business_name), '')), nullif(trim(p.full_name), ''), c.onboarding_status, p.active,
@@ -49,7 +54,8 @@ create function my_agency_clients() returns table (
     (select count(*) from time_entries t where t.employer = c.id and t.clock_out is null and t.clock_in < now() - interval '16 hours'),
     (select count(*) from purchase_orders o where o.employer = c.id and o.status = 'pending_office'),
     (select count(*) from work_orders w where w.employer = c.id and w.status = 'pending_review'),
-    (select count(*) from expenses e where e.client_id = c.id and coalesce(trim(e.category), '') = '')
+    (select count(*) from expenses e where e.client_id = c.id and coalesce(trim(e.category), '') = ''),
+    exists (select from agency_relationships r where r.client_id = c.id and r.bookkeeper_id = (select wf.firm_owned()))
   from clients c join private.profiles p on p.id = c.id left join client_settings s on s.client_id = c.id
   order by lower(coalesce(nullif(trim(p.business), ''), nullif(trim(s.business_name), ''), p.full_name)), p.id
 $$;

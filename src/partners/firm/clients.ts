@@ -15,6 +15,8 @@ export interface Client {
   open_material: number
   pending_workorders: number
   uncat_expenses: number
+  /** Of the firm that the person owns, whose people may be given them. */
+  own: boolean
 }
 
 /** Those that the signed-in person may open. */

@@ -41,7 +41,7 @@ const team = view<Team>({
   async read() {
     const [{ data, error }, clients] = await Promise.all([supa.rpc('my_agency_staff'), readClients()])
     if (error) throw new Error(error.message)
-    return { members: data as Member[], clients }
+    return { members: data as Member[], clients: clients.filter(({ own }) => own) }
   },
   draw({ members, clients }) {
     const none = html`<tr><td colspan="5">No team members yet — invite your first above.</td></tr>`
