@@ -60,4 +60,17 @@ test('papers are kept until the decision, which says why', async () => {
   expect(await backend.sql(`select from storage.objects where bucket_id = 'agency-docs'`)).toEqual([])
   const { data } = await agent.from('agency_accounts').select('kyc_status, kyc_notes').single()
   expect(data).toEqual({ kyc_status: 'rejected', kyc_notes: 'The licence is unreadable.' })
+  expect((await send(files)).error).toBeTruthy()
+  for (const path of files) await agent.storage.from('agency-docs').upload(path, new Blob(['x'], { type: 'image/png' }))
+  await send(files)
+  await decide('verified')
+  await decide('verified')
+  const { data: told } = await agent
+    .from('notifications')
+    .select('title, body')
+    .eq('link', '/app/agency.html#view-verify')
+  expect(told).toEqual([
+    { title: "Your verification didn't pass", body: 'The licence is unreadable. Send your documents once more.' },
+    { title: 'Your business is verified', body: expect.any(String) },
+  ])
 })

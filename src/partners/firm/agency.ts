@@ -52,7 +52,9 @@ export async function initAgency(): Promise<void> {
   ])
   // Partners who became agents have a console of their own, with what they earn.
   const isHere = window.location.pathname.includes('affiliateagent')
-  if (account.data?.agent_type === 'affiliate' && !isHere) return leaveFor('affiliateagent')
+  if (account.data?.agent_type === 'affiliate' && !isHere) {
+    return window.location.replace(`affiliateagent.html${window.location.hash}`)
+  }
 
   const { role, unread } = await readRole()
   if (error || unread) return offerAgain()

@@ -3,6 +3,7 @@ import { explain } from '../../core/failure'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
 import { onSubmit } from '../../core/submit'
+import { keepUpToDate } from '../../core/up-to-date'
 import { storePaper } from '../papers'
 
 /** The papers that a firm sends, by the key that their files are stored under. */
@@ -19,6 +20,8 @@ let me = ''
 export function startVerification(user: string): void {
   me = user
   onSubmit('ag-kyc-form', submit)
+  // The menu says how it stands, too.
+  keepUpToDate({ place: () => $('view-verify'), counted: true, again: showStatus })
   void showStatus()
 }
 
