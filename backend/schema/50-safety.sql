@@ -304,6 +304,8 @@ create policy "The crew keeps its check-ins running until they end" on safety_ch
 create or replace function wf.set_deadline() returns trigger language plpgsql as $$
 begin
   if tg_op = 'UPDATE' and new.last_ok_at is not distinct from old.last_ok_at then
+    -- On a page that is a minute old somebody may still be overdue who has checked in since.
+    if new.taken_at is distinct from old.taken_at and old.status <> 'overdue' then return null; end if;
     new.due_at := old.due_at;
     return new;
   end if;
@@ -329,7 +331,8 @@ declare
   missed safety_checkins;
   person private.profiles;
 begin
-  for missed in update safety_checkins set status = 'overdue', alarmed_at = now()
+  for missed in update safety_checkins set status = 'overdue', alarmed_at = now(),
+      taken_at = case status when 'overdue' then taken_at end, taken_by = case status when 'overdue' then taken_by end
     where due_at < now() and (status = 'active' or status = 'overdue' and taken_at is null
       and coalesce(alarmed_at, '-infinity') < now() - case when due_at > now() - interval '1 hour' then interval '5 min' else '30 min' end)
     returning *

@@ -79,7 +79,12 @@ test('whoever works alone and doesn’t check in raises the alarm, and a list th
   const office = await openPage(backend, 'dashboard.html#view-team-safety', { as: 'owner', expectedErrors: FAILING })
   const alone = office.locator('#ox-checkins')
   await alone.getByText('next in 30 min').waitFor()
-  await backend.sql(`update safety_checkins set due_at = now() - interval '5 minutes'`)
+  // A page that is a minute old shows them overdue though they have checked in.
+  const taken = { taken_at: new Date().toISOString(), taken_by: firm }
+  const take = backend.client('owner').from('safety_checkins').update(taken).eq('employer', firm)
+  expect((await take.select('id')).data).toEqual([])
+  // As it was stored before.
+  await backend.sql(`update safety_checkins set due_at = now() - interval '5 minutes', taken_at = now()`)
   const rung = () =>
     backend.sql(`select link from notifications where recipient = $1 and title = 'Sam Okafor has not checked in'`, [
       firm,
