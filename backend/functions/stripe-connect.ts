@@ -103,14 +103,15 @@ async function arrive(context: Context, place: Place): Promise<string> {
   return dashboard(context, place, enabled ? 'connected' : complete ? 'checking' : 'cancelled')
 }
 
-/** Whether the account can take cards is for the provider to say. */
+/** Whether the account can take cards, and is still ours to use, is for the provider to say: news of it come late. */
 export async function noteAccount(context: Context, account: string) {
   const state = await (await cardsOf(context)).readAccount(account)
-  await context.database.query('update client_settings set stripe_charges_enabled = $2 where stripe_account_id = $1', [
-    account,
-    state.enabled,
-  ])
-  return state
+  await context.database.query(
+    `update client_settings set stripe_charges_enabled = $2, stripe_account_id = case when $3 then stripe_account_id end
+     where stripe_account_id = $1`,
+    [account, state?.enabled ?? false, state !== null],
+  )
+  return state ?? { enabled: false, complete: false }
 }
 
 function dashboard({ origin }: Context, { business, asked }: Place, outcome: string): string {

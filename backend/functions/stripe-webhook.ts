@@ -20,13 +20,8 @@ async function follow(context: Context, stripe: Stripe, event: Stripe.Event): Pr
     case 'checkout.session.async_payment_succeeded':
       return settle(context, { id: event.data.object.id, account })
     case 'account.updated':
-      await noteAccount(context, account)
-      return
     case 'account.application.deauthorized':
-      await context.database.query(
-        'update client_settings set stripe_account_id = null, stripe_charges_enabled = false where stripe_account_id = $1',
-        [account],
-      )
+      await noteAccount(context, account)
       return
     case 'charge.refunded':
     case 'refund.created':

@@ -18,6 +18,7 @@ async function stripe() {
     givenBack: 0,
     disputes: [] as { amount: number; status: string }[],
     account: { id: 'acct_new', charges_enabled: false, details_submitted: false },
+    parted: false,
     down: false,
   }
   const service = await outside(({ method, path, body }) => {
@@ -51,6 +52,9 @@ async function stripe() {
       return [200, { id: 'fr_1' }]
     }
     if (asked === 'GET /v1/disputes') return list(state.disputes)
+    if (asked === 'GET /v1/accounts/acct_new' && state.parted) {
+      return [403, { error: { type: 'invalid_request_error', code: 'account_invalid', message: 'Access revoked' } }]
+    }
     if (asked === 'POST /v1/accounts' || asked === 'GET /v1/accounts/acct_new') return [200, state.account]
     if (asked === 'POST /v1/account_links') return [200, { url: 'https://connect.stripe.example/questions' }]
     return [404, { error: { type: 'invalid_request_error', message: `No ${asked}` } }]
@@ -248,4 +252,13 @@ test('a business connects its own account, and nobody somebody else’s', async 
   state.account.charges_enabled = false
   await tell('account.updated', { id: 'acct_new', charges_enabled: true }, { account: 'acct_new' })
   expect(await enabled()).toBe(false)
+
+  // News of a parting that comes late finds the account connected again.
+  state.account.charges_enabled = true
+  const part = () => tell('account.application.deauthorized', {}, { account: 'acct_new' })
+  expect([await part(), await enabled()]).toEqual([200, true])
+  state.parted = true
+  expect([await part(), await enabled()]).toEqual([200, false])
+  const left = await backend.sql('select stripe_account_id from client_settings where client_id = $1', [firm])
+  expect(left).toEqual([{ stripe_account_id: null }])
 })

@@ -53,7 +53,8 @@ export interface Cards {
   /** Nobody can pay on its page any more, unless somebody already has: the answer tells. */
   end(begun: Begun): Promise<Checkout | null>
   createAccount(owner: Owner): Promise<string>
-  readAccount(account: string): Promise<Account>
+  /** Nothing where the business has parted from the platform. */
+  readAccount(account: string): Promise<Account | null>
   /** Where the business tells the provider about itself. A page that is too old leads to `again`. */
   questions(account: string, addresses: { back: string; again: string }): Promise<string>
 }

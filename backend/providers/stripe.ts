@@ -68,8 +68,11 @@ export function stripeCards(context: Context, key: string): Cards {
       return id
     },
     async readAccount(account) {
-      const { charges_enabled, details_submitted } = await stripe.accounts.retrieve(account)
-      return { enabled: charges_enabled, complete: details_submitted }
+      const known = await stripe.accounts.retrieve(account).catch((error) => {
+        if (error.code === 'account_invalid') return null
+        throw error
+      })
+      return known && { enabled: known.charges_enabled, complete: known.details_submitted }
     },
     async questions(account, { back, again }) {
       const link = { account, return_url: back, refresh_url: again, type: 'account_onboarding' as const }
