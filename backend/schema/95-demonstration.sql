@@ -1,7 +1,15 @@
 -- A made-up business full of work, to show the product without showing a customer. Nobody signs in to it.
 
-create or replace function wf.demo_id(name text) returns uuid language sql immutable as $$
-  select md5('demonstration ' || name)::uuid
+-- Its records are found by their names again. Nobody else can tell their ids, and take one before.
+create table if not exists wf.demonstration_key (key text not null);
+insert into wf.demonstration_key
+select case when exists (
+    select from growth_excluded_tenants where client_id = md5('demonstration business')::uuid and reason = 'demonstration tenant')
+  then 'demonstration' else gen_random_uuid()::text end
+where not exists (select from wf.demonstration_key);
+
+create or replace function wf.demo_id(name text) returns uuid language sql stable as $$
+  select md5((select key from wf.demonstration_key) || ' ' || name)::uuid
 $$;
 
 -- What is done to it is nobody's doing, so that the activity of real businesses stays in view.
@@ -189,4 +197,4 @@ begin
   perform wf.clear_demonstration();
 end $$;
 
-revoke execute on function wf.for_demonstration, wf.plant_demonstration, wf.plant_demonstration_costs, wf.clear_demonstration from public, anon, authenticated;
+revoke execute on function wf.demo_id, wf.for_demonstration, wf.plant_demonstration, wf.plant_demonstration_costs, wf.clear_demonstration from public, anon, authenticated;

@@ -19,6 +19,10 @@ async function rows(): Promise<Record<string, number>> {
 }
 
 test('the demonstration business is there once, full of work, and goes without a trace', async () => {
+  // Somebody was there before, under an id that could be guessed.
+  await backend.sql(
+    `insert into private.profiles (id, role, business) values (md5('demonstration business')::uuid, 'client', 'Squat')`,
+  )
   const before = await rows()
   const page = await openPage(backend, 'boss.html#view-demo', { as: 'boss' })
   const seed = async () => {
