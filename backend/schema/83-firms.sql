@@ -206,6 +206,12 @@ begin
     dir_bio = excluded.dir_bio, dir_specialties = excluded.dir_specialties;
 end $$;
 
+-- Whether somebody signed up within the partner programme's window: whoever was here before was brought by nobody.
+create or replace function wf.is_newcomer(account uuid) returns boolean
+language sql stable security definer set search_path = public as $$
+  select exists (select from private.profiles where id = account and created_at > now() - interval '90 days')
+$$;
+
 -- Credits the partner whose code brought the firm: the first one, once.
 create or replace function attach_agency_referral(p_code text) returns boolean
 language plpgsql security definer set search_path = public as $$
@@ -216,7 +222,7 @@ begin
   if my_agency_role() is distinct from 'owner' then return false; end if;
   own_firm := wf.own_firm();
   select user_id into partner from affiliate_profiles where code = p_code and is_active and user_id <> own_firm;
-  if partner is null then return false; end if;
+  if partner is null or not wf.is_newcomer(own_firm) then return false; end if;
   insert into affiliate_referrals (affiliate_id, subject_type, subject_id, code, source) values (partner, 'agency', own_firm, p_code, 'agency')
   on conflict do nothing;
   if not found then return false; end if;

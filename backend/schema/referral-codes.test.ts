@@ -54,6 +54,24 @@ test('a code is attached once, by the procedure of its kind, and never to its ow
   ])
 })
 
+test('a partner is credited for a firm that came lately, not for one that has long been here', async () => {
+  const backend = await backendForTest()
+  await backend.sql(
+    `insert into affiliate_profiles (user_id, code) values ($1, 'RHYS7')
+     on conflict (user_id) do update set code = excluded.code, is_active = true`,
+    [idOf('affiliate')],
+  )
+  await backend.sql('delete from affiliate_referrals where subject_id = $1', [idOf('agent')])
+  const attach = async (age: string) => {
+    await backend.sql('update private.profiles set created_at = now() - $2::interval where id = $1', [
+      idOf('agent'),
+      age,
+    ])
+    return (await backend.client('agent').rpc('attach_agency_referral', { p_code: 'RHYS7' })).data
+  }
+  expect([await attach('13 months'), await attach('80 days')]).toEqual([false, true])
+})
+
 test('visits are counted for known codes only', async () => {
   const backend = await backendForTest()
   await backend.sql(
