@@ -133,10 +133,11 @@ create or replace trigger leaving before update of active on private.profiles fo
   when (new.employer is not null and new.active is distinct from old.active) execute function wf.note_leaving();
 
 -- Whoever is locked is out at once, on every device: an open page would take what it may no longer read for an empty business.
--- The people of a bookkeeping firm lose its clients with it.
+-- The people of a bookkeeping firm lose its clients with it, and an owner one of several businesses.
 create or replace function wf.end_sessions() returns trigger language plpgsql security definer set search_path = public as $$
 begin
-  delete from auth.sessions where user_id = new.id or user_id in (select user_id from agency_staff where agency_user_id = new.id);
+  delete from auth.sessions where user_id = new.id or user_id in (select user_id from agency_staff where agency_user_id = new.id)
+    or user_id in (select owner_user from owner_accounts where client_id = new.id);
   return null;
 end $$;
 create or replace trigger locked after update of active on private.profiles for each row

@@ -105,7 +105,7 @@ end $$;
 create or replace function set_account_review(p_client uuid, p_status text) returns void
 language plpgsql security definer set search_path = public as $$
 begin
-  perform wf.for_operators();
+  if not wf.admin() then raise exception 'This is for administrators.' using errcode = '42501'; end if;
   if coalesce(p_status, '') not in ('approved', 'flagged') then raise exception 'An account is approved or flagged.' using errcode = '22023'; end if;
   update private.profiles set review_status = p_status, reviewed_at = now() where id = p_client and role = 'client';
   if not found then raise exception 'This account is gone, or no business any more. Reload the page.'; end if;

@@ -132,6 +132,14 @@ test('a request stays inside the business it names, if the caller has a place th
   expect(await seen('owner', second)).toEqual(['Second'])
 })
 
+test('who helps with support approves no accounts', async () => {
+  const approve = () => backend.client('admin').rpc('set_account_review', { p_client: firm, p_status: 'approved' })
+  await backend.sql(`update private.profiles set role = 'worker_admin' where id = $1`, [idOf('admin')])
+  const refused = await approve()
+  await backend.sql(`update private.profiles set role = 'admin' where id = $1`, [idOf('admin')])
+  expect([refused.error?.code, (await approve()).error]).toEqual(['42501', null])
+})
+
 const signUp = async (email: string, confirmed: boolean, metadata: object = {}, provider = 'email') => {
   const [user] = await backend.sql(
     `insert into auth.users (email, email_confirmed_at, raw_user_meta_data, raw_app_meta_data)
