@@ -3,12 +3,6 @@
 alter table card_checkouts add column if not exists refunded numeric not null default 0;
 alter table card_checkouts add column if not exists disputed numeric not null default 0;
 
--- What went back before its payment was named.
-update invoice_payments back set returned_of = (
-  select p.id from card_checkouts c join invoice_payments p on p.id = c.payment_id
-  where p.invoice_id = back.invoice_id and p.created_at <= back.created_at order by c.refunded + c.disputed > 0 desc, p.created_at desc limit 1)
-where returned_of is null and note in ('Refunded to the card', 'Refund taken back', 'Disputed by the cardholder', 'Dispute won');
-
 -- Brings the ledger to what the provider says of a payment now: told twice or in any order, it is noted once.
 create or replace function wf.return_card_payment(checkout text, refunded numeric, disputed numeric) returns void
 language plpgsql security definer set search_path = public as $$

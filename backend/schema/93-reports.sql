@@ -2,20 +2,43 @@
 -- tens of thousands of invoices. Three dates count: income on the day it came in, sales on the day of the invoice, and costs
 -- on the day they were spent or worked. All of it is read with the caller's own rights.
 
--- What came in, with the share of an invoice's tax that was paid with it. Older invoices may lack the day of their payment. Deposits
--- name no tax: the invoice that takes them off does, also when they leave nothing to pay on it. What was sold on the spot has a receipt
--- and no invoice; the receipts of invoices say again what those say.
-create or replace function wf.report_income(business uuid, first date, last date) returns jsonb language sql stable as $$
-  with received as (
-    select amount_paid as amount, round(
-      gst_amount * case when amount = 0 then 1 else greatest(least(amount_paid, amount), 0) end / coalesce(nullif(amount, 0), 1), 2) as gst
-    from invoices where owner = business and coalesce(paid_on, issued_on) between first and last
-      and (amount_paid > 0 or amount = 0 and less_billed > 0 and status not in ('draft', 'void', 'cancelled'))
-    union all
-    select amount, gst_amount from sales_receipts
-    where owner = business and source_invoice_id is null and received_on between first and last)
-  select jsonb_build_object('income', coalesce(round(sum(amount), 2), 0), 'gst_collected', coalesce(sum(gst), 0)) from received
+-- How much of an invoice is paid, from 0 to 1. What was paid of one over nothing paid for all of it.
+create or replace function wf.share_of(paid numeric, total numeric) returns numeric language sql immutable as $$
+  select case when total > 0 then greatest(0, least(paid, total)) / total when total = 0 and paid > 0 then 1 else 0 end
 $$;
+
+-- What came in on each day, with the taxes that were paid with it. A part of an invoice brings its share of them, and what goes back
+-- takes its share along. Deposits name no tax: the invoice that takes them off does, also when they leave nothing to pay on it. What was
+-- sold on the spot has a receipt and no invoice; the receipts of invoices say again what those say.
+create or replace function wf.income(business uuid) returns table (received_on date, amount numeric, gst numeric, pst numeric)
+language sql stable as $$
+  with came as (
+    select r.*, sum(r.amount) over (partition by invoice_id order by r.received_on, created_at rows unbounded preceding) as so_far
+    from wf.received r where r.owner = business)
+  select came.received_on, came.amount, round(gst_amount * upto, 2) - round(gst_amount * before, 2),
+    round(tax_2_amount * upto, 2) - round(tax_2_amount * before, 2)
+  from came join invoices i on i.id = invoice_id
+    cross join lateral (select wf.share_of(so_far, i.amount) as upto, wf.share_of(so_far - came.amount, i.amount) as before) share
+  union all
+  select issued_on, 0, gst_amount, tax_2_amount from invoices
+  where owner = business and invoices.amount = 0 and amount_paid = 0 and less_billed > 0 and status not in ('draft', 'void', 'cancelled')
+  union all
+  select r.received_on, r.amount, gst_amount, tax_2_amount from sales_receipts r where owner = business and source_invoice_id is null
+$$;
+
+create or replace function wf.report_income(business uuid, first date, last date) returns jsonb language sql stable as $$
+  select jsonb_build_object('income', coalesce(round(sum(amount), 2), 0), 'gst_collected', coalesce(sum(gst), 0),
+    'pst_collected', coalesce(sum(pst), 0))
+  from wf.income(business) where received_on between first and last
+$$;
+
+-- The same month by month, for those who look at it every day.
+create or replace function income_by_month(p_owner uuid) returns jsonb language plpgsql stable as $$
+begin
+  perform wf.require(p_owner, 'books');
+  return (select coalesce(jsonb_object_agg(month, total), '{}') from (
+    select to_char(received_on, 'YYYY-MM') as month, sum(amount) as total from wf.income(p_owner) where received_on is not null group by 1) m);
+end $$;
 
 -- A receipt from the field counts once the office has agreed to it.
 create or replace function wf.report_expenses(business uuid, first date, last date) returns jsonb language sql stable as $$

@@ -215,7 +215,8 @@ end $$;
 -- the crew clocked in on it and an invoice of it was paid, and counts once, in the month in which the first payment was recorded. An
 -- invoice that was only marked as paid has no payment on record; its day stands in. The index holds all that is added up, so that half a
 -- million invoices needn't be read.
-create index if not exists invoices_paid on invoices (id) include (owner, job_id, paid_on, issued_on, amount_paid) where amount_paid > 0;
+drop index if exists invoices_paid;
+create index if not exists invoices_received on invoices (owner, id) include (job_id, marked_on, paid_on, issued_on, amount_paid);
 create or replace function wf.growth_months(first date) returns table (
   month text, jobs_verified numeric, gmv numeric, signups numeric, jobs_verified_all numeric, gmv_all numeric) language sql stable as $$
   with customers as materialized (select client_id, signed_up from wf.platform_businesses() where arms_length),
@@ -230,8 +231,7 @@ create or replace function wf.growth_months(first date) returns table (
       count(*), 0
     from paid_jobs where job_id in (select t.job_id from time_entries t) group by 1
     union all
-    select coalesce(paid_on, issued_on), 0, sum(amount_paid) filter (where owner in (select client_id from customers)), 0, 0, sum(amount_paid)
-    from invoices where amount_paid > 0 group by 1
+    select received_on, 0, sum(amount) filter (where owner in (select client_id from customers)), 0, 0, sum(amount) from wf.received group by 1
     union all
     select wf.platform_month(signed_up), 0, 0, count(*), 0, 0 from customers group by 1)
   select to_char(day, 'YYYY-MM'), sum(jobs), coalesce(sum(d.gmv), 0), sum(d.signups), sum(jobs_all), sum(d.gmv_all)

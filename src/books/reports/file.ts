@@ -7,7 +7,20 @@ const hundredths = (hours: number) => Math.round(hours * 100) / 100
 
 /** All reports of a period below each other, as a spreadsheet takes them. */
 export function reportCells(report: Report, place: Place = {}): Cell[][] {
-  const { from, to, income, expenses, aged, categories, customers, vendors, gst_collected, gst_paid, jobs } = report
+  const {
+    from,
+    to,
+    income,
+    expenses,
+    aged,
+    categories,
+    customers,
+    vendors,
+    gst_collected,
+    pst_collected,
+    gst_paid,
+    jobs,
+  } = report
   return [
     ['Wrenfold — Reports'],
     ['Period', from || '(start)', 'to', to || '(today)'],
@@ -37,6 +50,7 @@ export function reportCells(report: Report, place: Place = {}): Cell[][] {
     ['Collected (on invoices)', cents(gst_collected)],
     ['Paid (on expenses)', cents(gst_paid)],
     ['Net owing', cents(netTax(report))],
+    ...(pst_collected ? [[taxName('PST collected (on invoices)', place), cents(pst_collected)]] : []),
     [''],
     ['Job costing'],
     ['Job', 'Invoiced', 'Labour', 'Materials', 'Margin', 'Hours logged', 'Budget hours'],

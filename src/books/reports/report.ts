@@ -21,6 +21,8 @@ export interface JobCost {
 export interface Figures {
   income: number
   gst_collected: number
+  /** The second tax, where there is one. */
+  pst_collected: number
   expenses: number
   gst_paid: number
   categories: Sum[]

@@ -82,6 +82,7 @@ test('each report counts by its own date', async () => {
   expect(data).toEqual({
     income: 83.5,
     gst_collected: 5.5,
+    pst_collected: 0,
     expenses: 31.5,
     gst_paid: 1.5,
     categories: [
@@ -116,6 +117,47 @@ test('each report counts by its own date', async () => {
   for (const who of ['crew', 'owner', undefined] as const) {
     expect((await backend.client(who).rpc('business_report', QUARTER)).error).not.toBeNull()
   }
+})
+
+test('each payment counts on its own day, with its share of both taxes', async () => {
+  const client = backend.client('other')
+  const income = async (month: string) => {
+    const [p_from, p_to] = [`2025-${month}-01`, `2025-${month}-30`]
+    const { data } = await client.rpc('business_report', { ...QUARTER, p_from, p_to })
+    return [data.income, data.gst_collected, data.pst_collected]
+  }
+  const invoice = async () => {
+    const taxes = { sub_total: 1000, gst_amount: 50, tax_2_amount: 99.75, amount: 1149.75 }
+    const row = { owner: otherFirm, status: 'unpaid', issued_on: '2025-09-01', ...taxes }
+    return (await client.from('invoices').insert(row).select('id').single()).data!.id
+  }
+  const pay = (p_invoice: string, p_amount: number, p_paid_on: string) =>
+    client.rpc('record_invoice_payment', {
+      p_invoice,
+      p_payment: crypto.randomUUID(),
+      p_amount,
+      p_method: 'Cash',
+      p_paid_on,
+    })
+
+  const halved = await invoice()
+  await pay(halved, 574.87, '2025-09-20')
+  expect(await income('09')).toEqual([574.87, 25, 49.87])
+  await pay(halved, 574.88, '2025-10-05')
+  expect([await income('09'), await income('10')]).toEqual([
+    [574.87, 25, 49.87],
+    [574.88, 25, 49.88],
+  ])
+
+  const marked = await invoice()
+  await client.rpc('mark_invoice_paid', { p_invoice: marked, p_method: 'Cash', p_paid_on: '2025-09-30' })
+  await client.from('invoices').update({ amount: 1249.75, sub_total: 1100 }).eq('id', marked)
+  await pay(marked, 60, '2025-10-07')
+  await client.rpc('mark_invoice_paid', { p_invoice: marked, p_method: 'Cash', p_paid_on: '2025-11-08' })
+  const months = [await income('09'), await income('10'), await income('11')]
+  expect(months.map(([received]) => received)).toEqual([1724.62, 634.88, 40])
+  expect(months.reduce((sum, [, , second]) => sum + second, 0)).toBeCloseTo(199.5)
+  await backend.sql('delete from invoices where id = any ($1)', [[halved, marked]])
 })
 
 test('screen and file show the same figures, and none when they cannot be read', async () => {

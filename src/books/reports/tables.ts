@@ -34,7 +34,8 @@ const TABLES: Record<string, (report: Report, place: Place) => Markup> = {
       : html`${customers.map(({ name, amount }) => html`<tr><td data-no-tr>${name}</td><td class="num">${money(amount)}</td></tr>`)}`,
   gst: (report, place) => html`${row(taxName('GST/HST collected (on invoices)', place), money(report.gst_collected))}
     ${row(taxName('GST/HST paid (on expenses)', place), money(report.gst_paid))}
-    ${total(taxName('Net GST/HST owing', place), netTax(report))}`,
+    ${total(taxName('Net GST/HST owing', place), netTax(report))}
+    ${report.pst_collected !== 0 && row(taxName('PST collected (on invoices)', place), money(report.pst_collected))}`,
   jobcosts: ({ jobs }) =>
     jobs.length === 0
       ? note('No job-tagged activity in range. Tag a job on shifts, expenses & invoices to see per-job margin.')

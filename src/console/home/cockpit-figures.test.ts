@@ -5,8 +5,7 @@ import { type Books, bestAndWorst, cockpitFigures, delta } from './cockpit-figur
 const NOW = new Date(2026, 2, 15, 18)
 const empty: Books = {
   invoices: [],
-  payments: [],
-  receipts: [],
+  income: {},
   expenses: [],
   estimates: [],
   shifts: [],
@@ -15,7 +14,7 @@ const empty: Books = {
   people: [],
 }
 const sam = { id: 'sam', pay_rate: 30, full_name: 'Sam', business: null }
-const plain = { status: 'unpaid', amount: 100, amount_paid: 0, due_on: null, paid_on: null, job_id: null }
+const plain = { status: 'unpaid', amount: 100, amount_paid: 0, due_on: null }
 
 function shift(day: number, hour: number, hours: number, job_id: string | null = null) {
   const start = new Date(2026, 2, day, hour)
@@ -23,20 +22,18 @@ function shift(day: number, hour: number, hours: number, job_id: string | null =
   return { worker: 'sam', job_id, clock_in: start.toISOString(), clock_out: end, geo_flag: null }
 }
 
-test('a single payment makes the ledger count, not the invoices', () => {
-  const invoices = [{ ...plain, status: 'paid', amount_paid: 100, paid_on: '2026-03-02' }]
-  expect(cockpitFigures({ ...empty, invoices }, NOW).current.collected).toBe(100)
-  const payments = [
-    { amount: 40, paid_on: '2026-02-28', created_at: '2026-03-03T12:00:00Z' },
-    { amount: 7, paid_on: null, created_at: new Date(2026, 2, 1, 0, 30).toISOString() },
-  ]
-  const { current, previous, trend } = cockpitFigures({ ...empty, invoices, payments }, NOW)
-  expect([current.collected, previous.collected]).toEqual([7, 40])
-  // Nobody wrote an invoice for what was sold on the spot.
-  const receipts = [{ amount: 5, received_on: '2026-03-04' }]
-  expect(cockpitFigures({ ...empty, invoices, payments, receipts }, NOW).current.collected).toBe(12)
-  expect(cockpitFigures({ ...empty, invoices, receipts }, NOW).current.collected).toBe(105)
-  expect(trend.map(({ month }) => month)).toEqual(['2025-10', '2025-11', '2025-12', '2026-01', '2026-02', '2026-03'])
+test('this month stands beside the last, and beside five before it', () => {
+  const income = { '2026-03': 12, '2026-02': 40, '2025-09': 9 }
+  const { current, previous, trend } = cockpitFigures({ ...empty, income }, NOW)
+  expect([current.collected, previous.collected]).toEqual([12, 40])
+  expect(trend.map(({ month, collected }) => `${month} ${collected}`)).toEqual([
+    '2025-10 0',
+    '2025-11 0',
+    '2025-12 0',
+    '2026-01 0',
+    '2026-02 40',
+    '2026-03 12',
+  ])
 })
 
 test('money to chase is late from the day after it was due', () => {

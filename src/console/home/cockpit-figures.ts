@@ -25,11 +25,9 @@ export interface Books {
     amount: number
     amount_paid: number
     due_on: When
-    paid_on: When
   }[]
-  payments: { amount: number; paid_on: When; created_at: When }[]
-  /** What was sold on the spot, without an invoice. */
-  receipts: { amount: number; received_on: When }[]
+  /** What came in, by month, as the reports say it. */
+  income: Record<string, number>
   /** Without receipts from the field that nobody has approved yet. */
   expenses: { amount: number; spent_on: When }[]
   estimates: { amount: number | null; status: string | null }[]
@@ -69,7 +67,7 @@ interface Work {
 export type Figures = ReturnType<typeof cockpitFigures>
 
 export function cockpitFigures(books: Books, now = new Date()) {
-  const { invoices, expenses, estimates, shifts, jobs, people, rules } = books
+  const { invoices, income, expenses, estimates, shifts, jobs, people, rules } = books
   const month = today10(now).slice(0, 7)
   const before = monthsUpTo(now, 2)[0]!
   const byId = new Map(people.map((person) => [person.id, person]))
@@ -79,7 +77,7 @@ export function cockpitFigures(books: Books, now = new Date()) {
   }
   const signsIn = (worker: string | null) => byId.has(worker ?? '') && !byId.get(worker!)!.managed
 
-  const cash = collectedByMonth(books)
+  const cash = new Map(Object.entries(income))
   const costs = byMonth(expenses, ({ spent_on }) => spent_on)
   const period = (key: string) => {
     const [collected, spent] = [cash.get(key) ?? 0, costs.get(key) ?? 0]
@@ -118,15 +116,6 @@ export function cockpitFigures(books: Books, now = new Date()) {
       .sort((one, other) => other.hours - one.hours),
     overtime: overtimeOf(lately).map(({ worker, ...rest }) => ({ name: nameOf(worker), ...rest })),
   }
-}
-
-/** What came in, from the ledger of payments. Only a business without a single one is known by its invoices alone. */
-function collectedByMonth({ payments, invoices, receipts }: Books): Map<string, number> {
-  const paid = payments.length
-    ? payments.map(({ amount, paid_on, created_at }) => ({ amount, day: paid_on || created_at }))
-    : invoices.map(({ amount_paid, paid_on }) => ({ amount: amount_paid, day: paid_on }))
-  const sold = receipts.map(({ amount, received_on }) => ({ amount, day: received_on }))
-  return byMonth([...paid, ...sold], ({ day }) => day)
 }
 
 /** Profit of each job that has any money in it, the best first. */

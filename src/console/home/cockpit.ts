@@ -39,12 +39,9 @@ async function readBooks(business: string): Promise<Books> {
   const rules = await readSettingsOf(business)
   // A shift of Sunday night has hours on Monday.
   const lately = new Date(thisWeek(rules).from.getTime() - 86_400_000).toISOString()
-  const [invoices, payments, receipts, expenses, estimates, shifts, profits, projects, team] = await Promise.all([
-    readAll(() => supa.from('invoices').select('status, amount, amount_paid, due_on, paid_on').eq('owner', business)),
-    readAll(() => supa.from('invoice_payments').select('amount, paid_on, created_at').eq('owner', business)),
-    readAll(() =>
-      supa.from('sales_receipts').select('amount, received_on').eq('owner', business).is('source_invoice_id', null),
-    ),
+  const [invoices, income, expenses, estimates, shifts, profits, projects, team] = await Promise.all([
+    readAll(() => supa.from('invoices').select('status, amount, amount_paid, due_on').eq('owner', business)),
+    surely(() => supa.rpc('income_by_month', { p_owner: business })) as Promise<Books['income']>,
     readAll(() =>
       supa
         .from('expenses')
@@ -65,7 +62,7 @@ async function readBooks(business: string): Promise<Books> {
     inTime(jobs.all(business, ['id', 'name'])),
     inTime(people.all(business, ['id', 'full_name', 'business', 'managed', ...TERMS])),
   ])
-  return { invoices, payments, receipts, expenses, estimates, shifts, profits, jobs: projects, people: team, rules }
+  return { invoices, income, expenses, estimates, shifts, profits, jobs: projects, people: team, rules }
 }
 
 function cockpit(figures: Figures): Markup {

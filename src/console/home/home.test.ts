@@ -76,6 +76,14 @@ test('the overview says what the books say', async () => {
 })
 
 test('the command center counts cash, crew and jobs as the books do', async () => {
+  // Settled without a payment of its own.
+  const [marked] = await backend.sql(
+    `select id, amount::float from invoices where owner = $1 and status = 'unpaid' and amount_paid = 0 order by issued_on desc limit 1`,
+    [firm],
+  )
+  await backend
+    .client('bookkeeper')
+    .rpc('mark_invoice_paid', { p_invoice: marked!.id, p_method: 'Cash', p_paid_on: day(0) })
   const [books] = await backend.sql(
     `select (select sum(amount)::float from (
          select amount, paid_on from invoice_payments where owner = $1
@@ -94,7 +102,7 @@ test('the command center counts cash, crew and jobs as the books do', async () =
   await page.getByRole('link', { name: 'Command center' }).click()
   await page.getByRole('heading', { name: 'On the clock now' }).waitFor()
   expect(await figures(page, '#cmd-root')).toMatchObject({
-    'Collected this month': money(books!.collected ?? 0),
+    'Collected this month': money((books!.collected ?? 0) + marked!.amount),
     'Spent this month': money(books!.spent ?? 0),
     'Money to chase': money(books!.owed),
     'Open quotes (pipeline)': money(books!.quoted),

@@ -31,9 +31,9 @@ async function addJob(hours: number, ...payments: [months: number, amount: numbe
     )
     if (recorded === undefined) continue
     await backend.sql(
-      `insert into invoice_payments (invoice_id, owner, amount, created_at)
-       values ($1, $2, $3, wf.platform_month(now()) - make_interval(months => $4) + interval '12 hours')`,
-      [invoice!.id, otherFirm, amount, recorded],
+      `insert into invoice_payments (invoice_id, owner, amount, paid_on, created_at)
+       select id, owner, $2, paid_on, wf.platform_month(now()) - make_interval(months => $3) + interval '12 hours' from invoices where id = $1`,
+      [invoice!.id, amount, recorded],
     )
   }
 }
