@@ -1999,6 +1999,7 @@ export interface Database {
       homeowner_wants_payouts: { Args: { p_code: string | null; p_method: string | null; p_email: string | null }; Returns: undefined }
       homeowner_writes: { Args: { p_connection: string | null; p_body: string | null; p_id?: string | null }; Returns: undefined }
       hours_worked: { Args: { p_employer: string | null; p_since: string | null }; Returns: number | null }
+      income_by_month: { Args: { p_owner: string | null }; Returns: Json }
       inventory_valuation: { Args: Record<PropertyKey, never>; Returns: Json }
       invitation_to: { Args: { p_id: string | null }; Returns: Json }
       invite_agency_staff: { Args: { p_email: string | null; p_role: string | null }; Returns: Json }
