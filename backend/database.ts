@@ -174,30 +174,42 @@ async function make(folder: string): Promise<void> {
 const OLDEST_SERVER = 15
 
 async function greet(pool: pg.Pool): Promise<void> {
-  const ask = async () => pool.query<{ version: string }>(`select current_setting('server_version') as version`)
+  const ask = async () =>
+    pool.query<{ version: string; name: string; spells: boolean }>(
+      `select current_setting('server_version') as version, current_database() as name, lower('É') = 'é' as spells`,
+    )
   const { rows } = await ask().catch((error) => {
     throw new StartFailure(
       `The Postgres server named in DATABASE_URL doesn’t let Wrenfold in: ${error.message || error.code}`,
     )
   })
-  const { version } = rows[0]!
-  if (Number.parseInt(version, 10) >= OLDEST_SERVER) return
-  throw new StartFailure(
-    `Wrenfold needs Postgres ${OLDEST_SERVER} or newer. The server named in DATABASE_URL has ${version}.`,
-  )
+  const { version, name, spells } = rows[0]!
+  if (Number.parseInt(version, 10) < OLDEST_SERVER) {
+    throw new StartFailure(
+      `Wrenfold needs Postgres ${OLDEST_SERVER} or newer. The server named in DATABASE_URL has ${version}.`,
+    )
+  }
+  if (spells) return
+  throw new StartFailure(`The database ${name} only knows the letters of English: nobody would find “Élodie” by “élodie” in it. Make another one, and
+put its backup into that if it has been in use:
+createdb --encoding UTF8 --locale C.UTF-8 --template template0 NAME`)
 }
+
+/** Milliseconds that a connection waits for more work. A new one has to plan every question anew. */
+const RESTING = 60 * 60_000
 
 async function openServer(url: string): Promise<Database> {
   // Statements that needn't wait for each other's answers travel together.
-  const pool = new pg.Pool({ connectionString: url, max: 20, pipeline: true })
-  await greet(pool)
+  const pool = new pg.Pool({ connectionString: url, max: 20, pipeline: true, idleTimeoutMillis: RESTING })
   pool.on('connect', (client) => {
     // One that breaks in the middle of its work fails the statement, which is where it is dealt with.
     client.on('error', () => {})
-    client.query(`set timezone to 'UTC'`).catch(() => {})
+    // Compiling a sum takes longer than working it out.
+    client.query(`set timezone to 'UTC'; set jit to off`).catch(() => {})
   })
   // A connection that breaks while it is idle is replaced by the next query.
   pool.on('error', () => {})
+  await greet(pool)
   const connection = (executor: { query: pg.Pool['query'] }): Connection => ({
     async query<T>(sql: string, values?: unknown[]) {
       const { rows, rowCount } = await executor.query(sql, values)

@@ -2,6 +2,7 @@ import { resolve } from 'node:path'
 import { hashPassword } from './auth/passwords'
 import type { Database } from './database'
 import { Refusal } from './http'
+import { appointOwner } from './platform-owner'
 import { describeServices } from './providers/services'
 import { isScarce, SCARCE } from './room'
 import { openDemo, plantDemo } from './seed/demo'
@@ -14,16 +15,19 @@ import { StartFailure } from './start-failure'
 async function start(): Promise<void> {
   const settings = readSettings()
   let signIns: string[] = []
+  let services: string[] = []
   const server = await startServer(settings, {
     pages: resolve(import.meta.dirname, '../app'),
     prepare: async (database) => {
       if (settings.demo) signIns = await demoSignIns(database, settings)
       await openDemo(database, settings.demo)
     },
+    settle: async (context) => {
+      services = [...(await describeServices(context)), ...(await appointOwner(context))]
+    },
   })
   // A fault that no request and no feed has caught is written down; everybody else's work goes on.
   for (const fault of ['uncaughtException', 'unhandledRejection']) process.on(fault, (error) => console.error(error))
-  const services = server.context ? await describeServices(server.context) : []
   const full = server.context && isScarce(settings.data) ? [SCARCE] : []
   const lines = [...full, ...forOthers(settings, server.url), ...services, ...signIns]
   // The key in it opens what stands in for Google and the card provider, in the browser that follows it.

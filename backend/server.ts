@@ -76,11 +76,13 @@ export interface RunningServer {
   close(): Promise<void>
 }
 
-async function openContext(
-  settings: Settings,
-  origin: string,
-  prepare: (database: Database) => Promise<void>,
-): Promise<Context> {
+/** What whoever starts the server adds to its start. Requests are answered once all of it is done: until then it may still fail. */
+interface Steps {
+  prepare?(database: Database): Promise<void>
+  settle?(context: Context): Promise<void>
+}
+
+async function openContext(settings: Settings, origin: string, { prepare, settle }: Steps): Promise<Context> {
   const files = join(settings.data, 'files')
   await mkdir(files, { recursive: true, mode: 0o700 }).catch(({ message }) => {
     throw new StartFailure(`Wrenfold can’t keep its data in ${settings.data}: ${message}`)
@@ -88,20 +90,23 @@ async function openContext(
   const database = await openDatabase({ folder: join(settings.data, 'database'), url: settings.databaseUrl })
   const secret = await database.alone(async () => {
     await applySchema(database)
-    await prepare(database)
+    await prepare?.(database)
     return keptSecret(settings.data, database)
   })
   const key = (role: string) => makeToken({ iss: 'wrenfold', role }, secret)
   const keys = { anon: key('anon'), service: key('service_role') }
   const context = { settings, database, origin, secret, keys, files }
-  await database.alone(() => makePushKeys(context))
+  await database.alone(async () => {
+    await makePushKeys(context)
+    await settle?.(context)
+  })
   return context
 }
 
 /** Starts everything that the settings ask for and answers once it can be used. Requests that come earlier wait. */
 export async function startServer(
   settings: Settings,
-  { pages, prepare = async () => {} }: { pages: string; prepare?: (database: Database) => Promise<void> },
+  { pages, ...steps }: Steps & { pages: string },
 ): Promise<RunningServer> {
   // A read may name a thousand rows in its address. Pages ask every minute: a phone far away needn't connect anew each time.
   const server = createServer({ maxHeaderSize: 128 * 1024, keepAliveTimeout: 65_000 }, async (message, to) => {
@@ -121,7 +126,7 @@ export async function startServer(
   const url = await listen(server, settings.port)
   const origin = originOf(settings) ?? url
   // On a full disk it starts all the same, so that somebody can make room.
-  const opening = settings.hosted ? Promise.resolve(null) : asEssential(() => openContext(settings, origin, prepare))
+  const opening = settings.hosted ? Promise.resolve(null) : asEssential(() => openContext(settings, origin, steps))
   const answering = opening.then((context) => answerer(settings, context, pages))
   answering.catch(() => {})
   try {

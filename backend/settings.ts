@@ -1,4 +1,5 @@
 import { resolve } from 'node:path'
+import { isMailAddress } from './providers/address'
 import { StartFailure } from './start-failure'
 
 export interface Settings {
@@ -9,6 +10,8 @@ export interface Settings {
   databaseUrl: string | null
   demo: boolean
   demoPassword: string | null
+  /** Who runs the platform, by the address that they sign in with. */
+  owner: string | null
   /** The outbox and the stand-ins open for everybody who reaches the server. */
   standIns: boolean
   /** A hosted service: the pages talk to it and no local backend runs. */
@@ -43,12 +46,19 @@ export function readSettings(environment: Record<string, string | undefined> = p
       'The setting SMTP_URL is no address of a mail server. It looks like smtps://name%40firm.example:password@smtp.firm.example; in name and password, @ is written as %40, # as %23, / as %2F and : as %3A.',
     )
   }
+  const owner = environment.WRENFOLD_OWNER?.trim().toLowerCase() || null
+  if (owner && !isMailAddress(owner)) {
+    throw new StartFailure(
+      `The setting WRENFOLD_OWNER is the email address of who runs the platform, not "${environment.WRENFOLD_OWNER}".`,
+    )
+  }
   return {
     port,
     data: resolve(environment.WRENFOLD_DATA || '.data'),
     databaseUrl: environment.DATABASE_URL || null,
     demo: environment.WRENFOLD_DEMO !== '0',
     demoPassword: environment.WRENFOLD_DEMO_PASSWORD || null,
+    owner,
     standIns: environment.WRENFOLD_STAND_INS === '1',
     hosted: url && key ? { url, key } : null,
     environment,

@@ -1,3 +1,3 @@
 import { build } from './ready.mjs'
 
-build()
+await build()

@@ -1,7 +1,8 @@
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { connect, createServer } from 'node:net'
+import { dirname, join, resolve } from 'node:path'
 
 const SOURCES = ['src', 'public', 'backend', 'build', 'vite.config.ts', 'vite.server.config.ts', 'package-lock.json']
 
@@ -11,6 +12,12 @@ export function run(command, args, options = {}) {
     shell: process.platform === 'win32',
     ...options,
   })
+  if (error?.code === 'ENOENT') {
+    console.error(
+      `Wrenfold needs ${command}, which comes with Node.js from nodejs.org. On Debian it is a package of its own: apt-get install npm`,
+    )
+    process.exit(1)
+  }
   if (error) throw error
   if (status !== 0) process.exit(status ?? 1)
 }
@@ -50,9 +57,9 @@ export function install() {
   )
 }
 
-/** Builds pages and server when anything in them has changed. Test runs that start together wait for one build. */
-export function build() {
-  alone('node_modules/.wrenfold-build', () =>
+/** Builds pages and server when anything in them has changed. Starts and test runs that come together wait for one build. */
+export async function build() {
+  await alone('node_modules/.wrenfold-building', () =>
     once('dist/version', SOURCES, () => {
       run('npx', ['vite', 'build'])
       run('npx', ['vite', 'build', '--config', 'vite.server.config.ts'])
@@ -60,30 +67,40 @@ export function build() {
   )
 }
 
-/** Lets one process at a time do the work. The lock names its process: one that has ended holds nobody up. */
-function alone(lock, work) {
-  for (;;) {
-    try {
-      writeFileSync(lock, String(process.pid), { flag: 'wx' })
-      break
-    } catch (error) {
-      if (error.code !== 'EEXIST') throw error
-      if (isHeld(lock)) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 100)
-      else rmSync(lock, { force: true })
-    }
+/** Lets one process at a time do the work. Its mark is a socket, which the system closes with the process, however that ends. */
+async function alone(mark, work) {
+  const address = process.platform === 'win32' ? `\\\\.\\pipe\\${resolve(mark).replace(/\W/g, '-')}` : mark
+  const holder = createServer((socket) => socket.destroy())
+  let fault
+  while ((fault = await listen(holder, address)) === 'EADDRINUSE') {
+    // Left behind by a process that was killed.
+    if (!(await othersEnd(address))) rmSync(address, { force: true })
   }
   try {
     work()
   } finally {
-    rmSync(lock, { force: true })
+    // Some disks know no sockets: there it goes without.
+    if (!fault) await new Promise((done) => holder.close(done))
   }
 }
 
-function isHeld(lock) {
-  try {
-    process.kill(Number(readFileSync(lock, 'utf8')), 0)
-    return true
-  } catch (error) {
-    return error.code === 'EPERM'
-  }
+function listen(holder, address) {
+  return new Promise((done) => {
+    holder.once('error', ({ code }) => done(code))
+    holder.listen(address, () => done(undefined))
+  })
+}
+
+/** Waits for whoever holds the mark. Answers whether there was anybody. */
+function othersEnd(address) {
+  return new Promise((done) => {
+    let held = false
+    const socket = connect(address, () => {
+      held = true
+      console.log('Another start is building Wrenfold. This one waits for it.')
+    })
+    socket.on('error', () => {}).on('close', () => done(held))
+    // Nothing is said on it: it ends with the other side.
+    socket.resume()
+  })
 }

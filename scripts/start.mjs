@@ -6,5 +6,5 @@ if (process.env.npm_lifecycle_event) {
   setInterval(() => process.ppid === shell || process.kill(process.pid, 'SIGTERM'), 500).unref()
 }
 install()
-build()
+await build()
 await import('../dist/server/main.js')

@@ -10,7 +10,7 @@ install()
 installTools()
 run('npm', ['run', '--silent', 'check'])
 run('npm', ['run', '--silent', 'types', '--', '--check'])
-build()
+await build()
 
 const results = [test('embedded', [])]
 const postgres = startPostgres()

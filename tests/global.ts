@@ -9,7 +9,7 @@ declare module 'vitest' {
 }
 
 export default async function prepare(project: TestProject): Promise<void> {
-  build()
+  await build()
   const server = process.env.TEST_DATABASE_URL
   if (server) return preparedTemplate(server)
   project.provide('prepared', await preparedDatabase())

@@ -47,7 +47,7 @@ function median(times: number[]): number {
 }
 
 installTools()
-build()
+await build()
 const areas = import.meta.glob<{ default: (compare: Compare) => Promise<void> }>('./*.bench.ts')
 const wanted = process.argv[2]
 for (const [file, load] of Object.entries(areas)) {
