@@ -87,8 +87,7 @@ async function feeOf({ database }: Context, invoice: string, payment: number): P
 async function owedFor({ database }: Context, token: string): Promise<Owed> {
   const { rows } = await database.query<Owed>(
     `select i.id, i.number, coalesce(nullif(s.business_name, ''), s.brand_name) as business,
-       round(i.amount - i.amount_paid, 2)::float as balance, wf.currency(i.owner) as currency,
-       i.status = 'paid' or i.amount - i.amount_paid <= 0.005 as settled,
+       wf.left_to_pay(i)::float as balance, wf.currency(i.owner) as currency, wf.left_to_pay(i) = 0 as settled,
        i.status in ('void', 'cancelled') as cancelled,
        case when s.stripe_charges_enabled then s.stripe_account_id end as account
      from invoices i left join client_settings s on s.client_id = i.owner where i.share_token = $1`,

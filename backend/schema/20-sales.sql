@@ -196,6 +196,32 @@ create policy "Who sees money reads invoices" on invoices for select using (owne
 drop policy if exists "Who keeps the books writes invoices" on invoices;
 create policy "Who keeps the books writes invoices" on invoices using (owner = any ((select wf.businesses('money'))::uuid[]));
 
+-- What was asked of customers: a draft asks for nothing yet, and what was called off no more. Two questions look alike: `open` is what
+-- nobody has settled, whatever is left of it, and more than a rounding rest of `balance` is owed, whatever the invoice says of itself.
+-- src/business/owed.ts answers alike.
+create or replace view wf.asked with (security_invoker = true) as
+select id, owner, number, customer_id, customer_name, customer_email, issued_on, due_on, paid_on, status, amount, amount_paid, created_at,
+  amount - amount_paid as balance, status <> 'paid' as open
+from invoices where status not in ('draft', 'void', 'cancelled');
+grant select on wf.asked to authenticated;
+
+-- What a customer can still pay for an invoice.
+create or replace function wf.left_to_pay(invoice invoices) returns numeric language sql immutable as $$
+  select case when invoice.status in ('paid', 'void', 'cancelled') or invoice.amount - invoice.amount_paid <= 0.005 then 0
+    else round(invoice.amount - invoice.amount_paid, 2) end
+$$;
+
+-- What is asked of a business's customers now: not due yet, then 1 to 15, 16 to 30, 31 to 45 and more days late.
+create or replace function wf.ageing(business uuid, today date) returns jsonb language sql stable as $$
+  select jsonb_build_array(
+    coalesce(round(sum(balance) filter (where days < 1), 2), 0),
+    coalesce(round(sum(balance) filter (where days between 1 and 15), 2), 0),
+    coalesce(round(sum(balance) filter (where days between 16 and 30), 2), 0),
+    coalesce(round(sum(balance) filter (where days between 31 and 45), 2), 0),
+    coalesce(round(sum(balance) filter (where days > 45), 2), 0))
+  from (select balance, coalesce(today - due_on, 0) as days from wf.asked where owner = business and open and balance > 0) due
+$$;
+
 -- Nothing dated on or before a business's lock date is made, changed or deleted, save the fields a trigger names.
 -- Arguments: the fields of the business and of the date, then those that stay open.
 create or replace function wf.keep_books_locked() returns trigger language plpgsql as $$

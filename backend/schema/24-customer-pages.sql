@@ -91,7 +91,7 @@ revoke all on card_checkouts from anon, authenticated;
 -- The payment pages that ask for more than is left by now, because the office recorded money meanwhile or called the invoice off.
 create or replace function wf.outdated_checkouts() returns table (id text, account text) language sql stable as $$
   select c.id, c.account from card_checkouts c join invoices i on i.id = c.invoice_id
-  where c.payment_id is null and (i.status in ('paid', 'void', 'cancelled') or i.amount - i.amount_paid < coalesce(c.asked, 0.01) - 0.005)
+  where c.payment_id is null and wf.left_to_pay(i) < coalesce(c.asked, 0.01)
   order by c.created_at desc limit 20
 $$;
 

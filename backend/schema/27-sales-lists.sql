@@ -16,32 +16,29 @@ create or replace function list_invoices(p_owner uuid, p_today date, p_asked jso
   $list$, '{issued_on, number, subject, due_on, amount}', '{created_at, id}', p_owner, p_today, p_asked)
 $$;
 
--- What the invoices of a business add up to; drafts count nowhere. Of the ones that are overdue it says how many customers can
--- be written to. `ageing` is what is asked of customers now: not due yet, then 1 to 15, 16 to 30, 31 to 45 and more days late.
+-- What came in for a business's invoices, also for those that were called off later.
+create or replace function wf.collected(business uuid) returns numeric language sql stable as $$
+  select coalesce(sum(amount_paid), 0) from invoices where owner = business and status <> 'draft'
+$$;
+
+-- What the invoices of a business add up to. Of the ones that are overdue it says how many customers can be written to.
 create or replace function invoice_sums(p_owner uuid, p_today date) returns jsonb language sql stable as $$
   with sent as (
-    select amount, coalesce(amount_paid, 0) as received, amount - coalesce(amount_paid, 0) as balance, paid_on,
-      amount - coalesce(amount_paid, 0) > 0.005 and status not in ('void', 'cancelled') as owed,
-      status not in ('paid', 'void', 'cancelled') as open, status not in ('void', 'cancelled') as valid,
-      wf.invoice_state(status, due_on, p_today) = 'overdue' as late, coalesce(p_today - due_on, 0) as days,
+    select amount, balance, due_on, balance > 0.005 as owed, wf.invoice_state(status, due_on, p_today) = 'overdue' as late,
+      balance <= 0.005 and date_trunc('month', paid_on) = date_trunc('month', p_today) as settled,
       coalesce(nullif(trim(customer_email), ''), (
         select nullif(trim(email), '') from customers c where c.id = i.customer_id and i.status = 'unpaid')) is not null as reachable
-    from invoices i where owner = p_owner and status <> 'draft')
+    from wf.asked i where owner = p_owner)
   select jsonb_build_object(
-    'count', count(*),
-    'collected', coalesce(sum(received), 0), 'sold', wf.sold_on_the_spot(p_owner),
+    'count', count(*), 'collected', wf.collected(p_owner), 'sold', wf.sold_on_the_spot(p_owner),
     'unpaid', jsonb_build_object('count', count(*) filter (where owed and not late),
       'total', coalesce(sum(balance) filter (where owed and not late), 0)),
     'overdue', jsonb_build_object('count', count(*) filter (where owed and late),
-      'total', coalesce(sum(balance) filter (where owed and late), 0), 'oldest', p_today - max(days) filter (where owed and late)),
+      'total', coalesce(sum(balance) filter (where owed and late), 0), 'oldest', p_today - min(due_on) filter (where owed and late)),
     'paid_this_month', jsonb_build_object('count', count(*) filter (where settled), 'total', coalesce(sum(amount) filter (where settled), 0)),
     'reachable', count(*) filter (where owed and late and reachable),
-    'ageing', (select jsonb_agg(coalesce(amount, 0) order by place) from unnest(array[
-      sum(due) filter (where days < 1), sum(due) filter (where days between 1 and 15), sum(due) filter (where days between 16 and 30),
-      sum(due) filter (where days between 31 and 45), sum(due) filter (where days > 45)]) with ordinality as a (amount, place)))
-  from sent cross join lateral (select
-    valid and not owed and date_trunc('month', paid_on) = date_trunc('month', p_today) as settled,
-    case when open and balance > 0 then balance end as due) f
+    'ageing', wf.ageing(p_owner, p_today))
+  from sent
 $$;
 
 -- An estimate's state as people see it: that nobody answered in time is a matter of the day, too.

@@ -48,8 +48,7 @@ create function my_agency_clients() returns table (
 ) language sql stable security definer set search_path = public as $$
   with clients as materialized (select client_id as id, onboarding_status from wf.clients())
   select p.id, coalesce(nullif(trim(p.business), ''), nullif(trim(s.business_name), '')), nullif(trim(p.full_name), ''), c.onboarding_status, p.active,
-    (select coalesce(sum(greatest(i.amount - i.amount_paid, 0)), 0) from invoices i
-      where i.owner = c.id and i.status not in ('draft', 'paid', 'void', 'cancelled')),
+    (select coalesce(sum(balance), 0) from wf.asked i where i.owner = c.id and open and balance > 0),
     wf.currency(c.id),
     (select count(*) from time_entries t where t.employer = c.id and t.clock_out is null and t.clock_in < now() - interval '16 hours'),
     (select count(*) from purchase_orders o where o.employer = c.id and o.status = 'pending_office'),

@@ -103,8 +103,8 @@ begin
       from (
         select owner, sum(amount) as billed, coalesce(sum(amount) filter (where status = 'paid'), 0) as paid,
           coalesce(sum(amount) filter (where wf.invoice_state(status, due_on, p_today) = 'overdue'), 0) as overdue,
-          count(*) filter (where status <> 'paid') as open, count(*) filter (where wf.invoice_state(status, due_on, p_today) = 'overdue') as late
-        from invoices where status not in ('draft', 'void', 'cancelled') group by owner) each
+          count(*) filter (where open) as open, count(*) filter (where wf.invoice_state(status, due_on, p_today) = 'overdue') as late
+        from wf.asked group by owner) each
       group by 1) s);
 end $$;
 

@@ -32,12 +32,16 @@ create or replace function wf.report_income(business uuid, first date, last date
   from wf.income(business) where received_on between first and last
 $$;
 
--- The same month by month, for those who look at it every day.
-create or replace function income_by_month(p_owner uuid) returns jsonb language plpgsql stable as $$
+-- What came in month by month, and what is still to come, for those who look at it every day.
+create or replace function cash_flow(p_owner uuid, p_today date) returns jsonb language plpgsql stable as $$
 begin
   perform wf.require(p_owner, 'books');
-  return (select coalesce(jsonb_object_agg(month, total), '{}') from (
-    select to_char(received_on, 'YYYY-MM') as month, sum(amount) as total from wf.income(p_owner) where received_on is not null group by 1) m);
+  return jsonb_build_object(
+    'months', (select coalesce(jsonb_object_agg(month, total), '{}') from (
+      select to_char(received_on, 'YYYY-MM') as month, sum(amount) as total from wf.income(p_owner) where received_on is not null group by 1) m),
+    'overdue', (select jsonb_build_object('total', coalesce(sum(balance), 0), 'count', count(*))
+      from wf.asked where owner = p_owner and open and balance > 0 and due_on < p_today),
+    'outstanding', (select coalesce(sum(balance), 0) from wf.asked where owner = p_owner and open and balance > 0));
 end $$;
 
 -- A receipt from the field counts once the office has agreed to it.
@@ -63,20 +67,6 @@ create or replace function wf.report_sales(business uuid, first date, last date)
     from invoices i left join customers c on c.id = i.customer_id
     where i.owner = business and i.issued_on between first and last and i.status not in ('void', 'cancelled')
     group by i.customer_id, case when i.customer_id is null then lower(trim(coalesce(i.customer_name, ''))) end) s
-$$;
-
--- What customers owe: not due yet, then up to 15, 30 and 45 days late, and later.
-create or replace function wf.report_aged(business uuid, today date) returns jsonb language sql stable as $$
-  with owed as (
-    select amount - amount_paid as balance, coalesce(today - due_on, 0) as days
-    from invoices where owner = business and status not in ('draft', 'paid', 'void', 'cancelled') and amount > amount_paid)
-  select jsonb_build_array(
-    coalesce(round(sum(balance) filter (where days < 1), 2), 0),
-    coalesce(round(sum(balance) filter (where days between 1 and 15), 2), 0),
-    coalesce(round(sum(balance) filter (where days between 16 and 30), 2), 0),
-    coalesce(round(sum(balance) filter (where days between 31 and 45), 2), 0),
-    coalesce(round(sum(balance) filter (where days > 45), 2), 0))
-  from owed
 $$;
 
 -- What each job brought without taxes, and what it cost: a shift on the day when it began where the business works.
@@ -117,7 +107,7 @@ begin
   perform wf.require(p_owner, 'books');
   return wf.report_income(p_owner, first, last) || wf.report_expenses(p_owner, first, last) || jsonb_build_object(
     'customers', wf.report_sales(p_owner, first, last),
-    'aged', wf.report_aged(p_owner, p_today),
+    'aged', wf.ageing(p_owner, p_today),
     'jobs', wf.report_jobs(p_owner, first, last),
     'stock', (select coalesce(round(sum(qty_on_hand * avg_cost), 2), 0) from materials where employer = p_owner));
 end $$;

@@ -75,8 +75,8 @@ begin
       select wf.currency(owner) as currency, sum(billed) as billed, sum(collected) as collected, sum(outstanding) as outstanding
       from (
         select owner, sum(amount) as billed, sum(case status when 'paid' then greatest(amount, amount_paid) else amount_paid end) as collected,
-          coalesce(sum(amount - amount_paid) filter (where status <> 'paid'), 0) as outstanding
-        from invoices where status not in ('draft', 'void', 'cancelled') group by owner) each
+          coalesce(sum(balance) filter (where open), 0) as outstanding
+        from wf.asked group by owner) each
       group by 1) s),
     'on_clock', (select count(*) from time_entries where clock_out is null),
     'recent', (select jsonb_agg(r) from (
@@ -94,9 +94,9 @@ begin
       concat_ws(' ', coalesce(nullif(p.review_status, ''), 'approved'), case when not p.active then 'suspended' end) as state,
       (select wf.account_name(o) from owner_accounts a join private.profiles o on o.id = a.owner_user where a.client_id = p.id limit 1) as owner_name,
       (select count(*) from private.profiles w where w.employer = p.id and w.role = 'worker') as workers,
-      (select jsonb_build_object('last_at', max(created_at), 'billed', coalesce(sum(amount) filter (where billed), 0),
-          'outstanding', coalesce(sum(amount - amount_paid) filter (where billed and status <> 'paid'), 0))
-        from invoices, lateral (select status not in ('draft', 'void', 'cancelled') as billed) i where owner = p.id) as invoices,
+      (select jsonb_build_object('last_at', (select max(created_at) from invoices where owner = p.id), 'billed', coalesce(sum(amount), 0),
+          'outstanding', coalesce(sum(balance) filter (where open), 0))
+        from wf.asked where owner = p.id) as invoices,
       concat_ws(' ', p.business, p.full_name, p.email) as words
     from private.profiles p left join client_settings s on s.client_id = p.id where p.role = 'client'
   $list$, '{created_at, name}', '{id}', p_owner, p_today, p_asked);

@@ -13,21 +13,16 @@ exception when others then
   return null;
 end $$;
 
--- Two questions about the same invoices: what is asked of customers now (`open`: nobody has settled it), and what they still
--- owe to the cent, whatever the invoice says of itself. src/business/owed.ts answers alike.
 create or replace function wf.start_invoices(business uuid, today date) returns jsonb language sql stable as $$
-  with sent as (
-    select id, number, customer_name, due_on, paid_on, status, amount, coalesce(amount_paid, 0) as received,
-      coalesce(amount, 0) - coalesce(amount_paid, 0) as balance, status not in ('paid', 'void', 'cancelled') as open
-    from invoices where owner = business and status <> 'draft'),
+  with sent as (select * from wf.asked where owner = business),
   late as (select * from sent where open and due_on < today and balance > 0.005)
   select jsonb_build_object(
     'outstanding', coalesce(sum(greatest(balance, 0)) filter (where open), 0),
     'unpaid', count(*) filter (where open),
-    'paid_this_month', coalesce(sum(coalesce(nullif(received, 0), amount)) filter (where status = 'paid' and paid_on >= date_trunc('month', today)::date), 0),
-    'owed', coalesce(sum(balance) filter (where balance > 0.005 and status not in ('void', 'cancelled')), 0),
-    'owing', count(*) filter (where balance > 0.005 and status not in ('void', 'cancelled')),
-    'received', coalesce(sum(received), 0) + wf.sold_on_the_spot(business),
+    'paid_this_month', coalesce(sum(coalesce(nullif(amount_paid, 0), amount)) filter (where not open and paid_on >= date_trunc('month', today)::date), 0),
+    'owed', coalesce(sum(balance) filter (where balance > 0.005), 0),
+    'owing', count(*) filter (where balance > 0.005),
+    'received', wf.collected(business) + wf.sold_on_the_spot(business),
     'late', (select count(*) from late),
     'first', (select coalesce(jsonb_agg(f), '[]') from (select number, customer_name, balance, due_on from late order by due_on, id limit 5) f))
   from sent

@@ -1,4 +1,5 @@
 import { today10 } from '../core/format'
+import { money2 } from '../core/money'
 
 interface Invoice {
   status?: string | null
@@ -26,6 +27,16 @@ export function balanceOf({ amount, amount_paid }: Invoice): number {
 /** Whether there is more left than rounding leaves over: nobody is asked for half a cent. */
 export function isOwed(invoice: Invoice): boolean {
   return balanceOf(invoice) > 0.005
+}
+
+/** What the customer is asked for now, to the cent. */
+export function leftToPay(invoice: Invoice): number {
+  return isOpen(invoice) ? Math.max(0, money2(balanceOf(invoice))) : 0
+}
+
+/** Whether its customer has nothing to pay any more. */
+export function isSettled(invoice: Invoice): boolean {
+  return invoice.status === 'paid' || !isOwed(invoice)
 }
 
 /** What an invoice comes to without its taxes, as contracts and costs are counted; nothing when it was cancelled. */

@@ -1935,6 +1935,7 @@ export interface Database {
       business_setup_start: { Args: { p_lang: string | null }; Returns: undefined }
       business_setup_state: { Args: Record<PropertyKey, never>; Returns: Json }
       business_today: { Args: { p_business: string | null; p_today: string | null }; Returns: Json }
+      cash_flow: { Args: { p_owner: string | null; p_today: string | null }; Returns: Json }
       chat_delete_message: { Args: { p_id: string | null }; Returns: undefined }
       chat_dm_candidates: { Args: Record<PropertyKey, never>; Returns: ({ id: string; name: string | null; role: string | null })[] }
       chat_edit_message: { Args: { p_id: string | null; p_body: string | null }; Returns: undefined }
@@ -1999,7 +2000,6 @@ export interface Database {
       homeowner_wants_payouts: { Args: { p_code: string | null; p_method: string | null; p_email: string | null }; Returns: undefined }
       homeowner_writes: { Args: { p_connection: string | null; p_body: string | null; p_id?: string | null }; Returns: undefined }
       hours_worked: { Args: { p_employer: string | null; p_since: string | null }; Returns: number | null }
-      income_by_month: { Args: { p_owner: string | null }; Returns: Json }
       inventory_valuation: { Args: Record<PropertyKey, never>; Returns: Json }
       invitation_to: { Args: { p_id: string | null }; Returns: Json }
       invite_agency_staff: { Args: { p_email: string | null; p_role: string | null }; Returns: Json }

@@ -1,8 +1,7 @@
 import { dayOn } from '../business/document-date'
-import { balanceOf, isOpen } from '../business/owed'
+import { leftToPay } from '../business/owed'
 import { money, today10 } from '../core/format'
 import { html } from '../core/html'
-import { money2 } from '../core/money'
 import type { Database } from '../core/tables'
 import { letterhead } from './letterhead'
 import { printDocument } from './record'
@@ -47,7 +46,7 @@ export async function printStatement(
       dayOn(settings, invoice.due_on),
       money(invoice.amount),
       money(invoice.amount_paid),
-      money(isOpen(invoice) ? Math.max(0, money2(balanceOf(invoice))) : 0),
+      money(leftToPay(invoice)),
       effStatus?.(invoice) ?? invoice.status,
     ])
   const estimates = ests

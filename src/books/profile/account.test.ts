@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { type Estimate, leftToPay, netOf, statementOf, sumsOf, websiteAddress } from './account'
+import { leftToPay } from '../../business/owed'
+import { type Estimate, netOf, statementOf, sumsOf, websiteAddress } from './account'
 
 const invoice = (status: string, amount: number, amount_paid = 0) => ({ status, amount, amount_paid, due_on: null })
 

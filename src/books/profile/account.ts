@@ -1,5 +1,5 @@
 import { agreedPrice, agreedSums } from '../../business/estimate-options'
-import { balanceOf, effStatus, isCancelled } from '../../business/owed'
+import { effStatus, isCancelled, leftToPay } from '../../business/owed'
 import { money2 } from '../../core/money'
 import type { Database } from '../../core/tables'
 import { webAddress } from '../../core/web-address'
@@ -33,17 +33,14 @@ export interface Account {
 }
 
 /** Drafts and what was called off count nowhere. */
-export function sumsOf(invoices: Pick<Invoice, 'amount' | 'amount_paid' | 'status' | 'due_on'>[]) {
+export function sumsOf(invoices: Pick<Invoice, 'amount' | 'amount_paid' | 'status'>[]) {
   const sent = invoices.filter((invoice) => invoice.status !== 'draft' && !isCancelled(invoice))
   const sum = (some: typeof sent, part: (invoice: (typeof sent)[number]) => number) =>
     some.reduce((total, invoice) => total + part(invoice), 0)
   return {
     billed: sum(sent, ({ amount }) => amount),
     paid: sum(sent, ({ amount_paid }) => amount_paid),
-    out: sum(
-      sent.filter((invoice) => effStatus(invoice) !== 'paid'),
-      balanceOf,
-    ),
+    out: sum(sent, leftToPay),
   }
 }
 
@@ -51,12 +48,6 @@ export function sumsOf(invoices: Pick<Invoice, 'amount' | 'amount_paid' | 'statu
 export function statementOf({ invoices, estimates, jobNames }: Pick<Account, 'invoices' | 'estimates' | 'jobNames'>) {
   const ests = estimates.map((estimate) => ({ ...estimate, amount: agreedPrice(estimate) }))
   return { invs: invoices, ests, jobMap: Object.fromEntries(jobNames), ...sumsOf(invoices), effStatus }
-}
-
-/** What the customer still has to pay for an invoice. */
-export function leftToPay(invoice: Pick<Invoice, 'amount' | 'amount_paid' | 'status'>): number {
-  const isAsked = !['draft', 'paid'].includes(invoice.status) && !isCancelled(invoice)
-  return isAsked ? Math.max(0, money2(balanceOf(invoice))) : 0
 }
 
 /** What an estimate comes to before tax. The invoice of a visit at that price adds the tax itself. */

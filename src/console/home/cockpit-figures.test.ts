@@ -4,8 +4,7 @@ import { type Books, bestAndWorst, cockpitFigures, delta } from './cockpit-figur
 /** A Sunday: its week began on the Monday six days earlier. */
 const NOW = new Date(2026, 2, 15, 18)
 const empty: Books = {
-  invoices: [],
-  income: {},
+  cash: { months: {}, outstanding: 0, overdue: { total: 0, count: 0 } },
   expenses: [],
   estimates: [],
   shifts: [],
@@ -14,7 +13,6 @@ const empty: Books = {
   people: [],
 }
 const sam = { id: 'sam', pay_rate: 30, full_name: 'Sam', business: null }
-const plain = { status: 'unpaid', amount: 100, amount_paid: 0, due_on: null }
 
 function shift(day: number, hour: number, hours: number, job_id: string | null = null) {
   const start = new Date(2026, 2, day, hour)
@@ -23,8 +21,8 @@ function shift(day: number, hour: number, hours: number, job_id: string | null =
 }
 
 test('this month stands beside the last, and beside five before it', () => {
-  const income = { '2026-03': 12, '2026-02': 40, '2025-09': 9 }
-  const { current, previous, trend } = cockpitFigures({ ...empty, income }, NOW)
+  const months = { '2026-03': 12, '2026-02': 40, '2025-09': 9 }
+  const { current, previous, trend } = cockpitFigures({ ...empty, cash: { ...empty.cash, months } }, NOW)
   expect([current.collected, previous.collected]).toEqual([12, 40])
   expect(trend.map(({ month, collected }) => `${month} ${collected}`)).toEqual([
     '2025-10 0',
@@ -34,17 +32,6 @@ test('this month stands beside the last, and beside five before it', () => {
     '2026-02 40',
     '2026-03 12',
   ])
-})
-
-test('money to chase is late from the day after it was due', () => {
-  const invoices = [
-    { ...plain, due_on: '2026-03-15' },
-    { ...plain, due_on: '2026-03-14', amount_paid: 30 },
-    { ...plain, status: 'draft', due_on: '2026-01-01' },
-    { ...plain, status: 'void', due_on: '2026-01-01' },
-  ]
-  const { outstanding, overdue } = cockpitFigures({ ...empty, invoices }, NOW)
-  expect({ outstanding, overdue }).toEqual({ outstanding: 170, overdue: { total: 70, count: 1 } })
 })
 
 test('the week begins on Monday, and a long day costs more', () => {

@@ -1,6 +1,5 @@
 import { hourlyCost, type Paid } from '../../business/earned'
 import { hrs } from '../../business/hours'
-import { balanceOf, isOpen } from '../../business/owed'
 import {
   byWorker,
   crewHours,
@@ -13,21 +12,14 @@ import {
 import { isWithin, thisWeek } from '../../business/pay-period'
 import { today10 } from '../../core/format'
 import { money2 } from '../../core/money'
-import { ageOf } from './days'
 import { byMonth, monthsUpTo } from './months'
 
 type When = string | null
 
 /** What the business holds, as far as the cockpit reads it. */
 export interface Books {
-  invoices: {
-    status: string
-    amount: number
-    amount_paid: number
-    due_on: When
-  }[]
-  /** What came in, by month, as the reports say it. */
-  income: Record<string, number>
+  /** As the reports have it: what came in by month, and what customers are asked for now. */
+  cash: { months: Record<string, number>; outstanding: number; overdue: { total: number; count: number } }
   /** Without receipts from the field that nobody has approved yet. */
   expenses: { amount: number; spent_on: When }[]
   estimates: { amount: number | null; status: string | null }[]
@@ -67,7 +59,7 @@ interface Work {
 export type Figures = ReturnType<typeof cockpitFigures>
 
 export function cockpitFigures(books: Books, now = new Date()) {
-  const { invoices, income, expenses, estimates, shifts, jobs, people, rules } = books
+  const { cash, expenses, estimates, shifts, jobs, people, rules } = books
   const month = today10(now).slice(0, 7)
   const before = monthsUpTo(now, 2)[0]!
   const byId = new Map(people.map((person) => [person.id, person]))
@@ -77,16 +69,13 @@ export function cockpitFigures(books: Books, now = new Date()) {
   }
   const signsIn = (worker: string | null) => byId.has(worker ?? '') && !byId.get(worker!)!.managed
 
-  const cash = new Map(Object.entries(income))
   const costs = byMonth(expenses, ({ spent_on }) => spent_on)
   const period = (key: string) => {
-    const [collected, spent] = [cash.get(key) ?? 0, costs.get(key) ?? 0]
+    const [collected, spent] = [cash.months[key] ?? 0, costs.get(key) ?? 0]
     return { collected, spent, net: collected - spent }
   }
   const current = period(month)
 
-  const owed = invoices.filter((invoice) => isOpen(invoice) && balanceOf(invoice) > 0)
-  const late = owed.filter(({ due_on }) => ageOf(due_on, now) >= 1)
   const quotes = estimates.filter(({ status }) => status === 'sent')
   const worked = [...crewHours(shifts, rules)].map(
     ([shift, hours]): Work => ({ shift, hours, rate: hourlyCost(byId.get(shift.worker ?? ''), shift.clock_in, rules) }),
@@ -97,11 +86,11 @@ export function cockpitFigures(books: Books, now = new Date()) {
     current,
     previous: period(before),
     margin: current.collected > 0 ? Math.round((current.net / current.collected) * 100) : 0,
-    outstanding: sum(owed, balanceOf),
-    overdue: { total: sum(late, balanceOf), count: late.length },
+    outstanding: cash.outstanding,
+    overdue: cash.overdue,
     pipeline: { total: sum(quotes, amountOf), count: quotes.length },
     week: { hours: sum(lately, hoursOf), cost: sum(lately, costOf) },
-    trend: monthsUpTo(now, 6).map((key) => ({ month: key, collected: cash.get(key) ?? 0 })),
+    trend: monthsUpTo(now, 6).map((key) => ({ month: key, collected: cash.months[key] ?? 0 })),
     margins: marginsOf(books),
     working: shifts
       .filter(({ clock_out }) => !clock_out)

@@ -4,7 +4,7 @@ import { thisWeek } from '../../business/pay-period'
 import { people } from '../../business/people/people'
 import { readSettingsOf } from '../../business/read-settings'
 import { supa } from '../../core/client'
-import { currencySign, money } from '../../core/format'
+import { currencySign, money, today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { publish } from '../../core/namespace'
 import { hasView } from '../../core/page'
@@ -39,9 +39,8 @@ async function readBooks(business: string): Promise<Books> {
   const rules = await readSettingsOf(business)
   // A shift of Sunday night has hours on Monday.
   const lately = new Date(thisWeek(rules).from.getTime() - 86_400_000).toISOString()
-  const [invoices, income, expenses, estimates, shifts, profits, projects, team] = await Promise.all([
-    readAll(() => supa.from('invoices').select('status, amount, amount_paid, due_on').eq('owner', business)),
-    surely(() => supa.rpc('income_by_month', { p_owner: business })) as Promise<Books['income']>,
+  const [cash, expenses, estimates, shifts, profits, projects, team] = await Promise.all([
+    surely(() => supa.rpc('cash_flow', { p_owner: business, p_today: today10() })) as Promise<Books['cash']>,
     readAll(() =>
       supa
         .from('expenses')
@@ -62,11 +61,12 @@ async function readBooks(business: string): Promise<Books> {
     inTime(jobs.all(business, ['id', 'name'])),
     inTime(people.all(business, ['id', 'full_name', 'business', 'managed', ...TERMS])),
   ])
-  return { invoices, income, expenses, estimates, shifts, profits, jobs: projects, people: team, rules }
+  return { cash, expenses, estimates, shifts, profits, jobs: projects, people: team, rules }
 }
 
 function cockpit(figures: Figures): Markup {
-  const { current, previous, margin, outstanding, overdue, pipeline, week, working, overtime } = figures
+  const { current, previous, margin, pipeline, week, working, overtime } = figures
+  const { outstanding, overdue } = figures
   const chase = overdue.count
     ? html`incl. <b>${money(overdue.total)}</b> overdue (${overdue.count})`
     : html`all current — nice`

@@ -1,4 +1,4 @@
-import { balanceOf, effStatus, isOwed } from '../../business/owed'
+import { balanceOf, effStatus, isSettled } from '../../business/owed'
 import { invMoney } from '../../core/format'
 import { html, type Markup, mailAddress } from '../../core/html'
 import { webAddress } from '../../core/web-address'
@@ -56,8 +56,7 @@ export interface Account {
   visits?: Visit[]
 }
 
-const isPaid = (invoice: Invoice) => invoice.status === 'paid' || !isOwed(invoice)
-const statusOf = (invoice: Invoice) => (isPaid(invoice) ? 'paid' : effStatus({ ...invoice, status: 'unpaid' }))
+const statusOf = (invoice: Invoice) => (isSettled(invoice) ? 'paid' : effStatus({ ...invoice, status: 'unpaid' }))
 const sum = (invoices: Invoice[], part: (invoice: Invoice) => number) =>
   invoices.reduce((total, invoice) => total + part(invoice), 0)
 
@@ -74,7 +73,7 @@ export function accountView({ company, customer, invoices, estimates, projects =
         <div class="in"><dt>Paid</dt><dd>${invMoney(sum(invoices, ({ amount_paid }) => amount_paid ?? 0))}</dd></div>
         <div class="due"><dt>Outstanding</dt><dd>${invMoney(
           sum(
-            invoices.filter((invoice) => !isPaid(invoice)),
+            invoices.filter((invoice) => !isSettled(invoice)),
             balanceOf,
           ),
         )}</dd></div>
@@ -123,7 +122,7 @@ function invoiceRow(invoice: Invoice): Markup {
 const shareLink = (token: string) => `share.html?t=${encodeURIComponent(token)}`
 
 function wayToPay(invoice: Invoice): Markup {
-  if (isPaid(invoice)) return html`<span class="muted">—</span>`
+  if (isSettled(invoice)) return html`<span class="muted">—</span>`
   const { pay_token, pay_url } = invoice
   const address = pay_token ? shareLink(pay_token) : webAddress(pay_url)
   if (!address) return html`<span class="muted">contact us</span>`

@@ -1,5 +1,5 @@
 import { lineText, type StoredLine } from '../../business/lines'
-import { balanceOf, isCancelled, isOwed, restOf } from '../../business/owed'
+import { balanceOf, isCancelled, isSettled, restOf } from '../../business/owed'
 import { taxName } from '../../business/tax-name'
 import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
@@ -50,10 +50,6 @@ export interface SharedReceipt {
 
 /** Less than half a cent is nothing. What is credited stands below zero, and the sum must still add up. */
 const some = (amount: unknown) => Math.abs(Number(amount)) > 0.005
-
-function isSettled(invoice: SharedInvoice): boolean {
-  return invoice.status === 'paid' || !isOwed(invoice)
-}
 
 /** An invoice as its customer sees it. `returned`: the customer comes back from paying it. */
 export function invoiceView(invoice: SharedInvoice, company: Company, returned = false): Markup {
