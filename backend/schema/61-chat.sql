@@ -50,11 +50,11 @@ begin
 end $$;
 
 -- The jobs whose conversation the caller may open, newest first. Visits that are done leave the choice, or it would grow
--- with every day.
+-- with every day. A project goes on after a day's work is done.
 create or replace function chat_jobs() returns table (id uuid, name text)
 language sql stable security definer set search_path = public as $$
   select id, name from private.jobs
-  where employer = (select wf.acting_business()) and active and work_done_at is null
+  where employer = (select wf.acting_business()) and active and (work_done_at is null or wf.is_project(visit_no, status))
     and (employer = any ((select wf.businesses('read'))::uuid[]) or id = any ((select wf.crew_jobs())::uuid[]))
   order by created_at desc, id
 $$;

@@ -153,6 +153,8 @@ test('a message to a job reaches who is on it by now', async () => {
   }
   const isOffered = async () =>
     (await backend.client('crew').rpc('chat_jobs')).data?.some(({ id }) => id === known.project.id)
+  // After a day's work the project goes on.
+  await backend.sql('update private.jobs set work_done_at = now() where id = $1', [known.project.id])
   expect(await isOffered()).toBe(true)
   await backend.sql('delete from job_crew')
   expect([await hears('crew'), await isOffered()]).toEqual([false, false])
