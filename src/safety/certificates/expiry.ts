@@ -1,24 +1,19 @@
-import { readDate } from '../../core/format'
+import { daysBetween } from '../../business/visits/dates'
+import { today10 } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 
-const DAY = 86_400_000
 const SOON = 30
 
-/** Days from now to the beginning of a certificate's last day. */
-function daysTo(expires: string, now: number): number {
-  return (readDate(expires)!.getTime() - now) / DAY
-}
-
-/** How long a certificate still holds. The office is told for how long it hasn't. */
+/** How long a certificate still holds, through its last day. The office is told for how long it hasn't. */
 export function expiryOf(
   expires: string | null,
   forOffice = false,
-  now = Date.now(),
+  today = today10(),
 ): { state: 'draft' | 'unpaid' | 'overdue' | 'paid'; text: string } {
   if (!expires) return { state: 'draft', text: 'no expiry' }
-  const days = Math.round(daysTo(expires, now))
-  if (days < 0) return { state: 'unpaid', text: forOffice ? `expired ${-days} d ago` : 'expired' }
-  return days <= SOON ? { state: 'overdue', text: `${Math.abs(days)} d left` } : { state: 'paid', text: 'valid' }
+  const left = daysBetween(today, expires)
+  if (left < 0) return { state: 'overdue', text: forOffice ? `expired ${-left} d ago` : 'expired' }
+  return left <= SOON ? { state: 'unpaid', text: `${left} d left` } : { state: 'paid', text: 'valid' }
 }
 
 export function expPill(expires: string | null, forOffice?: boolean): Markup {
@@ -27,6 +22,6 @@ export function expPill(expires: string | null, forOffice?: boolean): Markup {
 }
 
 /** Whether somebody has to see to its renewal. */
-export function isEnding(expires: string | null, now = Date.now()): boolean {
-  return Boolean(expires) && daysTo(expires!, now) <= SOON
+export function isEnding(expires: string | null, today = today10()): boolean {
+  return Boolean(expires) && daysBetween(today, expires!) <= SOON
 }
