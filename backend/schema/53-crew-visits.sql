@@ -226,6 +226,14 @@ begin
   return wf.visit_stamps(visit) || jsonb_build_object('report', visit.report, 'report_at', visit.report_at);
 end $$;
 
+-- The office corrects a report: the fields that it has changed. What the crew files meanwhile stays.
+create or replace function correct_visit_report(p_job uuid, p_change jsonb) returns boolean
+language plpgsql set search_path = public as $$
+begin
+  update private.jobs set report = coalesce(report, '{}') || p_change, report_at = now() where id = p_job;
+  return found;
+end $$;
+
 create or replace function worker_log_mileage(p_job uuid, p_km numeric, p_from text, p_to text, p_purpose text) returns mileage_logs
 language plpgsql security definer set search_path = public as $$
 declare

@@ -1,4 +1,5 @@
 import { logAudit } from '../../business/audit'
+import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -26,21 +27,18 @@ export async function editJobReport(job: Job, _owner?: string, onSaved?: () => u
       { name: 'fnote', label: "Follow-up — what's needed?", value: report?.followup_note },
     ],
     async save({ arrival, notes, materials, followup, fnote }) {
-      const change = {
-        report: {
-          ...report,
-          arrival_notes: arrival.trim() || null,
-          notes: notes.trim() || null,
-          materials: materials.trim() || null,
-          followup,
-          followup_note: fnote.trim() || null,
-        },
-        report_at: new Date().toISOString(),
+      const written = {
+        arrival_notes: arrival.trim() || null,
+        notes: notes.trim() || null,
+        materials: materials.trim() || null,
+        followup,
+        followup_note: fnote.trim() || null,
       }
-      const { data, error } = await supa.from('jobs').update(change).eq('id', job.id).select('id')
+      const p_change = changesTo({ followup: false, ...report }, written)
+      const { data, error } = await supa.rpc('correct_visit_report', { p_job: job.id, p_change })
       if (error) return `Couldn't save: ${explain(error.message)}`
-      if (!data.length) return "Couldn't save: this visit has been deleted, or you may not change it."
-      Object.assign(job, change)
+      if (!data) return "Couldn't save: this visit has been deleted, or you may not change it."
+      Object.assign(job, { report: { ...report, ...p_change }, report_at: new Date().toISOString() })
     },
   })
   if (!entered) return false
