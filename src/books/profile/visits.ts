@@ -1,10 +1,10 @@
+import { workDate, workTime } from '../../business/calendar'
+import { settingsOf } from '../../business/settings'
 import { dayOfVisit } from '../../business/visits/planned'
-import { fmtDate, today10 } from '../../core/format'
+import { fmtDate } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { type Account, isVisit, type Job, type ServiceVisit } from './account'
-
-const clock = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' })
 
 /** Visits of recurring services first, then those to jobs. */
 export function visitRows(account: Account): Markup[] {
@@ -14,8 +14,8 @@ export function visitRows(account: Account): Markup[] {
   ]
 }
 
-function span(start: string | null, end: string | null): string {
-  return [start, end].flatMap((at) => (at ? clock.format(new Date(at)) : [])).join(' – ') || '—'
+function span(start: string | null, end: string | null, business: string): string {
+  return [start, end].flatMap((at) => (at ? workTime(at, settingsOf(business)) : [])).join(' – ') || '—'
 }
 
 function button(act: string, hint: string, content: Markup): Markup {
@@ -31,7 +31,7 @@ function serviceRow(visit: ServiceVisit, { schedules }: Account): Markup {
   return html`<tr data-id="${visit.id}">
     <td class="date">${fmtDate(dayOfVisit(visit))}</td>
     <td data-no-tr><b>${schedule?.title || 'Service visit'}</b></td>
-    <td class="id">${span(visit.started_at, visit.completed_at)}</td>
+    <td class="id">${span(visit.started_at, visit.completed_at, visit.employer)}</td>
     <td><span class="pill ${TONES[status] ?? 'unpaid'}">${status}</span></td>
     <td><div class="acts">
       ${(visit.photo || visit.photo_before) && camera('service-photo')}
@@ -46,9 +46,9 @@ function jobRow(job: Job, isBilled: boolean): Markup {
   const [state, tone] = work_done_at ? ['done', 'paid'] : [arrived_at ? 'on site' : 'en route', 'unpaid']
   const record = visit_no || 'record'
   return html`<tr data-id="${id}">
-    <td class="date">${fmtDate(scheduled_date || (stamp && today10(new Date(stamp))))}</td>
+    <td class="date">${scheduled_date ? fmtDate(scheduled_date) : workDate(stamp, settingsOf(job.employer))}</td>
     <td data-no-tr><b>${name || 'Job visit'}</b> ${WF.openVisitRecord ? button('job-record', 'Open the visit record', html`${record}`) : html`<small>${visit_no}</small>`}</td>
-    <td class="id">${span(arrived_at, work_done_at)}</td>
+    <td class="id">${span(arrived_at, work_done_at, job.employer)}</td>
     <td><span class="pill ${tone}">${state}</span></td>
     <td><div class="acts">${work_done_at ? billing(isBilled) : '—'}${reporting(job)}
       ${(job.photo_after || job.photo_before) && camera('job-photo')}</div></td>

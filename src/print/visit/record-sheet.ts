@@ -1,3 +1,4 @@
+import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { fmtDate, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
@@ -29,7 +30,7 @@ export async function openVisitRecord(job: Job, owner = job.employer): Promise<v
   const dialog = showModal(html`<section class="dlg record" id="__visitrec">
     <header><h2>${job.visit_no || 'Visit'}</h2><span class="pill ${job.work_done_at ? 'paid' : 'unpaid'}">${job.work_done_at ? 'done' : 'open'}</span></header>
     <p><b>${job.customer_name || job.name || '—'}</b><br><span class="muted">${[job.name, job.address].filter(Boolean).join(' · ')}</span></p>
-    <ol class="visit-stages">${stages.map(([stage, at]) => html`<li class="${at && 'done'}">${at ? '✓' : '○'} ${stage}<small>${moment(at)}</small></li>`)}</ol>
+    <ol class="visit-stages">${stages.map(([stage, at]) => html`<li class="${at && 'done'}">${at ? '✓' : '○'} ${stage}<small>${moment(at, settingsOf(owner ?? ''))}</small></li>`)}</ol>
     <dl>${facts.map(([label, text]) => text && html`<div><dt>${label}</dt><dd>${written(text)}</dd></div>`)}</dl>
     ${followup && html`<p class="visit-followup">⚠ Follow-up: ${followup_note || 'flagged'}</p>`}
     <div data-rest><b class="sk"></b></div>

@@ -1,6 +1,7 @@
+import { workDate, workTime } from '../../business/calendar'
 import { dayOfVisit } from '../../business/visits/planned'
 import { mapLink } from '../../core/device/position'
-import { fmtDate, fmtTime, money } from '../../core/format'
+import { fmtDate, money } from '../../core/format'
 import { html } from '../../core/html'
 import { letterhead } from '../letterhead'
 import { PHOTOS_OF_MAILS, printDocument } from '../record'
@@ -22,17 +23,17 @@ export async function printServiceVisit(visit: Visit, schedule?: Schedule): Prom
 export async function serviceVisit(visit: Visit, schedule?: Schedule, { email = false } = {}) {
   const { started_at: start, completed_at: end, price, lat, lng } = visit
   const photosFor = email ? PHOTOS_OF_MAILS : undefined
-  const [{ name: biz, header }, before, after] = await Promise.all([
+  const [{ name: biz, header, settings }, before, after] = await Promise.all([
     letterhead(visit.employer || schedule?.employer),
     photosOf([[visit.photo_before, 'Before']], photosFor),
     photosOf([[visit.photo, 'After']], photosFor),
   ])
-  const onSite = [[start, end].flatMap((at) => (at ? fmtTime(at) : [])).join(' – '), timeBetween(start, end)]
+  const onSite = [[start, end].flatMap((at) => (at ? workTime(at, settings) : [])).join(' – '), timeBetween(start, end)]
   const facts = factTable([
     ['Service', html`<b>${schedule?.title || 'Service visit'}</b>`],
     ['Customer', schedule?.customer_name],
     ['Address', schedule?.address],
-    ['Date', fmtDate(dayOfVisit(visit) || end)],
+    ['Date', dayOfVisit(visit) ? fmtDate(dayOfVisit(visit)) : workDate(end, settings)],
     ['Status', visit.status === 'done' ? '✅ Completed' : visit.status],
     ['On site', start && onSite.filter(Boolean).join(' · ')],
     ['Price', price != null && money(price)],

@@ -1,6 +1,8 @@
-import { fmtDate, fmtTime } from '../../core/format'
+import { type Place, workDate, workTime } from '../../business/calendar'
 
-export const moment = (at: string | null | undefined) => at && `${fmtDate(at)}, ${fmtTime(at)}`
+/** When something happened, by the clocks where the business works: its customers read them, wherever it was printed. */
+export const moment = (at: string | null | undefined, place: Place) =>
+  at && `${workDate(at, place)}, ${workTime(at, place)}`
 
 /** How long somebody was there; nothing while one end isn't known. */
 export function timeBetween(

@@ -27,12 +27,17 @@ test('a visit’s report reaches the customer, and its record tells only what it
     .select()
     .single()
   const report = { notes: 'New <valve>', followup: true }
+  // The office travels; the customer reads the time that their own clock showed.
+  await backend.sql(`update client_settings set time_zone = 'Asia/Tokyo' where client_id = $1`, [firm])
   const send = (row: object) => page.evaluate((visit) => window.WF.emailJobReport!(visit), { ...job!, ...row })
   expect(await send({ report })).toBe(true)
   expect(await send({ customer_name: 'annxlee' })).toBe(false)
   await page.getByText("No email on the client's file — add one on the customer, then try again.").waitFor()
   const trail = `select target_label from admin_audit where action = 'report_emailed'`
   await expect.poll(() => backend.sql(trail)).toEqual([{ target_label: 'Visit report emailed to ann@home.test' }])
+
+  const [mail] = await backend.sql(`select body from local.outbox where recipient = 'ann@home.test'`)
+  expect(mail!.body).toMatch(/Arrived.*7:00/s)
 
   const namesake = { owner: firm, name: 'Ann_Lee' }
   const { data: other } = await owner.from('customers').insert(namesake).select('id').single()

@@ -1,7 +1,9 @@
 import { logAdmin } from '../../business/audit'
+import { workDate } from '../../business/calendar'
 import { emailOf } from '../../business/customers/customers'
 import { notifyEmail } from '../../business/messages'
 import { nameAmong, type Person } from '../../business/people/people'
+import { settingsOf } from '../../business/settings'
 import { ticksOf } from '../../business/visits/checklist'
 import { dayOfVisit } from '../../business/visits/planned'
 import { supa } from '../../core/client'
@@ -51,7 +53,7 @@ function finishedRow({ record, plan }: Finished, people: Person[]): Markup {
   const { id, completed_at, worker, checklist } = record
   const ticks = ticksOf(record)
   return html`<tr data-id="${id}">
-    <td class="date">${fmtDate(completed_at || dayOfVisit(record))}</td>
+    <td class="date">${completed_at ? workDate(completed_at, settingsOf(record.employer)) : fmtDate(dayOfVisit(record))}</td>
     <td class="ac-title" data-no-tr><b>${plan?.customer_name || '—'}</b></td>
     <td data-no-tr>${plan?.title || '—'}</td>
     <td data-no-tr>${nameAmong(people, worker, 'Worker') ?? '—'}</td>

@@ -1,9 +1,11 @@
+import { workTime } from '../../business/calendar'
 import { fmtClock } from '../../business/hours'
 import { leaverMark } from '../../business/people/leaver'
 import { nameAmong } from '../../business/people/people'
+import { settingsOf } from '../../business/settings'
 import { isOpen, isPlanned } from '../../business/visits/planned'
 import { mapAddress } from '../../core/device/position'
-import { fmtDate, fmtTime } from '../../core/format'
+import { fmtDate } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { hasView } from '../../core/page'
 import { pointOf } from '../../core/point'
@@ -11,7 +13,7 @@ import { callAddress } from '../../core/web-address'
 import type { Booking } from './bookings'
 import type { Job, PlanVisit, Schedule } from './reading'
 
-type Who = Pick<Schedule, 'people' | 'doubleBooked' | 'today'>
+type Who = Pick<Schedule, 'business' | 'people' | 'doubleBooked' | 'today'>
 
 const STATUSES = ['new', 'contacted', 'quoted', 'closed']
 
@@ -64,15 +66,16 @@ function crewPill(who: Pick<Schedule, 'people'>, id: string | null | undefined, 
 }
 
 /** How far a visit has come. */
-function stage(job: Job, who: Pick<Schedule, 'people'>): Markup | false {
+function stage(job: Job, who: Pick<Schedule, 'business' | 'people'>): Markup | false {
+  const time = (at: string) => workTime(at, settingsOf(who.business))
   const { work_done_at, arrived_at, en_route_at, en_route_eta_min, client_confirmed_at, lead_worker } = job
-  if (work_done_at) return html`<span class="pill paid"><span class="pic">✓ </span>Done ${fmtTime(work_done_at)}</span>`
-  if (arrived_at) return html`<span class="pill paid">On site since ${fmtTime(arrived_at)}</span>`
+  if (work_done_at) return html`<span class="pill paid"><span class="pic">✓ </span>Done ${time(work_done_at)}</span>`
+  if (arrived_at) return html`<span class="pill paid">On site since ${time(arrived_at)}</span>`
   if (en_route_at) {
     return html`<span class="pill sent">En route${en_route_eta_min && ` · ~${en_route_eta_min} min`}</span>`
   }
   if (client_confirmed_at) {
-    return html`<span class="pill paid" title="Crew reached the client — visit agreed">Client agreed ${fmtTime(client_confirmed_at)}</span>`
+    return html`<span class="pill paid" title="Crew reached the client — visit agreed">Client agreed ${time(client_confirmed_at)}</span>`
   }
   if (job.schedule_ack_at) {
     const by = nameAmong(who.people, job.schedule_ack_by, 'Crew')
@@ -119,14 +122,14 @@ export function undatedCard({ id, name, customer_name, lead_worker }: Job, who: 
 }
 
 /** A visit that a plan has on a day, or what became of it. */
-export function visitCard(visit: PlanVisit, who: Pick<Schedule, 'people' | 'today'>): Markup {
+export function visitCard(visit: PlanVisit, who: Pick<Schedule, 'business' | 'people' | 'today'>): Markup {
   const { key, plan, day, date, record, worker } = visit
   const isLeft = day < who.today && isOpen(visit)
   return card(
     html`data-id="${key}" ${isPlanned(visit) && html`data-kind="visit" data-drag="${plan.customer_name}"`}`,
     isLeft ? fmtDate(day) : html`<i data-ic=refresh></i> Visit`,
     html`<b data-no-tr>${plan.customer_name || '—'}</b> ${crewPill(who, worker, isPlanned(visit))} ${visitPill(record?.status)}
-      ${record && onSite(record)} ${day !== date && html`<small class="moved">moved from ${fmtDate(date)}</small>`}
+      ${record && onSite(record, who.business)} ${day !== date && html`<small class="moved">moved from ${fmtDate(date)}</small>`}
       <p><span data-no-tr>${plan.title || 'Service visit'}</span> ${mapChip(plan.address, plan)}</p>`,
     html`${isLeft && button('finish-visit', 'Mark done', 'It was done on its day, and nobody has said so')}
       ${isLeft && isPlanned(visit) && button('skip-visit', 'Skip', 'Nobody went, and nobody will')}
@@ -144,8 +147,8 @@ function visitPill(status?: string): Markup {
   return html`<span class="pill plain">Recurring</span>`
 }
 
-function onSite({ started_at, completed_at }: NonNullable<PlanVisit['record']>): Markup {
-  return html`<span class="muted">${[started_at, completed_at].flatMap((at) => (at ? fmtTime(at) : [])).join(' – ')}</span>`
+function onSite({ started_at, completed_at }: NonNullable<PlanVisit['record']>, business: string): Markup {
+  return html`<span class="muted">${[started_at, completed_at].flatMap((at) => (at ? workTime(at, settingsOf(business)) : [])).join(' – ')}</span>`
 }
 
 export function bookingCard({ id, name, service, detail, win, email, phone, address, status }: Booking): Markup {
