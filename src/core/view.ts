@@ -135,7 +135,10 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
       if (field && isUnsaved(field)) {
         // Somebody is typing in a row. What they enter is saved and then drawn with the others.
         field.addEventListener('blur', () => isUnsaved(field) || self.redraw(), { once: true })
-      } else keepPlace(element, () => declared.draw(data as Data, element))
+        return
+      }
+      keepPlace(element, () => declared.draw(data as Data, element))
+      for (const part of element.querySelectorAll<HTMLElement>('[inert]')) part.inert = false
     },
     async renew(record) {
       // A load under way may have read the record before it was changed.
@@ -175,7 +178,6 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
       const typed = isQuiet ? unsentIn(element).map((field) => [field, entryOf(field)] as const) : []
       self.redraw()
       for (const [field, entry] of typed) Object.assign(field, entry)
-      for (const part of element.querySelectorAll<HTMLElement>('[inert]')) part.inert = false
     } catch (error) {
       if (turn !== begun) return latest
       console.warn(error)

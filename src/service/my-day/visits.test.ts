@@ -164,8 +164,13 @@ test('what the office plans meanwhile is there when the phone is taken out again
 
 test('the month shows what was left behind, and its reports are finished there', async () => {
   const page = await openPage(backend, 'worker.html#view-schedule', options)
-  await page.getByRole('button', { name: 'Month view' }).click()
   const month = page.locator('#wk-month')
+  // The second time the phone knows it all before it asks.
+  for (const time of ['first', 'second']) {
+    await page.getByRole('button', { name: 'Month view' }).click()
+    await month.locator('[data-day]').first().waitFor()
+    if (time === 'first') await page.reload()
+  }
   const [{ day }] = (await backend.sql(
     `update private.jobs set scheduled_date = date_trunc('month', now())::date, report = null, work_done_at = now()
     where id = $1 returning to_char(scheduled_date, 'YYYY-MM-DD') as day`,
