@@ -1,3 +1,4 @@
+import { leaverMark } from '../../business/people/leaver'
 import { fmtDate } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
@@ -24,7 +25,7 @@ export function requestRow(task: Task, office: Office): Markup {
     <div class="state">${requestState(task, office)}</div></li>`
 }
 
-function requestState(task: Task, { names }: Office): Markup {
+function requestState(task: Task, { names, people }: Office): Markup {
   const { status, worker, category, completed_at, completed_signed, reviewed_at, actual_hours, budget_hours } = task
   const name = names.get(worker ?? '')
   if (status === 'triage') {
@@ -46,5 +47,6 @@ function requestState(task: Task, { names }: Office): Markup {
   const steps = stepsOf(task)
   const progress = steps.length > 0 && `${steps.filter(({ d }) => d).length}/${steps.length} steps`
   return html`<span class="pills"><span class="pill sent"><span class="pic">● </span>In progress</span></span>
-    <small>${[name, category, progress].filter(Boolean).join(' · ')}</small>${DELETE}`
+    <small>${[name, category, progress].filter(Boolean).join(' · ')}${leaverMark(people, worker)}</small>
+    <button type="button" class="mini" data-do="edit">Edit</button>${DELETE}`
 }

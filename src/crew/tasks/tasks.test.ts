@@ -166,3 +166,27 @@ test('a customer asks for something, the office sends an apprentice, and the wor
     { job_id: known.project.id, budget_hours: '2.5', completed_signed: false, category: 'Service / Repair' },
   ])
 })
+
+test('a request that was given to somebody who left goes to somebody else', async () => {
+  await backend.sql('delete from worker_tasks')
+  await backend.sql(
+    `insert into worker_tasks (employer, title, status, origin, worker, due_date) values
+       ($1, 'Dripping tap', 'open', 'client', $2, null), ($1, 'Lawn', 'open', null, $2, '2031-05-04'), ($1, 'Lawn', 'open', null, $2, '2031-05-11')`,
+    [firm, idOf('crew')],
+  )
+  await backend.sql('update private.profiles set active = false where id = $1', [idOf('crew')])
+  const office = await openPage(backend, 'trade-app.html', { as: 'office' })
+  await office.getByRole('button', { name: 'Tasks', exact: true }).click()
+  const dates = office.locator('#wt-list').getByText(/due /)
+  await expect.poll(async () => new Set(await dates.allTextContents()).size).toBe(2)
+  const request = office.locator('#clt-list li', { hasText: 'Dripping tap' })
+  await request.getByText('archived').waitFor()
+  await request.getByRole('button', { name: 'Edit' }).click()
+  await office.getByLabel('Assigned to').selectOption(idOf('lead'))
+  await office.getByRole('button', { name: 'Save changes' }).click()
+  await request.getByText('archived').waitFor({ state: 'detached' })
+  expect(await backend.sql(`select worker from worker_tasks where origin = 'client'`)).toEqual([
+    { worker: idOf('lead') },
+  ])
+  await backend.sql('update private.profiles set active = true where id = $1', [idOf('crew')])
+})
