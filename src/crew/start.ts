@@ -43,6 +43,9 @@ const LEARN_AFTER = 300_000
 /** Several views ask at once. */
 const JUST_NOW = 1000
 
+/** Steps that were taken at visits since the page opened. What was read before one must not undo it on the screen. */
+let steps = 0
+
 /** Opens the crew app: at once with what this phone knows from before, then with what the backend says. */
 export async function initWorker(): Promise<void> {
   if (!supa) return leaveFor('index')
@@ -50,7 +53,10 @@ export async function initWorker(): Promise<void> {
   if (!user) return leaveForDoor()
   $('logout')?.addEventListener('click', () => leave(user))
   crew.refresh = refresh
-  crew.keepJob = (job) => keepJob(user.id, job)
+  crew.keepJob = (job) => {
+    steps++
+    keepJob(user.id, job)
+  }
   publish({ worker: crew })
 
   const kept = keptFacts(user.id)
@@ -67,7 +73,8 @@ export async function initWorker(): Promise<void> {
     openViews(user.id)
   }
   const answered = kept && askBackend()
-  const facts = await reading
+  const early = await reading
+  const facts = steps ? await readFacts(user, keptFacts(user.id), askStart(user)) : early
   const { role, active } = facts.profile
   if (!personOnDevice()) return leaveForDoor()
   if (role === 'admin') return leaveFor('admin')
@@ -99,8 +106,10 @@ function keepLearning(user: SignedIn): void {
   let learning = Promise.resolve()
   const isOld = (age: number) => performance.now() - learned > age || learned < newsAt()
   const learnAnew = async () => {
+    const before = steps
     const kept = keptFacts(user.id)
     const facts = await readFacts(user, kept, askStart(user))
+    if (steps !== before) return learnAnew()
     // Without an answer the page knows more than the phone has kept.
     if (facts.jobs !== kept?.jobs) learn(user, facts)
   }
