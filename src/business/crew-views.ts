@@ -2,6 +2,9 @@ import { supa } from '../core/client'
 import { today10 } from '../core/format'
 import { pause } from '../core/pause'
 
+/** Where the phone keeps the person's tasks. There is room for one copy of the photos in them, so all views share it. */
+export const keptTasks = (person: string) => `wtasks_${person}`
+
 /** Views that are filled together ask within so many milliseconds. */
 const MOMENT = 40
 

@@ -8,11 +8,13 @@ function memoryOf(storage: () => Storage) {
         return null
       }
     },
-    keep(key: string, value: string): void {
+    /** Answers whether there was room. Otherwise it lasts as long as the page. */
+    keep(key: string, value: string): boolean {
       try {
         storage().setItem(key, value)
+        return true
       } catch {
-        // Then it lasts as long as the page.
+        return false
       }
     },
     forget(key: string): void {

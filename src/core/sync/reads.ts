@@ -29,10 +29,14 @@ export function lastRead(key: string): any {
   return recallData(`zb_cache_${key}`)
 }
 
-/** Without room on the device the read is still good. */
+/** Without room on the device the read is still good. Pictures take most of it, so they are the first to stay behind. */
 export function keepRead(key: string, data: unknown): void {
-  keep(`zb_cache_${key}`, JSON.stringify(data))
+  const place = `zb_cache_${key}`
+  if (!keep(place, JSON.stringify(data))) keep(place, JSON.stringify(data, withoutPictures))
 }
+
+const withoutPictures = (_name: string, part: unknown) =>
+  typeof part === 'string' && part.startsWith('data:') ? null : part
 
 /** What the person has written and the backend doesn't have yet, the oldest first. */
 export async function ownWaiting(): Promise<QueuedWrite[]> {

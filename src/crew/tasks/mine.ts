@@ -1,3 +1,4 @@
+import { keptTasks } from '../../business/crew-views'
 import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
@@ -17,13 +18,13 @@ const mine = view<Task[]>({
   counted: true,
   unread: 'Your tasks could not be loaded.',
   async known(person) {
-    const tasks: Task[] | null = lastRead(`wtasks_${person}`)
+    const tasks: Task[] | null = lastRead(keptTasks(person))
     return tasks && withChanges('worker_tasks', tasks, await ownWaiting())
   },
   async read(person) {
     // Read before the backend is asked: what is sent meanwhile is then in one of both.
     const waiting = await ownWaiting()
-    return withChanges('worker_tasks', await readOrRecall(`wtasks_${person}`, () => readTasks(person)), waiting)
+    return withChanges('worker_tasks', await readOrRecall(keptTasks(person), () => readTasks(person)), waiting)
   },
   draw: drawTasks,
   blank: () => $('tasks-list')!.replaceChildren(),

@@ -1,3 +1,4 @@
+import { crewView, keptTasks } from '../../business/crew-views'
 import { aboutVisit } from '../../business/visits/steps'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
@@ -20,16 +21,17 @@ import { month, toggleMonth } from './month'
 import { reportArrival, reportWork } from './report'
 import { learn, moveOn, type Stage } from './stages'
 
-const keptAs = (person: string) => `schedule_${person}`
-
 /** Where the person has to be, and what to do there, stage by stage. */
 export const schedule = view<{ jobs: Job[]; tasks: Task[] }>({
   id: 'view-schedule',
   unread: 'Your tasks could not be loaded.',
   // The jobs are known from the start of the app.
-  known: async (person) => ({ jobs: crew().myJobs, tasks: await stillOpen(lastRead(keptAs(person)) ?? []) }),
+  known: async (person) => ({ jobs: crew().myJobs, tasks: await stillOpen(lastRead(keptTasks(person)) ?? []) }),
   async read(person) {
-    const [tasks] = await Promise.all([readOrRecall(keptAs(person), readTasks), crew().learn()])
+    const [tasks] = await Promise.all([
+      readOrRecall(keptTasks(person), () => crewView<Task[]>('tasks')),
+      crew().learn(),
+    ])
     return { jobs: crew().myJobs, tasks: await stillOpen(tasks) }
   },
   draw: ({ tasks }) => drawChanged($('sched-root')!, agenda(agendaOf(crew().myJobs, tasks))),
@@ -55,18 +57,14 @@ function redraw(): void {
   month.redraw()
 }
 
-/** But for those whose end waits on this phone. */
+/** Those that have a day, but for what is done or whose end waits on this phone. */
 async function stillOpen(tasks: Task[]): Promise<Task[]> {
   const done = (await ownWaiting()).filter(
     ({ table, payload }) => table === 'worker_tasks' && payload.status === 'done',
   )
-  return tasks.filter(({ id }) => !done.some(({ payload }) => payload.id === id))
-}
-
-async function readTasks(): Promise<Task[]> {
-  const { data, error } = await supa.rpc('my_worker_tasks').retry(false)
-  if (error) throw error
-  return data.filter(({ status, due_date }: Task) => status !== 'done' && due_date)
+  return tasks.filter(
+    ({ id, status, due_date }) => status !== 'done' && due_date && !done.some(({ payload }) => payload.id === id),
+  )
 }
 
 function agenda(all: Agenda): Markup {
