@@ -17,6 +17,12 @@ export async function withProof(context: Context, html: string, to: string): Pro
   return text
 }
 
+/** The link that a mail of our own has for somebody who was invited. Nothing for an invitation that isn't theirs, or stands no more. */
+export async function invitationLink(context: Context, invitation: unknown, to: string): Promise<string | undefined> {
+  if (typeof invitation !== 'string' || !(await isInvited(context, invitation, to))) return undefined
+  return `${context.origin}/app/?${new URLSearchParams({ invite: invitation, proof: proofOf(context, invitation, to) })}`
+}
+
 /** Whether somebody came by the link in the mail that their address got. */
 export async function isProven(context: Context, invitation: unknown, proof: unknown, email: string): Promise<boolean> {
   if (typeof invitation !== 'string' || typeof proof !== 'string') return false
@@ -30,10 +36,9 @@ function proofOf({ secret }: Context, invitation: string, email: string): string
 }
 
 async function isInvited({ database }: Context, invitation: string, email: string): Promise<boolean> {
-  const { count } = await database.query(
-    `select from (select id, email from worker_invites union all select id, email from staff_invites) i
-     where id::text = $1 and lower(trim(email)) = lower(trim($2))`,
-    [invitation, email],
-  )
+  const { count } = await database.query('select from wf.invitations where id::text = $1 and email = lower(trim($2))', [
+    invitation,
+    email,
+  ])
   return count > 0
 }

@@ -16,7 +16,7 @@ export function mailConfirmation(context: Context, to: string, address: string) 
 }
 
 /** The page answers alike whether an address is known or not; its owner learns here what happened. */
-export function mailKnownAccount(context: Context, to: string) {
+export function mailKnownAccount(context: Context, to: string, address = `${context.origin}/app/`) {
   return sendMail(context, {
     to,
     subject: 'You already have a Wrenfold account',
@@ -26,7 +26,7 @@ export function mailKnownAccount(context: Context, to: string) {
         'Somebody tried to use this email address for a Wrenfold account, and it already has one. Nothing was changed.',
         'If it was you, sign in as usual. If you don’t remember your password, choose “Forgot password?” there.',
       ],
-      button: { label: 'Go to sign-in', address: `${context.origin}/app/` },
+      button: { label: 'Go to sign-in', address },
       note: 'If it wasn’t you, ignore this email.',
     },
   })

@@ -4,7 +4,7 @@ import type { Context, Place } from '../context'
 import { json } from '../http'
 import { type Limit, ofPlace, refund, spendFirst } from '../limits'
 import { type AuthCall, AuthFailure } from './call'
-import { isProven } from './invitations'
+import { invitationLink, isProven } from './invitations'
 import { addressOf, issueToken, type Purpose } from './links'
 import { mailConfirmation, mailKnownAccount, mailPasswordReset } from './mails'
 import { checkPassword, hashPassword } from './passwords'
@@ -37,8 +37,9 @@ export async function signUp(call: AuthCall): Promise<Response> {
     user_data: data,
     code_challenge: readChallenge(body),
   })
-  if (user.email_confirmed_at) await mailKnownAccount(context, email)
-  else if (await isProven(context, data.invitation, proof, email)) await useLink(context, token)
+  if (user.email_confirmed_at) {
+    await mailKnownAccount(context, email, await invitationLink(context, data.invitation, email))
+  } else if (await isProven(context, data.invitation, proof, email)) await useLink(context, token)
   else {
     const returnTo = returnAddress(context, query.get('redirect_to'))
     await mailConfirmation(context, email, addressOf(context, token, 'signup', returnTo))

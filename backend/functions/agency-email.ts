@@ -1,4 +1,4 @@
-import { loginFor } from '../auth/admin'
+import { invitationLink } from '../auth/invitations'
 import { userByEmail } from '../auth/users'
 import type { Connection } from '../database'
 import { spend } from '../limits'
@@ -160,6 +160,20 @@ async function inviteStaff({ caller, context, body }: FunctionCall) {
   if (spend(context, [{ key: `invitations to ${member.email}`, most: 5, seconds: 86_400 }]) > 0) {
     throw new Failure('They have been invited five times today. Try again tomorrow.')
   }
-  const why = `${member.firm} has invited you to its team.`
-  return welcome(context, await loginFor(context, member.email), { subject: why.slice(0, -1), why, ...CONSOLE })
+  const address = await invitationLink(context, body.staff_id, member.email)
+  if (!address) throw new Failure('They are on your team already.')
+  const subject = `${member.firm} has invited you to its team`
+  const { tried } = await sendMail(context, {
+    to: member.email,
+    subject,
+    text: {
+      text: [
+        'Hi,',
+        `${subject}, to keep the books of its clients on Wrenfold. Create an account, or sign in if you have one.`,
+      ],
+      button: { label: 'Open the invitation', address },
+      note: 'If you weren’t expecting this, ignore this email.',
+    },
+  })
+  return sentOrSaid(await tried)
 }

@@ -68,6 +68,8 @@ create table if not exists private.profiles (
 alter table private.profiles add column if not exists left_on date;
 -- Terms of pay that somebody had before, the oldest first, each with the day on which the next ones began.
 alter table private.profiles add column if not exists earlier_pay jsonb not null default '[]';
+-- On a record that stayed with the business when its person joined another: the login that they had here, and have still.
+alter table private.profiles add column if not exists left_with uuid;
 create index if not exists profiles_employer on private.profiles (employer, role);
 create index if not exists profiles_email on private.profiles (lower(email));
 
@@ -111,7 +113,7 @@ create table if not exists agency_staff_clients (
 );
 create index if not exists agency_staff_clients_business on agency_staff_clients (client_id);
 
--- Invitations, claimed by a sign-up with the invited address.
+-- Invitations. Their links lead people into a business (45-joining.sql).
 create table if not exists staff_invites (
   id uuid primary key default gen_random_uuid(),
   employer uuid not null references private.profiles on delete cascade,
@@ -135,3 +137,9 @@ create table if not exists worker_invites (
 drop index if exists worker_invites_email;
 create index if not exists worker_invites_address on worker_invites (lower(trim(email)));
 create index if not exists worker_invites_business on worker_invites (employer, created_at desc);
+-- Whom the business kept without a login until now.
+alter table worker_invites add column if not exists person uuid references private.profiles on delete set null;
+-- What became of an invitation that was opened and not taken up: they "declined", or are "unable" to join with their login.
+alter table worker_invites add column if not exists answer text check (answer in ('declined', 'unable'));
+alter table staff_invites add column if not exists answer text check (answer in ('declined', 'unable'));
+alter table agency_staff add column if not exists answer text check (answer in ('declined', 'unable'));

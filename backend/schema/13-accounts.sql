@@ -33,7 +33,7 @@ create policy "The office changes the profiles of its people" on private.profile
 
 select wf.show('profiles',
   'email, phone, dob, sms_consent, country, address, emergency_name, emergency_phone, employment_type, employment_status,
-   hire_date, left_on, certifications, license_no, license_expiry, resume_path, capacity_hours, overtime_eligible, review_status, reviewed_at',
+   hire_date, left_on, left_with, certifications, license_no, license_expiry, resume_path, capacity_hours, overtime_eligible, review_status, reviewed_at',
   'id = (select auth.uid()) or coalesce(employer, id) = any ((select wf.businesses(''read''))::uuid[])',
   'pay_rate, bill_rate, pay_type, salary_amount, salary_basis, pay_cadence, pay_adjustments, earlier_pay',
   'id = (select auth.uid()) or coalesce(employer, id) = any ((select wf.businesses(''books''))::uuid[])',
@@ -211,120 +211,6 @@ begin
 end $$;
 create or replace trigger date_invitation before insert on worker_invites for each row execute function wf.date_invitation();
 create or replace trigger date_invitation before insert on staff_invites for each row execute function wf.date_invitation();
-
--- Whether an account is a business in name only: nobody named it, and no record is kept under it. What a console makes by itself
--- for whoever looks around there is none.
-create or replace function wf.never_used(account uuid) returns boolean
-language plpgsql stable security definer set search_path = public as $$
-declare
-  place record;
-  used boolean;
-begin
-  if not exists (
-    select from private.profiles p left join client_settings s on s.client_id = p.id
-    where p.id = account and p.employer is null and not p.is_agency and coalesce(p.role, 'client') = 'client'
-      and coalesce(trim(p.business), '') = '' and coalesce(trim(s.business_name), '') = '')
-  then
-    return false;
-  end if;
-  for place in
-    select conrelid::regclass as held_in, attname from pg_constraint
-    join pg_attribute on attrelid = conrelid and attnum = conkey[1]
-    where contype = 'f' and confrelid = 'private.profiles'::regclass and conrelid <> all ('{client_settings, business_setups, chat_channels, stock_locations}'::regclass[])
-      and attname = wf.business_column(conrelid)
-  loop
-    execute format('select exists (select from %s where %I = $1)', place.held_in, place.attname) into used using account;
-    if used then return false; end if;
-  end loop;
-  return true;
-end $$;
-
--- The invitation that somebody takes up. Anybody can invite any address, so it is the one whose link they came by. Crew who
--- typed the address of their door are found without, as long as a single business invites them. Whoever signs up as the
--- owner of a firm, at the owners' door, which asks for its name, or through Google, is nobody else's.
-create or replace function wf.invitation_of(person auth.users) returns table (
-  employer uuid, role text, staff_role text, trade text, level text, pay_rate numeric
-) language sql stable security definer set search_path = public as $$
-  with waiting as (
-    select id, i.employer, 'worker' as role, null as staff_role, i.trade, i.level, i.pay_rate, created_at
-    from worker_invites i where lower(trim(email)) = lower(person.email)
-    union all
-    select id, i.employer, 'staff', i.staff_role, null, null, null, created_at
-    from staff_invites i where lower(trim(email)) = lower(person.email)
-  ), judged as (
-    select *, id::text is not distinct from person.raw_user_meta_data ->> 'invitation' as named from waiting
-  )
-  select j.employer, j.role, j.staff_role, j.trade, j.level, j.pay_rate from judged j
-  where named or not coalesce(person.raw_user_meta_data ? 'business', false)
-    and coalesce(person.raw_app_meta_data ->> 'provider', 'email') = 'email'
-    and (select count(distinct w.employer) from waiting w) = 1
-  order by named desc, j.role desc, created_at desc limit 1
-$$;
-
--- Whom an invitation is for and from whom, for the page that its link leads to. Only who has the link knows its id.
-create or replace function invitation_to(p_id uuid) returns jsonb language sql stable security definer set search_path = public as $$
-  select jsonb_build_object('email', trim(i.email), 'business', coalesce(nullif(s.business_name, ''), nullif(p.business, '')))
-  from (select id, employer, email from worker_invites union all select id, employer, email from staff_invites) i
-  join private.profiles p on p.id = i.employer left join client_settings s on s.client_id = i.employer
-  where i.id = p_id
-$$;
-
--- Gives a person with a confirmed address their profile: as invited crew or office of a business, else as the owner of a
--- new one. Role, employer and pay come from the invitation and never from what the sign-up says of itself. Runs again at
--- each sign-in, so that nobody stays without, and who was invited after signing up joins then; it must never stand in the
--- way of signing up or in.
-create or replace function wf.welcome() returns trigger language plpgsql security definer set search_path = public as $$
-declare
-  given jsonb := coalesce(new.raw_user_meta_data, '{}');
-  full_name text := left(nullif(trim(coalesce(given ->> 'full_name', given ->> 'name')), ''), 200);
-  business text := left(nullif(trim(given ->> 'business'), ''), 200);
-  country text := left(coalesce(nullif(trim(given ->> 'country'), ''), 'Canada'), 100);
-  known boolean := exists (select from private.profiles where id = new.id);
-  invited record;
-begin
-  if new.email_confirmed_at is null then return null; end if;
-  if known and tg_op = 'UPDATE' and new.email is distinct from old.email then
-    update private.profiles set email = new.email where id = new.id;
-  end if;
-
-  select * into invited from wf.invitation_of(new);
-  if known and (invited.employer is not null or exists (select from agency_staff where user_id is null and lower(trim(email)) = lower(new.email)))
-    and exists (select from private.profiles
-      where id = new.id and role in ('worker', 'staff') and not active and employer is distinct from invited.employer)
-  then
-    perform wf.part_from_employer(new.id);
-    if invited.employer is null then
-      update private.profiles set role = 'client' where id = new.id;
-      insert into client_settings (client_id) values (new.id) on conflict do nothing;
-    end if;
-  end if;
-  if known and (invited.employer is null or not wf.never_used(new.id)) then
-    null;
-  elsif invited.employer is not null then
-    delete from client_settings where client_id = new.id;
-    insert into private.profiles (id, role, employer, staff_role, email, full_name, country, trade, level, pay_rate)
-    values (new.id, invited.role, invited.employer, invited.staff_role, new.email, full_name, country, invited.trade, invited.level,
-      invited.pay_rate)
-    on conflict (id) do update set role = excluded.role, employer = excluded.employer, staff_role = excluded.staff_role,
-      trade = excluded.trade, level = excluded.level, pay_rate = excluded.pay_rate, review_status = null, full_name = coalesce(profiles.full_name, excluded.full_name);
-    delete from worker_invites where employer = invited.employer and lower(trim(email)) = lower(new.email);
-    delete from staff_invites where employer = invited.employer and lower(trim(email)) = lower(new.email);
-  else
-    insert into private.profiles (id, role, email, full_name, business, country, review_status)
-    values (new.id, 'client', new.email, full_name, business, country,
-      case when not exists (select from agency_staff where lower(trim(email)) = lower(new.email)) then 'pending' end);
-    insert into client_settings (client_id, business_name, country, province, currency)
-    values (new.id, business, country, left(nullif(trim(given ->> 'province'), ''), 100), wf.currency_of(country))
-    on conflict do nothing;
-  end if;
-  update agency_staff set user_id = new.id, status = 'active' where user_id is null and lower(trim(email)) = lower(new.email);
-  return null;
-exception when others then
-  raise warning 'No profile for user %: %', new.id, sqlerrm;
-  return null;
-end $$;
-create or replace trigger welcome after insert or update of email, email_confirmed_at, last_sign_in_at, raw_user_meta_data
-  on auth.users for each row execute function wf.welcome();
 
 -- The further businesses of the caller, oldest first, with those that were suspended.
 create or replace function my_owner_accounts() returns table (client_id uuid, business_name text, suspended boolean)

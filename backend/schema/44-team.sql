@@ -220,28 +220,7 @@ begin
   return moved;
 end $$;
 
--- Somebody who has left a business joins another with the same login. What the first one keeps of them, hours and pay among it, stays
--- there under a record of its own, and the next employer learns only what the person says of themselves.
-create or replace function wf.part_from_employer(person uuid) returns void
-language plpgsql security definer set search_path = public as $$
-declare
-  own constant text[] := '{id, created_at, email, full_name, phone, dob, avatar_url, sms_consent, country}';
-  before private.profiles;
-  fresh private.profiles;
-  columns text := (select string_agg(quote_ident(attname), ', ') from pg_attribute
-    where attrelid = 'private.profiles'::regclass and attnum > 0 and not attisdropped and attname <> 'id');
-begin
-  select * into before from private.profiles where id = person for update;
-  fresh := jsonb_populate_record(null::private.profiles, '{"is_agency": false, "active": true, "managed": false, "earlier_pay": []}'
-    || (select jsonb_object_agg(key, value) from jsonb_each(to_jsonb(before)) where key = any (own)));
-  before.id := gen_random_uuid();
-  before.managed := true;
-  before.email := null;
-  insert into private.profiles select before.*;
-  perform wf.replace_person(before.employer, person, before.id, true);
-  execute format('update private.profiles set (%1$s) = (select %1$s from (select ($1).*) given) where id = $2', columns) using fresh, person;
-end $$;
-revoke execute on function wf.replace_person, wf.part_from_employer from public, anon, authenticated;
+revoke execute on function wf.replace_person from public, anon, authenticated;
 
 -- Moves all that a business keeps of a duplicate onto the person it keeps, and retires the duplicate.
 create or replace function merge_worker(p_from uuid, p_to uuid) returns jsonb

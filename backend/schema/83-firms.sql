@@ -72,7 +72,8 @@ end $$;
 -- The people of the firm.
 create or replace function my_agency_staff() returns table (id uuid, email text, role text, client_ids uuid[], status text)
 language sql stable security definer set search_path = public as $$
-  select s.id, s.email, s.role, array(select client_id from agency_staff_clients where staff_id = s.id), s.status
+  select s.id, s.email, s.role, array(select client_id from agency_staff_clients where staff_id = s.id),
+    coalesce(s.answer, s.status)
   from agency_staff s where agency_user_id = wf.own_firm() order by created_at, s.id
 $$;
 
@@ -90,20 +91,10 @@ begin
     return '{"ok": false, "error": "That’s your own address."}';
   end if;
   insert into agency_staff (agency_user_id, email, role) values (own_firm, invited, p_role)
-  on conflict (agency_user_id, lower(email)) do update set role = excluded.role where agency_staff.status <> 'active'
+  on conflict (agency_user_id, lower(email)) do update set role = excluded.role, answer = null where agency_staff.status <> 'active'
   returning * into member;
   if member.id is null then return '{"ok": false, "error": "They are on your team already."}'; end if;
   return jsonb_build_object('ok', true, 'staff_id', member.id, 'error', null);
-end $$;
-
--- Takes up the caller's invitations, for whoever was signed in already when one came.
-create or replace function join_my_firm() returns boolean
-language plpgsql security definer set search_path = public as $$
-begin
-  update agency_staff s set user_id = u.id, status = 'active' from auth.users u
-  where u.id = wf.person() and u.email_confirmed_at is not null and s.user_id is null and lower(trim(s.email)) = lower(u.email)
-    and s.agency_user_id <> u.id;
-  return found;
 end $$;
 
 -- Whoever is removed is out at once, on every device.

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startBackend, type TestBackend } from '../../tests/backend'
 import { type Demo, firm, idOf, otherFirm } from '../seed/world'
@@ -191,104 +190,6 @@ test('a sign-up is welcomed once its address is confirmed', async () => {
   expect(await backend.sql('select * from client_settings where client_id = $1', [profile!.id])).toMatchObject([
     { business_name: 'Park Roofing', country: 'Ireland', province: 'Cork', currency: 'EUR' },
   ])
-})
-
-test('whoever is invited joins the business whose link they came by, and founders of a firm join nobody', async () => {
-  const invite = async (who: Demo, table: 'worker_invites' | 'staff_invites', email: string) => {
-    const id = randomUUID()
-    const employer = who === 'owner' ? firm : otherFirm
-    const terms = table === 'worker_invites' ? { pay_rate: 30 } : { staff_role: 'bookkeeper' }
-    const { error } = await backend
-      .client(who)
-      .from(table)
-      .insert({ id, employer, email, ...terms } as any)
-    expect(error).toBeNull()
-    return id
-  }
-  const signInAgain = () =>
-    backend.sql(`update auth.users set last_sign_in_at = now() where email like '%@example.com'`)
-  const follow = (email: string, invitation: string) =>
-    backend.sql(`update auth.users set raw_user_meta_data = raw_user_meta_data || $2 where email = $1`, [
-      email,
-      JSON.stringify({ invitation }),
-    ])
-  const nobodys = { role: 'client', employer: null }
-
-  const real = await invite('owner', 'worker_invites', 'hire@example.com')
-  const later = await invite('other', 'worker_invites', 'hire@example.com')
-  expect(await (await signUp('hire@example.com', true, { invitation: real }))()).toMatchObject({ employer: firm })
-
-  // Two businesses claim somebody who typed the address of the door: the link decides.
-  await invite('other', 'worker_invites', 'typed@example.com')
-  const mailed = await invite('owner', 'worker_invites', 'typed@example.com')
-  const typed = await signUp('typed@example.com', true, { full_name: 'Typed' })
-  expect(await typed()).toMatchObject(nobodys)
-  await follow('typed@example.com', mailed)
-  expect(await typed()).toMatchObject({ role: 'worker', employer: firm, full_name: 'Typed', pay_rate: '30' })
-
-  for (const table of ['worker_invites', 'staff_invites'] as const) {
-    for (const name of ['founder', 'unnamed', 'google']) await invite('other', table, `${name}@example.com`)
-  }
-  const founder = await signUp('founder@example.com', true, { business: 'Founder Electric', invitation: later })
-  const unnamed = await signUp('unnamed@example.com', true, { business: '' })
-  const google = await signUp('google@example.com', true, {}, 'google')
-  await signInAgain()
-  for (const owner of [founder, unnamed, google]) expect(await owner()).toMatchObject(nobodys)
-  await follow('unnamed@example.com', await invite('owner', 'staff_invites', 'unnamed@example.com'))
-  expect(await unnamed()).toMatchObject({ role: 'staff', employer: firm, staff_role: 'bookkeeper' })
-  await follow('founder@example.com', await invite('owner', 'staff_invites', 'founder@example.com'))
-  expect(await founder()).toMatchObject({ ...nobodys, business: 'Founder Electric' })
-
-  const early = await signUp('early@example.com', true, { full_name: 'Early Bird' })
-  expect(await early()).toMatchObject(nobodys)
-  // The console took them for an owner: it asked about their business, began its chat and set up a warehouse.
-  for (const made of [
-    `business_setups (client_id, lang) values ($1, 'en')`,
-    `chat_channels (employer, type) values ($1, 'announce')`,
-    `stock_locations (employer, name, kind) values ($1, 'Main warehouse', 'warehouse')`,
-  ])
-    await backend.sql(`insert into ${made}`, [(await early())!.id])
-  await invite('owner', 'worker_invites', 'early@example.com')
-  await signInAgain()
-  expect(await early()).toMatchObject({ role: 'worker', employer: firm, full_name: 'Early Bird' })
-})
-
-test('somebody who has left a business joins the next one, and what the first one keeps of them stays there', async () => {
-  await backend.sql(`insert into worker_invites (employer, email, pay_rate) values ($1, 'gone@example.com', 30)`, [
-    firm,
-  ])
-  const person = await signUp('gone@example.com', true, { full_name: 'Gone West' })
-  const { id } = (await person())!
-  await backend.sql(`update private.profiles set worker_notes = 'late', salary_amount = 5000 where id = $1`, [id])
-  await backend.sql(
-    `insert into time_entries (employer, worker, clock_in, clock_out) values ($1, $2, now() - interval '9 days', now() - interval '8.7 days')`,
-    [firm, id],
-  )
-  await backend.sql(`insert into worker_invites (employer, email, pay_rate) values ($1, 'gone@example.com', 41)`, [
-    otherFirm,
-  ])
-  const signIn = () => backend.sql('update auth.users set last_sign_in_at = now() where id = $1', [id])
-  await signIn()
-  // Whoever still works there doesn't change over by somebody's invitation.
-  expect(await person()).toMatchObject({ employer: firm, pay_rate: '30' })
-  await backend.sql('update private.profiles set active = false where id = $1', [id])
-  await signIn()
-  expect(await person()).toMatchObject({
-    role: 'worker',
-    employer: otherFirm,
-    active: true,
-    full_name: 'Gone West',
-    pay_rate: '41',
-    salary_amount: null,
-    worker_notes: null,
-    left_on: null,
-  })
-  expect(
-    await backend.sql(
-      `select p.employer, active, pay_rate, salary_amount, left_on is not null as has_left, email from time_entries t
-       join private.profiles p on p.id = worker and p.employer = t.employer where full_name = 'Gone West'`,
-    ),
-  ).toEqual([{ employer: firm, active: false, pay_rate: '30', salary_amount: '5000', has_left: true, email: null }])
 })
 
 test.each([

@@ -25,7 +25,9 @@ const OPEN_PROCEDURES = [
   // a partner's own record
   /^(set_(winback|my_payout_method)|accept_affiliate_agreement|affiliate_mark_messages_read)$/,
   // whose firm it is, as its own test does
-  /^(join_my_firm|set_client_onboarding)$/,
+  /^set_client_onboarding$/,
+  // whose login it is, as its own test does
+  /^(open|answer)_invitation$/,
   // everybody in a business talks to everybody
   /^chat_/,
   // the rights of the table, which are asked above

@@ -131,6 +131,7 @@ ${crew && html`<p>You'll get a mobile <b>time-clock</b> to clock in &amp; out ri
 <li>Tap <b>Create account</b> and sign up using <b>this email address</b> (${to})</li>
 <li>That's it — your account links to ${business} automatically.</li>
 </ol>
+<p>You have an account already? Sign in there with it, and you read what changes before you join.</p>
 <p>Welcome aboard!</p>
 <p class="muted">If you weren't expecting this, you can ignore this email.</p>`
 }

@@ -32,7 +32,7 @@ export async function readTeam(business: string): Promise<Team> {
     pageAll<Invite>((from, to) =>
       supa
         .from('worker_invites')
-        .select('id, email, trade, level, pay_rate')
+        .select('id, email, trade, level, pay_rate, answer')
         .eq('employer', business)
         .order('created_at', { ascending: false })
         .order('id')

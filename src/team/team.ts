@@ -8,7 +8,7 @@ type Tables = Database['public']['Tables']
 
 export type Person = Tables['profiles']['Row']
 export type Job = Pick<Tables['jobs']['Row'], 'id' | 'name' | 'lead_worker'>
-export type Invite = Pick<Tables['worker_invites']['Row'], 'id' | 'email' | 'trade' | 'level' | 'pay_rate'>
+export type Invite = Pick<Tables['worker_invites']['Row'], 'id' | 'email' | 'trade' | 'level' | 'pay_rate' | 'answer'>
 export type Payment = Tables['worker_payments']['Row']
 export type Shift = Pick<
   Tables['time_entries']['Row'],

@@ -1,3 +1,4 @@
+import { invitationAdvice, invitationPill } from '../../business/invitations'
 import { officeInvitation, sendInviteEmail } from '../../business/messages'
 import { people } from '../../business/people/people'
 import { settingsOf } from '../../business/settings'
@@ -16,7 +17,7 @@ import { view } from '../../core/view'
 
 type Tables = Database['public']['Tables']
 type Person = Pick<Tables['profiles']['Row'], 'id' | 'full_name' | 'staff_role' | 'active'>
-type Invitation = Pick<Tables['staff_invites']['Row'], 'id' | 'email' | 'staff_role'>
+type Invitation = Pick<Tables['staff_invites']['Row'], 'id' | 'email' | 'staff_role' | 'answer'>
 
 interface Office {
   people: Person[]
@@ -69,7 +70,7 @@ async function readOffice(business: string): Promise<Office> {
     people.all(business, ['id', 'full_name', 'staff_role', 'active'], { role: 'staff' }),
     supa
       .from('staff_invites')
-      .select('id, email, staff_role')
+      .select('id, email, staff_role, answer')
       .eq('employer', business)
       .order('created_at', { ascending: false }),
   ])
@@ -93,9 +94,9 @@ function personRow({ id, full_name, staff_role, active }: Person): Markup {
   </tr>`
 }
 
-function invitationRow({ id, email, staff_role }: Invitation): Markup {
+function invitationRow({ id, email, staff_role, answer }: Invitation): Markup {
   return html`<tr data-id="${id}">
-    <td class="ac-title">${email}</td><td class="ac-third">${roleOf(staff_role)}</td><td><span class="pill unpaid">invited</span></td>
+    <td class="ac-title"><div>${email}${invitationAdvice(answer)}</div></td><td class="ac-third">${roleOf(staff_role)}</td><td>${invitationPill(answer)}</td>
     <td><div class="acts"><button type="button" class="mini danger" data-do="cancel" title="Delete" aria-label="Delete"><i data-ic=trash></i></button></div></td>
   </tr>`
 }

@@ -73,10 +73,14 @@ test('somebody invited joins with the account that they have, and is out at once
   await page.fill('#ag-staff-email', 'Other@demo.test')
   await page.click('#ag-staff-submit')
   await page.getByText('✓ Invited Other@demo.test').waitFor()
+  const [mail] = await backend.sql(`select body from local.outbox where recipient = 'other@demo.test' order by id desc`)
+  const link = /href="[^"]+\/app\/([^"]+invite[^"]+)"/.exec(mail!.body)![1]!.replaceAll('&amp;', '&')
+  const guest = await openPage(backend, link, { as: 'other', ...PHONE, expectedErrors: /401|403/ })
+  await guest.getByRole('button', { name: 'Join' }).click()
   // Until they are given a client, their own empty business is none to set up.
-  await backend.client('other').rpc('join_my_firm')
+  await guest.waitForURL('**/agency.html')
   await backend.sql(`update private.profiles set business = null where id = $1`, [idOf('other')])
-  const guest = await openPage(backend, 'dashboard.html', { as: 'other', ...PHONE, expectedErrors: /401|403/ })
+  await guest.goto(`${backend.url}/app/dashboard.html`)
   await guest.getByText('No clients yet — the owner of your firm chooses').waitFor()
   const member = page.locator('#ag-staff-list tr', { hasText: 'other@demo.test' }).first()
   await member.getByText('Assign ▾').click()
@@ -154,9 +158,9 @@ test('a crew member who keeps the books of another business changes there what i
 test('whoever has left a crew can work for a firm with the same login', async () => {
   await backend.sql('update private.profiles set active = false where id = $1', [idOf('crew')])
   const invited = { p_email: 'crew@demo.test', p_role: 'manager' }
-  expect((await backend.client('agent').rpc('invite_agency_staff', invited)).data).toMatchObject({ ok: true })
-  await backend.sql('update auth.users set last_sign_in_at = now() where id = $1', [idOf('crew')])
+  const { data } = await backend.client('agent').rpc('invite_agency_staff', invited)
   const crew = backend.client('crew')
+  await crew.rpc('answer_invitation', { p_id: (data as { staff_id: string }).staff_id, p_join: true })
   expect((await crew.rpc('my_agency_clients')).data!.length).toBeGreaterThan(1)
   expect((await crew.from('profiles').select('role, employer').eq('id', idOf('crew'))).data).toEqual([
     { role: 'client', employer: null },

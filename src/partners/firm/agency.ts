@@ -56,7 +56,7 @@ export async function initAgency(): Promise<void> {
     return window.location.replace(`affiliateagent.html${window.location.hash}`)
   }
 
-  const { role, unread } = await readRole()
+  const { data: role, error: unread } = await supa.rpc('my_agency_role')
   if (error || unread) return offerAgain()
   if (!profile || !role) {
     return draw(
@@ -118,14 +118,6 @@ function showSignIn(): void {
   )
   offerGoogle(window.WRENFOLD_CONFIG?.GOOGLE_SIGN_IN)
   on('google-btn', 'click', withGoogle)
-}
-
-/** The person's place in a firm. Somebody who was signed in already when they were invited joins now. */
-async function readRole(): Promise<{ role: string | null; unread: boolean }> {
-  const first = await supa.rpc('my_agency_role')
-  const known = first.data || first.error || !(await supa.rpc('join_my_firm')).data
-  const { data, error } = known ? first : await supa.rpc('my_agency_role')
-  return { role: data, unread: Boolean(error) }
 }
 
 function offerAgain(): void {

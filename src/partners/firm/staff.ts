@@ -1,3 +1,4 @@
+import { invitationAdvice, invitationPill } from '../../business/invitations'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -87,10 +88,10 @@ function row(member: Member, clients: Client[]): Markup {
   const isOpen = chosenFor === id
   const choice = html`${chips} <button type="button" class="mini" data-do="assign" aria-expanded="${isOpen}">Assign ▾</button>`
   return html`<tr data-id="${id}">
-    <td class="ac-title" data-no-tr><b>${email || '—'}</b></td>
+    <td class="ac-title"><div><b data-no-tr>${email || '—'}</b>${invitationAdvice(status)}</div></td>
     <td data-label="Role">${ROLES.get(role) ?? role}</td>
     <td data-label="Clients"><div>${role === 'manager' ? html`<span class="note">All clients</span>` : choice}</div></td>
-    <td data-label="Status"><span><span class="pill ${status === 'active' ? 'paid' : 'unpaid'}">${status === 'active' ? 'active' : 'invited'}</span></span></td>
+    <td data-label="Status"><span>${status === 'active' ? html`<span class="pill paid">active</span>` : invitationPill(status)}</span></td>
     <td><div class="acts">${status !== 'active' && html`<button type="button" class="mini" data-do="invite">Send invite</button>`}
       <button type="button" class="mini danger" data-do="remove">Remove</button></div></td></tr>
   ${isOpen && role !== 'manager' && choiceRow(member, clients)}`

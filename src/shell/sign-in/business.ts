@@ -37,9 +37,12 @@ portal.initAuth = initAuth
 async function joinOffice(): Promise<void> {
   switchTo(true)
   const { readInvitation } = await backend
-  const business = await readInvitation()
-  if (business === null) switchTo(false)
-  else if (signingUp) write('auth-sub', `Choose a password and you can work in the books of ${business}.`)
+  const from = await readInvitation()
+  if (!from) switchTo(false)
+  else if (signingUp) {
+    const place = from.isFirm ? 'are on the team' : 'can work in the books'
+    write('auth-sub', `Choose a password and you ${place} of ${from.business}.`)
+  }
 }
 
 function wire(): void {

@@ -7,9 +7,10 @@ import { $, say, untilGone } from '../../core/page'
 import { crewFactsKey, personOnDevice } from '../../core/person'
 import { leaveNotice } from '../notice'
 import { credentials, entered, on, onLink, show, write } from './fields'
-import { readInvitation, sendReset, showForm, signInFirst, submit, takeUpInvitation, tellOfBrokenLink } from './form'
+import { readInvitation, sendReset, showForm, signInFirst, submit, tellOfBrokenLink } from './form'
 import { gotoHome, leaveFor } from './go-home'
 import { invitation, invited } from './invitation'
+import { settleInvitation } from './joining'
 
 declare global {
   interface Window {
@@ -58,9 +59,9 @@ portal.initWorkerAuth = initWorkerAuth
 /** Who comes by an invitation signs up, unless that has happened already. */
 async function joinCrew(): Promise<void> {
   switchTo(true)
-  const employer = await readInvitation()
-  if (employer === null) switchTo(false)
-  else if (signingUp) write('auth-sub', `Choose a password and you are on the crew of ${employer}.`)
+  const from = await readInvitation()
+  if (!from) switchTo(false)
+  else if (signingUp) write('auth-sub', `Choose a password and you are on the crew of ${from.business}.`)
 }
 
 async function welcomeBack(): Promise<void> {
@@ -68,20 +69,19 @@ async function welcomeBack(): Promise<void> {
   // The installed app starts here. A phone that knows its crew member needs no signal, which may be too weak to ask
   // with; and without any, whoever comes through this door wants the time clock.
   const person = personOnDevice()
-  if (person && (!navigator.onLine || isCrewHere(person.id))) return leaveFor('worker')
+  if (!invitation && person && (!navigator.onLine || isCrewHere(person.id))) return leaveFor('worker')
   const { data } = (await supa?.auth.getSession()) ?? {}
   if (!data?.session) return showForm()
-  await takeUpInvitation()
-  await enter()
+  await enter({ isHeld: true })
 }
 
 /** Whoever signs up with an address that nobody invited has a business of their own, and wonders where the time clock is. */
-async function enter(): Promise<void> {
-  if ((await gotoHome()) !== 'client') return
+async function enter(session?: { isHeld: boolean }): Promise<void> {
+  const next = await settleInvitation(session)
+  if (next !== 'home') return next ? leaveFor(next) : undefined
+  if ((await gotoHome()) !== 'client' || invitation) return
   const address = personOnDevice()?.email ?? 'your address'
-  leaveNotice(
-    `You are not on a crew yet. Ask your employer to invite ${address}, then sign in again for the time clock.`,
-  )
+  leaveNotice(`You are not on a crew yet. Ask your employer to invite ${address}, then open the link in that mail.`)
 }
 
 function isCrewHere(person: string): boolean {
@@ -91,7 +91,8 @@ function isCrewHere(person: string): boolean {
 async function signIn(): Promise<boolean> {
   const { data, error } = await supa.auth.signInWithPassword(credentials())
   if (error) throw error
-  await takeUpInvitation()
+  // Whoever was invited comes by this door, whatever their login opens by now.
+  if (invitation) return true
   const own = supa.from('profiles').select('role, is_agency').eq('id', data.user.id)
   const { data: profile, error: unread } = await own.maybeSingle()
   if (unread) {

@@ -5,9 +5,10 @@ import { WF } from '../../core/namespace'
 import { $, say, untilGone } from '../../core/page'
 import { attachReferral } from '../referral/attach'
 import { credentials } from './fields'
-import { describe, sendReset, showForm, submit, takeUpInvitation, tellOfBrokenLink } from './form'
-import { gotoHome } from './go-home'
+import { describe, sendReset, showForm, submit, tellOfBrokenLink } from './form'
+import { gotoHome, leaveFor } from './go-home'
 import { invitation } from './invitation'
+import { agreeOnTheWay, settleInvitation } from './joining'
 import { judgeSession } from './session-gate'
 import { signUp } from './sign-up'
 
@@ -29,9 +30,8 @@ export async function welcomeBack(): Promise<void> {
   tellOfBrokenLink()
   const { data } = (await supa?.auth.getSession()) ?? {}
   if (!data?.session) return showForm()
-  await takeUpInvitation()
   const verdict = await judgeSession(data.session).catch(() => 'allowed')
-  if (verdict === 'allowed') return enter()
+  if (verdict === 'allowed') return enter({ isHeld: true })
   await supa.auth.signOut({ scope: 'local' }).catch(() => {})
   showForm()
   say(
@@ -47,7 +47,8 @@ export async function welcomeBack(): Promise<void> {
 async function signIn(): Promise<boolean> {
   const { data, error } = await supa.auth.signInWithPassword(credentials())
   if (error) throw error
-  await takeUpInvitation()
+  // Whoever was invited comes by this door, whatever their login opens by now.
+  if (invitation) return true
   const { data: profile } = await supa.from('profiles').select('role').eq('id', data.user.id).maybeSingle()
   if (profile?.role !== 'worker') return true
   await supa.auth.signOut({ scope: 'local' }).catch(() => {})
@@ -59,9 +60,12 @@ async function signIn(): Promise<boolean> {
   return false
 }
 
-async function enter(): Promise<void> {
+async function enter(session?: { isHeld: boolean }): Promise<void> {
+  const next = await settleInvitation(session)
+  if (!next) return
   await attachReferral()
-  await gotoHome()
+  if (next === 'home') await gotoHome()
+  else leaveFor(next)
   await untilGone()
 }
 
@@ -72,6 +76,7 @@ export function withGoogle(): Promise<void> {
 async function continueWithGoogle(): Promise<void> {
   if (!supa) return notConfigured()
   say('msg', 'Opening Google…')
+  agreeOnTheWay()
   const page = invitation ? `/app/?${new URLSearchParams({ invite: invitation })}` : '/app/'
   try {
     // Google refuses its page inside the phone app, which has a way of its own.

@@ -78,19 +78,13 @@ export function showForm(): void {
 }
 
 /**
- * Fills in the address that was invited and answers the business. Nothing when the invitation was taken up or withdrawn: whoever
- * comes by its link again has an account.
+ * Fills in the address that was invited and answers the business, and whether it is a bookkeeping firm. Nothing when the invitation
+ * was taken up or withdrawn: whoever comes by its link again has an account.
  */
-export async function readInvitation(): Promise<string | null> {
+export async function readInvitation(): Promise<{ business: string; isFirm: boolean } | null> {
   const { data, error } = await supa.rpc('invitation_to', { p_id: invitation! })
-  const { email, business } = (data ?? {}) as { email?: string; business?: string }
+  const { email, business, kind } = (data ?? {}) as { email?: string; business?: string; kind?: string }
   const field = $<HTMLInputElement>('email')!
   if (email && !field.value) field.value = email
-  return email || error ? business || 'your employer' : null
-}
-
-/** Whoever came by an invitation's link and has just signed in joins the business that it is from. */
-export async function takeUpInvitation(): Promise<void> {
-  // The database looks whether it is theirs. If this fails the link still works the next time.
-  if (invitation) await supa.auth.updateUser({ data: { invitation } })
+  return email || error ? { business: business || 'your employer', isFirm: kind === 'firm' } : null
 }

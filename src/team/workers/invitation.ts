@@ -11,6 +11,7 @@ import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
 import { element, load, manager } from '../manager'
 import { cardRate, readRates } from '../rates/cards'
+import { chosenRecord } from './known'
 import { addManagedWorker } from './managed'
 
 /** The form that invites a crew member by e-mail, and the way in for those who won't use the app. */
@@ -63,6 +64,7 @@ async function invite(form: HTMLFormElement): Promise<void> {
   const { business } = manager
   const email = entered('email')
   const id = uuid()
+  const person = chosenRecord()
   say(element('inviteMsg'), 'Saving…')
   const { error } = await saveNew('worker_invites', {
     id,
@@ -70,7 +72,8 @@ async function invite(form: HTMLFormElement): Promise<void> {
     email,
     trade: entered('trade') || null,
     level: entered('level') || null,
-    pay_rate: entered('rate') ? Number(entered('rate')) : ((await rateOnCard()) ?? null),
+    pay_rate: entered('rate') ? Number(entered('rate')) : person ? null : ((await rateOnCard()) ?? null),
+    person,
   })
   if (error) return say(element('inviteMsg'), whyUnsaved('invitation', error), 'err')
   form.reset()

@@ -1,4 +1,5 @@
 import { CLIENT_IDS } from '../../business/constants'
+import { invitationAdvice, invitationPill } from '../../business/invitations'
 import { approvesTime, managesBusiness } from '../../business/managing'
 import { byWorker, effHourly, hoursIn, rateOf } from '../../business/pay'
 import { thisWeek } from '../../business/pay-period'
@@ -19,6 +20,7 @@ import { element, load, manager, teamView } from '../manager'
 import type { Invite, Person, Team } from '../team'
 import { openWorkerDetails, wireDetails } from './details'
 import { wireInvitation } from './invitation'
+import { offerKnown } from './known'
 import { weekLoad, wstatus } from './standing'
 
 declare module '../../core/namespace' {
@@ -28,7 +30,7 @@ declare module '../../core/namespace' {
 }
 
 /** Somebody of the crew, or somebody who was invited to it. */
-interface Member extends Pick<Invite, 'id' | 'trade' | 'level' | 'pay_rate'> {
+interface Member extends Pick<Invite, 'id' | 'trade' | 'level' | 'pay_rate'>, Partial<Pick<Invite, 'answer'>> {
   name: string | null | undefined
   person?: Person
   /** How full the week is. */
@@ -105,11 +107,12 @@ function drawRoster({ workers, invites, recent }: Team): void {
     pay_rate: effHourly(person),
     hours: hoursIn(week, shiftsOf.get(person.id) ?? [], rules),
   }))
+  offerKnown(workers)
   roster.show([...people, ...invites.map((invite) => ({ ...invite, name: invite.email, hours: 0 }))])
 }
 
-function nameCell({ person, name, hours }: Member): Markup {
-  if (!person) return html`<div>${name}</div>`
+function nameCell({ person, name, hours, answer }: Member): Markup {
+  if (!person) return html`<div>${name}${invitationAdvice(answer)}</div>`
   const week = weekLoad(hours, person.capacity_hours)
   const role = manager.team.crewBy.get(person.id)
   const warehouse =
@@ -119,8 +122,9 @@ function nameCell({ person, name, hours }: Member): Markup {
     <small class="${week.over && 'over'}">${week.text}</small></div>`
 }
 
-function standingCell({ person }: Member): Markup {
-  const [standing, pill] = person ? wstatus(person) : ['invited', 'unpaid']
+function standingCell({ person, answer }: Member): Markup {
+  if (!person) return invitationPill(answer)
+  const [standing, pill] = wstatus(person)
   return html`<span class="pill ${pill}">${standing}</span>`
 }
 

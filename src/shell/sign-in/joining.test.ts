@@ -1,0 +1,90 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Demo, firm, otherFirm } from '../../../backend/seed/world'
+import { expectAccessible } from '../../../tests/accessibility'
+import { idOf, PASSWORD, startBackend, type TestBackend } from '../../../tests/backend'
+import { loseAnswer, openPage, PHONE } from '../../../tests/browser'
+
+let backend: TestBackend
+beforeAll(async () => void (backend = await startBackend()))
+afterAll(() => backend.close())
+
+const REFUSED = /status of (4\d\d|500)|ERR_/
+
+async function invite(by: Demo, who: string, table = 'worker_invites'): Promise<string> {
+  const terms = table === 'worker_invites' ? ['pay_rate', 30] : ['staff_role', 'bookkeeper']
+  const sql = `insert into ${table} (employer, email, ${terms[0]}) values ($1, $2, $3) returning id`
+  const [made] = await backend.sql(sql, [idOf(by), `${who}@demo.test`, terms[1]])
+  return `${table === 'worker_invites' ? 'worker-login.html' : ''}?invite=${made!.id}`
+}
+const archive = (who: string) => backend.sql('update private.profiles set active = false where id = $1', [idOf(who)])
+const placeOf = (who: string) =>
+  backend.sql('select role, employer, active from private.profiles where id = $1', [idOf(who)])
+
+async function signIn(page: Page, who: string): Promise<void> {
+  await page.getByText('Already have an account?').waitFor()
+  await page.locator('#toggle').click()
+  await expect.poll(() => page.getByLabel('Email').inputValue()).toBe(`${who}@demo.test`)
+  await page.getByLabel('Password', { exact: true }).fill(PASSWORD)
+  await page.keyboard.press('Enter')
+}
+
+test('last season’s crew comes back by the mailed link, also when the answer gets lost', async () => {
+  await archive('crew')
+  const link = await invite('owner', 'crew')
+  const page = await openPage(backend, link, { ...PHONE, expectedErrors: REFUSED })
+  await signIn(page, 'crew')
+  await page.getByRole('heading', { name: 'Come back to Bow & Elbow' }).waitFor()
+  await expectAccessible(page)
+  await page.route('**/rpc/answer_invitation', loseAnswer, { times: 1 })
+  await page.getByRole('button', { name: 'Join' }).click()
+  await page.getByText('the connection dropped').waitFor()
+  await page.getByRole('button', { name: 'Join' }).click()
+  await page.waitForURL('**/app/worker.html*')
+  await page.getByText("You're clocked out.").first().waitFor()
+  expect(await placeOf('crew')).toEqual([{ role: 'worker', employer: firm, active: true }])
+  // The link has done its work, and leads to the time clock.
+  await page.goto(`${backend.url}/app/${link}`)
+  await page.waitForURL('**/app/worker.html*')
+})
+
+test('an owner who is invited reads why not and keeps the business, and the office is told', async () => {
+  const page = await openPage(backend, await invite('other', 'owner'), { as: 'owner' })
+  await page.getByRole('heading', { name: /You can't join/ }).waitFor()
+  await expectAccessible(page)
+  await page.getByRole('button', { name: 'Go on' }).click()
+  await page.waitForURL('**/app/dashboard.html*')
+  expect(await placeOf('owner')).toEqual([{ role: 'client', employer: null, active: true }])
+  const office = await openPage(backend, 'dashboard.html#view-team-workers', { as: 'other' })
+  await office.locator('#workers-list tr', { hasText: 'owner@demo.test' }).getByText("can't join").waitFor()
+})
+
+test('where somebody else is signed in the invitation shows its form', async () => {
+  const page = await openPage(backend, await invite('owner', 'bookkeeper', 'staff_invites'), { as: 'other' })
+  await page.getByText('This invitation is for bookkeeper@demo.test').waitFor()
+  await archive('bookkeeper')
+  await signIn(page, 'bookkeeper')
+  await page.getByRole('button', { name: 'Join' }).click()
+  await page.waitForURL('**/app/dashboard.html*')
+  expect(await placeOf('bookkeeper')).toEqual([{ role: 'staff', employer: firm, active: true }])
+})
+
+test('an invitation that is withdrawn meanwhile, or said no to, changes nothing', async () => {
+  await archive('lead')
+  const before = await placeOf('lead')
+  const page = await openPage(backend, await invite('other', 'lead'), { ...PHONE, as: 'lead' })
+  await page.getByRole('button', { name: 'Not now' }).click()
+  await page.getByText('Your account is switched off').waitFor()
+  expect(
+    await backend.sql('select answer from worker_invites where employer = $1 and email = $2', [
+      otherFirm,
+      'lead@demo.test',
+    ]),
+  ).toEqual([{ answer: 'declined' }])
+  await page.goto(`${backend.url}/app/${await invite('other', 'lead')}`)
+  await page.getByText(/this login no longer opens them/).waitFor()
+  await backend.sql('delete from worker_invites where employer = $1', [otherFirm])
+  await page.getByRole('button', { name: 'Join' }).click()
+  await page.getByText('Your account is switched off').waitFor()
+  expect(await placeOf('lead')).toEqual(before)
+})
