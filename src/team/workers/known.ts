@@ -39,7 +39,7 @@ function addField(form: HTMLElement): HTMLSelectElement {
     html`<div class="field w2"><label for="${id}">On your team already?</label><select id="${id}" name="known"></select></div>`,
   )
   // The address comes first: whoever begins to type it would choose somebody here.
-  form.querySelector('.grid')!.after(place)
+  form.querySelector('.btn')!.before(place)
   return place.querySelector('select')!
 }
 
