@@ -185,6 +185,7 @@ export interface Database {
       }>
       agency_staff: Table<{
         agency_user_id: string
+        answer: string | null
         created_at: string
         email: string
         id: string
@@ -1236,6 +1237,7 @@ export interface Database {
         job_title: string | null
         last_name: string | null
         left_on: string | null
+        left_with: string | null
         level: string | null
         license_expiry: string | null
         license_no: string | null
@@ -1559,6 +1561,7 @@ export interface Database {
         type: string
       }>
       staff_invites: Table<{
+        answer: string | null
         created_at: string
         email: string
         employer: string
@@ -1785,12 +1788,14 @@ export interface Database {
         worker: string
       }>
       worker_invites: Table<{
+        answer: string | null
         created_at: string
         email: string
         employer: string
         id: string
         level: string | null
         pay_rate: number | null
+        person: string | null
         trade: string | null
       }>
       worker_payments: Table<{
@@ -1916,6 +1921,7 @@ export interface Database {
       allocate_estimate_no: { Args: { p_owner: string | null }; Returns: Json }
       allocate_invoice_no: { Args: { p_owner: string | null }; Returns: Json }
       answer_incident: { Args: { p_incident: string | null; p_known: Json | null; p_change: Json | null }; Returns: Json }
+      answer_invitation: { Args: { p_id: string | null; p_join: boolean | null }; Returns: Json }
       approve_time_entries: { Args: { p_ids: string[] | null }; Returns: number | null }
       attach_agency_referral: { Args: { p_code: string | null }; Returns: boolean | null }
       attach_client_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
@@ -2013,7 +2019,6 @@ export interface Database {
       job_profits: { Args: { p_owner: string | null }; Returns: Json }
       job_progress: { Args: { tok: string | null }; Returns: Json }
       job_work: { Args: { p_employer: string | null; p_jobs?: string[] | null }; Returns: Json }
-      join_my_firm: { Args: Record<PropertyKey, never>; Returns: boolean | null }
       lead_add_crew: { Args: { p_job: string | null; p_worker: string | null }; Returns: undefined }
       lead_remove_crew: { Args: { p_job: string | null; p_worker: string | null }; Returns: undefined }
       lead_roster: { Args: Record<PropertyKey, never>; Returns: ({ id: string; full_name: string | null; trade: string | null; level: string | null })[] }
@@ -2106,6 +2111,7 @@ export interface Database {
       next_po_number: { Args: { p_employer: string | null }; Returns: string | null }
       office_time: { Args: Record<PropertyKey, never>; Returns: string | null }
       open_bookings: { Args: { p_owner: string | null }; Returns: (Tables['quote_requests']['Row'])[] }
+      open_invitation: { Args: { p_id: string | null }; Returns: Json }
       open_lead_as_job: { Args: { p_source: string | null; p_id: string | null; p: Json | null }; Returns: Json }
       open_work: { Args: { p_business: string | null; p_parts: string[] | null; p_today: string | null }; Returns: Json }
       order_lines: { Args: { p_po: string | null }; Returns: Json }
