@@ -222,22 +222,32 @@ create or replace function wf.ageing(business uuid, today date) returns jsonb la
   from (select balance, coalesce(today - due_on, 0) as days from wf.asked where owner = business and open and balance > 0) due
 $$;
 
--- Nothing dated on or before a business's lock date is made, changed or deleted, save the fields a trigger names.
--- Arguments: the fields of the business and of the date, then those that stay open.
-create or replace function wf.keep_books_locked() returns trigger language plpgsql as $$
+-- Nothing dated on or before a business's lock date is made, changed or deleted: what its reports said of those days stays so.
+create or replace function wf.locked_until(business uuid, dated date) returns date language sql stable as $$
+  select lock_date from client_settings where client_id = business and lock_date >= dated
+$$;
+create or replace function wf.require_open_books(business uuid, dated date) returns void language plpgsql stable as $$
 declare
-  before jsonb := case when tg_op <> 'INSERT' then to_jsonb(old) end;
-  after jsonb := case when tg_op <> 'DELETE' then to_jsonb(new) end;
-  dated date := least((before ->> tg_argv[1])::date, (after ->> tg_argv[1])::date);
-  locked date;
+  locked constant date := wf.locked_until(business, dated);
 begin
-  select lock_date into locked from client_settings
-  where client_id = (coalesce(after, before) ->> tg_argv[0])::uuid and lock_date >= dated;
-  if locked is not null and (tg_op <> 'UPDATE' or exists (
-    select from jsonb_each(after) where value is distinct from before -> key and key <> all (tg_argv[2:])))
-  then
+  if locked is not null then
     raise exception 'The books are locked up to %. Choose a later date, or ask the owner to lift the lock in Settings.',
       to_char(locked, 'YYYY-MM-DD');
+  end if;
+end $$;
+
+-- A trigger that holds it, save for the fields that it names. Arguments: the fields of the business and of the date, then those that
+-- stay open. What waits for approval counts nowhere yet.
+create or replace function wf.keep_books_locked() returns trigger language plpgsql as $$
+declare
+  before jsonb := case when tg_op <> 'INSERT' and (to_jsonb(old) ->> 'approved')::boolean is distinct from false then to_jsonb(old) end;
+  after jsonb := case when tg_op <> 'DELETE' and (to_jsonb(new) ->> 'approved')::boolean is distinct from false then to_jsonb(new) end;
+begin
+  if before is null or after is null or exists (
+    select from jsonb_each(after) where value is distinct from before -> key and key <> all (tg_argv[2:]))
+  then
+    perform wf.require_open_books((coalesce(after, before) ->> tg_argv[0])::uuid,
+      least((before ->> tg_argv[1])::date, (after ->> tg_argv[1])::date));
   end if;
   return coalesce(new, old);
 end $$;
@@ -307,6 +317,18 @@ from invoices i left join (select owner, invoice_id, sum(amount) as amount from 
 where amount_paid <> coalesce(ledger.amount, 0);
 grant select on wf.received to authenticated;
 
+-- What the card service tells of came in or went back, whatever the office has locked.
+create or replace trigger keep_books_locked before insert or update or delete on invoice_payments for each row
+  when (pg_trigger_depth() = 0 and auth.uid() is not null)
+  execute function wf.keep_books_locked('owner', 'paid_on', 'connection_fee', 'invoice_amount', 'balance_after');
+create or replace function wf.keep_locked_payments() returns trigger language plpgsql as $$
+begin
+  perform wf.require_open_books(old.owner, (select min(received_on) from wf.received where invoice_id = old.id));
+  return old;
+end $$;
+create or replace trigger keep_locked_payments before delete on invoices for each row when (pg_trigger_depth() = 0)
+  execute function wf.keep_locked_payments();
+
 alter table invoice_payments enable row level security;
 drop policy if exists "Who sees money reads payments" on invoice_payments;
 create policy "Who sees money reads payments" on invoice_payments for select using (owner = any ((select wf.businesses('books'))::uuid[]));
@@ -334,6 +356,13 @@ create table if not exists sales_receipts (
 );
 create index if not exists sales_receipts_newest on sales_receipts (owner, received_on desc);
 create index if not exists sales_receipts_customer on sales_receipts (customer_id);
+
+-- The receipts of invoices say again what those say.
+create or replace trigger keep_books_locked before insert on sales_receipts for each row
+  when (pg_trigger_depth() = 0 and new.source_invoice_id is null) execute function wf.keep_books_locked('owner', 'received_on');
+create or replace trigger keep_receipt_locked before update or delete on sales_receipts for each row
+  when (pg_trigger_depth() = 0 and old.source_invoice_id is null)
+  execute function wf.keep_books_locked('owner', 'received_on', 'customer_id', 'customer_name', 'number', 'method', 'note');
 
 -- What was sold on the spot, without an invoice. The receipts of invoices say again what those say.
 create or replace function wf.sold_on_the_spot(business uuid) returns numeric language sql stable as $$

@@ -45,6 +45,11 @@ create or replace function wf.beyond_ledger(held invoices) returns numeric langu
   select held.amount_paid - coalesce(sum(amount), 0) from invoice_payments where invoice_id = held.id
 $$;
 
+-- Whoever takes that back, or dates it anew, changes the books of its day.
+create or replace function wf.require_open_mark(held invoices) returns void language sql stable as $$
+  select wf.require_open_books(held.owner, coalesce(held.marked_on, held.paid_on, held.issued_on)) where wf.beyond_ledger(held) <> 0
+$$;
+
 -- Settles an invoice without a payment of its own. What was received beyond its total stays. Sent again, it changes nothing: the money
 -- came in on one day.
 create or replace function mark_invoice_paid(p_invoice uuid, p_method text, p_paid_on date) returns void
@@ -53,6 +58,7 @@ declare
   held invoices := wf.hold_invoice(p_invoice);
 begin
   if held.status = 'paid' and held.amount_paid >= held.amount - 0.005 then return; end if;
+  if held.amount_paid < held.amount then perform wf.require_open_books(held.owner, p_paid_on); end if;
   -- Marked before, and raised since: what came in then is a payment of that day.
   insert into invoice_payments (invoice_id, owner, amount, method, paid_on, recorded_by, note)
   select held.id, held.owner, beyond, held.payment_method, held.marked_on, auth.uid(), 'Marked as paid'
@@ -100,18 +106,19 @@ create or replace trigger correct_balances after update of amount or delete on i
   execute function wf.correct_balances();
 
 -- The invoice of a payment that somebody corrects, held until that is done. What went back to a card follows from its payment.
-create or replace function wf.invoice_of_payment(payment uuid) returns uuid
+create or replace function wf.hold_invoice_of(payment uuid) returns invoices
 language plpgsql security definer set search_path = public as $$
 declare
-  invoice uuid := (select invoice_id from invoice_payments where id = payment);
+  invoice constant uuid := (select invoice_id from invoice_payments where id = payment);
+  held invoices;
 begin
-  if invoice is not null then perform wf.hold_invoice(invoice); end if;
+  if invoice is not null then held := wf.hold_invoice(invoice); end if;
   if not exists (select from invoice_payments where id = payment) then
     raise exception 'This payment no longer exists. Reload the page.';
   elsif exists (select from invoice_payments where id = payment and returned_of is not null) then
     raise exception 'The card provider told of this, so it stays with its payment.';
   end if;
-  return invoice;
+  return held;
 end $$;
 
 create or replace function wf.gone_back_of(payment uuid) returns numeric
@@ -122,7 +129,7 @@ $$;
 create or replace function correct_invoice_payment(p_payment uuid, p_amount numeric, p_method text, p_paid_on date) returns void
 language plpgsql security definer set search_path = public as $$
 declare
-  invoice uuid := wf.invoice_of_payment(p_payment);
+  held constant invoices := wf.hold_invoice_of(p_payment);
   gone_back constant numeric := wf.gone_back_of(p_payment);
   before numeric;
 begin
@@ -130,24 +137,26 @@ begin
   if (round(p_amount, 2) > 0 and p_amount < 1e12) is not true then
     raise exception 'Enter an amount greater than 0.';
   elsif round(p_amount, 2) < gone_back then
-    raise exception 'Of this payment % went back to the card, so that much came in at least.', wf.money(gone_back, (select owner from invoices where id = invoice));
+    raise exception 'Of this payment % went back to the card, so that much came in at least.', wf.money(gone_back, held.owner);
   end if;
-  update invoice_payments set amount = round(p_amount, 2), method = p_method, paid_on = p_paid_on where id = p_payment;
   -- Another day or method says nothing of what came in.
-  if before <> round(p_amount, 2) then perform wf.sum_payments(invoice); end if;
-  update invoices set payment_method = p_method, paid_on = p_paid_on, marked_on = coalesce(marked_on, paid_on, issued_on) where id = invoice;
-  perform wf.issue_receipt(invoice);
+  if before <> round(p_amount, 2) then perform wf.require_open_mark(held); end if;
+  update invoice_payments set amount = round(p_amount, 2), method = p_method, paid_on = p_paid_on where id = p_payment;
+  if before <> round(p_amount, 2) then perform wf.sum_payments(held.id); end if;
+  update invoices set payment_method = p_method, paid_on = p_paid_on, marked_on = coalesce(marked_on, paid_on, issued_on) where id = held.id;
+  perform wf.issue_receipt(held.id);
 end $$;
 
 -- What went back of the payment goes with it.
 create or replace function remove_invoice_payment(p_payment uuid) returns void
 language plpgsql security definer set search_path = public as $$
 declare
-  invoice uuid := wf.invoice_of_payment(p_payment);
+  held constant invoices := wf.hold_invoice_of(p_payment);
 begin
+  perform wf.require_open_mark(held);
   delete from invoice_payments where id = p_payment;
-  perform wf.sum_payments(invoice);
-  perform wf.issue_receipt(invoice);
+  perform wf.sum_payments(held.id);
+  perform wf.issue_receipt(held.id);
 end $$;
 
 -- Sets what came in for an invoice altogether, or nothing when its payment turned out to be none. `p_before` is what the office
@@ -172,6 +181,8 @@ begin
   elsif received >= 0 is not true or p_amount > held.amount + 0.005 then
     raise exception 'Enter an amount between 0 and the invoice total.';
   end if;
+  if is_marked or received < held.amount_paid then perform wf.require_open_mark(held); end if;
+  if is_marked and received > 0 then perform wf.require_open_books(held.owner, p_paid_on); end if;
   if received = 0 then p_method := null; p_paid_on := null; end if;
   for payment in select * from invoice_payments where invoice_id = p_invoice and returned_of is null order by created_at desc, id loop
     exit when is_marked;
@@ -201,7 +212,7 @@ end $$;
 create or replace function mark_invoice_unpaid(p_invoice uuid) returns text
 language plpgsql security definer set search_path = public as $$
 begin
-  perform wf.hold_invoice(p_invoice);
+  perform wf.require_open_mark(wf.hold_invoice(p_invoice));
   perform wf.sum_payments(p_invoice);
   return (select status from invoices where id = p_invoice);
 end $$;
@@ -232,4 +243,4 @@ drop trigger if exists receipt_for_change on invoices;
 create or replace trigger receipt_for_paid after update on invoices for each row
   when (old.status <> 'paid' and new.status = 'paid') execute function wf.receipt_for_paid();
 
-revoke execute on function wf.hold_invoice, wf.sum_payments, wf.invoice_of_payment, wf.gone_back_of from public, anon, authenticated;
+revoke execute on function wf.hold_invoice, wf.sum_payments, wf.hold_invoice_of, wf.gone_back_of from public, anon, authenticated;

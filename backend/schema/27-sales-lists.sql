@@ -96,14 +96,19 @@ create or replace function list_received(p_owner uuid, p_today date, p_asked jso
     from invoices where owner = $1 and amount_paid > 0
   $list$, '{received_on, number, customer_name, amount, amount_paid}', '{created_at, id}', p_owner, p_today, p_asked)
 $$;
+-- How much of a receipt is still there: the cheque that paid its invoice may have bounced.
+create or replace function wf.kept_of(receipt sales_receipts) returns numeric language sql stable as $$
+  select coalesce((select least(receipt.amount, greatest(amount_paid, 0)) from invoices where id = receipt.source_invoice_id), receipt.amount)
+$$;
 create or replace function list_receipts(p_owner uuid, p_today date, p_asked jsonb) returns jsonb language sql stable as $$
   select wf.portion($list$
-    select *, nullif(method, '') as state, concat_ws(' ', number, customer_name, method, wf.words(received_on), wf.words(amount)) as words
-    from sales_receipts where owner = $1
+    select *, wf.kept_of(r) as kept, nullif(method, '') as state,
+      concat_ws(' ', number, customer_name, method, wf.words(received_on), wf.words(amount)) as words
+    from sales_receipts r where owner = $1
   $list$, '{received_on, number, customer_name, amount}', '{id}', p_owner, p_today, p_asked)
 $$;
 create or replace function received_sums(p_owner uuid) returns jsonb language sql stable as $$
   select jsonb_build_object(
-    'payments', (select coalesce(sum(amount_paid), 0) from invoices where owner = p_owner and amount_paid > 0),
-    'receipts', (select coalesce(sum(amount), 0) from sales_receipts where owner = p_owner))
+    'payments', wf.collected(p_owner),
+    'receipts', (select coalesce(sum(wf.kept_of(r)), 0) from sales_receipts r where owner = p_owner))
 $$;

@@ -53,13 +53,18 @@ create or replace function cost_request_proof(p_id uuid) returns text language s
 $$;
 
 -- All of them or none, so that nobody takes for approved what somebody else has just rejected. Receipts post their amount to the
--- job. Material requests don't: the issue has put its cost there already.
-create or replace function batch_decide_cost_requests(p_ids uuid[], p_approve boolean) returns void
+-- job. Material requests don't: the issue has put its cost there already. Receipts from before the books were locked count on
+-- `p_spent_on`. Without it they wait for it, and the answer is the day up to which the books are locked.
+drop function if exists decide_cost_request(uuid, boolean);
+drop function if exists batch_decide_cost_requests(uuid[], boolean);
+create or replace function batch_decide_cost_requests(p_ids uuid[], p_approve boolean, p_spent_on date default null) returns date
 language plpgsql security definer set search_path = public as $$
 declare
   business uuid := (select employer from cost_requests where id = any (p_ids) limit 1);
   request cost_requests;
   posted uuid;
+  spent date;
+  locked date;
 begin
   perform wf.require(business, 'work');
   for request in select * from cost_requests where id = any (p_ids) and employer = business order by id for update loop
@@ -68,9 +73,14 @@ begin
     end if;
     posted := null;
     if p_approve and request.movement_id is null then
+      spent := (request.created_at at time zone wf.zone(request.employer))::date;
+      if wf.locked_until(business, spent) is not null then
+        locked := wf.locked_until(business, spent);
+        spent := p_spent_on;
+        continue when spent is null;
+      end if;
       insert into expenses (client_id, vendor, category, amount, job_id, spent_on, note, receipt_data, created_by)
-      values (request.employer, request.vendor, 'Materials', request.amount, request.job_id,
-        (request.created_at at time zone wf.zone(request.employer))::date, request.note, request.receipt, auth.uid())
+      values (request.employer, request.vendor, 'Materials', request.amount, request.job_id, spent, request.note, request.receipt, auth.uid())
       returning id into posted;
     end if;
     update cost_requests set status = case when p_approve then 'approved' else 'rejected' end, decided_by = auth.uid(), decided_at = now(),
@@ -78,11 +88,12 @@ begin
     where id = request.id;
     if request.movement_id is not null then perform review_stock_movements(array[request.movement_id]); end if;
   end loop;
+  return case when p_spent_on is null then locked end;
 end $$;
 
-create or replace function decide_cost_request(p_id uuid, p_approve boolean) returns void
+create or replace function decide_cost_request(p_id uuid, p_approve boolean, p_spent_on date default null) returns date
 language sql security definer set search_path = public as $$
-  select batch_decide_cost_requests(array[p_id], p_approve)
+  select batch_decide_cost_requests(array[p_id], p_approve, p_spent_on)
 $$;
 
 -- What went into each job in some days: goods that came for it, goods that are still on their way to it, goods off the shelf less what

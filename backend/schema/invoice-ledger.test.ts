@@ -125,11 +125,14 @@ test('a receipt names the payment that stayed', async () => {
     (
       await backend.sql('select method, received_on::text as on from sales_receipts where source_invoice_id = $1', [id])
     )[0]
+  const total = async () => (await office.rpc('received_sums', { p_owner: firm })).data.receipts
+  const before = await total()
   const cheque = crypto.randomUUID()
   const record = (p_payment: string, p_method: string, p_paid_on: string) =>
     office.rpc('record_invoice_payment', { p_invoice: id, p_payment, p_amount: 100, p_method, p_paid_on })
   await record(cheque, 'Cheque', '2026-02-03')
   await office.rpc('remove_invoice_payment', { p_payment: cheque })
+  expect(await total()).toBe(before)
   const cash = crypto.randomUUID()
   await record(cash, 'Cash', '2026-03-04')
   expect(await receipt()).toEqual({ method: 'Cash', on: '2026-03-04' })

@@ -213,6 +213,23 @@ test('of several receipts none is approved when somebody has just rejected one o
   ])
 })
 
+test('receipts from before the books were locked wait for a later day, and hold up no others', async () => {
+  const p_ids = [idOf('an old receipt'), idOf('a new receipt')]
+  for (const p_id of p_ids) await said(office.rpc('request_receipt_cost', { p_job: job, p_amount: 9, p_id }))
+  await backend.sql(`update cost_requests set created_at = '2026-01-10T12:00Z' where id = $1`, [p_ids[0]])
+  await backend.sql(`update client_settings set lock_date = '2026-01-31' where client_id = $1`, [firm])
+  const approve = (ids: string[], p_spent_on?: string) =>
+    said(office.rpc('batch_decide_cost_requests', { p_ids: ids, p_approve: true, p_spent_on }))
+  expect(await approve(p_ids)).toBe('2026-01-31')
+  expect(await approve([p_ids[0]!], '2026-02-02')).toBeNull()
+  const booked = await backend.sql(
+    'select spent_on::text from expenses e join cost_requests r on r.expense_id = e.id where r.id = any ($1) order by 1 limit 1',
+    [p_ids],
+  )
+  expect(booked).toEqual([{ spent_on: '2026-02-02' }])
+  await backend.sql('update client_settings set lock_date = null where client_id = $1', [firm])
+})
+
 test('a job bears the hours that are paid, without breaks and lunch', async () => {
   await backend.sql(
     `update client_settings set auto_lunch = true, auto_lunch_threshold_min = 300, auto_lunch_deduct_min = 45 where client_id = $1`,

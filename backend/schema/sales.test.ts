@@ -84,6 +84,48 @@ test('locked books take no changes but payments and reminders', async () => {
   for (const { error } of allowed) expect(error).toBeNull()
 })
 
+test('locked books keep what came in, and take a receipt from the field on a later day', async () => {
+  const owner = backend.client('owner')
+  const lock = (lock_date: string | null) => owner.from('client_settings').upsert({ client_id: shop, lock_date })
+  await lock(null)
+  const bill = { owner: shop, amount: 100, status: 'unpaid', issued_on: '2026-01-05' }
+  const { data } = await owner
+    .from('invoices')
+    .insert([bill, { ...bill, issued_on: '2026-02-05' }])
+    .select('id')
+  const [paid, marked] = data!.map(({ id }) => id) as [string, string]
+  const pay = (p_invoice: string, p_paid_on: string, p_payment: string = crypto.randomUUID()) =>
+    owner.rpc('record_invoice_payment', { p_invoice, p_payment, p_amount: 10, p_method: 'Cash', p_paid_on })
+  const payment = crypto.randomUUID()
+  await pay(paid, '2026-01-20', payment)
+  await owner.rpc('mark_invoice_paid', { p_invoice: marked, p_method: 'Cash', p_paid_on: '2026-01-21' })
+  const sale = { owner: shop, amount: 5, received_on: '2026-01-22' }
+  const { data: sold } = await owner.from('sales_receipts').insert(sale).select('id').single()
+  const cost = { client_id: shop, amount: 9, spent_on: '2026-01-23', approved: false }
+  const { data: waiting } = await owner.from('expenses').insert(cost).select('id').single()
+  await lock('2026-01-31')
+
+  const refused = [
+    await owner.rpc('remove_invoice_payment', { p_payment: payment }),
+    await pay(paid, '2026-01-30'),
+    await owner.rpc('mark_invoice_unpaid', { p_invoice: marked }),
+    await owner.from('invoices').delete().eq('id', marked),
+    await owner.from('sales_receipts').insert(sale),
+    await owner.from('sales_receipts').delete().eq('id', sold!.id),
+    await owner.from('expenses').update({ approved: true }).eq('id', waiting!.id),
+  ]
+  expect(refused.map(({ error }) => error?.message.slice(0, 33))).toEqual(
+    refused.map(() => 'The books are locked up to 2026-0'),
+  )
+  const allowed = [
+    await pay(paid, '2026-02-01'),
+    await owner.from('sales_receipts').insert({ ...sale, received_on: '2026-02-01' }),
+    await owner.from('expenses').insert(cost),
+    await owner.from('expenses').update({ approved: true, spent_on: '2026-02-01' }).eq('id', waiting!.id),
+  ]
+  for (const { error } of allowed) expect(error).toBeNull()
+})
+
 test('a plain office member works with customers and sees no money', async () => {
   await backend.sql(`insert into expenses (client_id, amount, spent_on) values ($1, 5, '2026-01-01')`, [firm])
   const member = backend.client('member' as 'office')

@@ -24,8 +24,11 @@ declare module '../../core/namespace' {
   }
 }
 
+/** With what is still there of it: the payment may have been taken back. */
+type Listed = Receipt & { kept: number }
+
 /** What was paid on the spot, and the receipts of invoices that are paid. */
-const receipts = table<Receipt>({
+const receipts = table<Listed>({
   id: 'view-receipts',
   body: 'sr-list',
   called: 'sales receipts',
@@ -65,12 +68,13 @@ function customerCell({ customer_name }: Receipt): Markup {
   return html`<span data-no-tr>${customer_name || '—'}</span>`
 }
 
-function amountCell({ amount, gst_amount, tax_2_amount }: Receipt): Markup {
+function amountCell({ amount, kept, gst_amount, tax_2_amount }: Listed): Markup {
   const taxes = [
     Number(gst_amount) > 0.005 && `${taxName('GST', settingsOf(receipts.business))} ${money(gst_amount)}`,
     Number(tax_2_amount) > 0.005 && `${taxName('PST', settingsOf(receipts.business))} ${money(tax_2_amount)}`,
   ].filter(Boolean)
-  return html`${money(amount)}${taxes.length > 0 && html`<small>incl. ${taxes.join(' · ')}</small>`}`
+  return html`${money(amount)}${taxes.length > 0 && html`<small>incl. ${taxes.join(' · ')}</small>`}
+    ${kept < amount && html`<small class="bad">${money(amount - kept)} taken back</small>`}`
 }
 
 function actionsCell(): Markup {

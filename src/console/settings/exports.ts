@@ -51,13 +51,16 @@ const EXPORTS: Record<string, Export> = {
       const rows = await pageAll((from, to) =>
         supa
           .from('expenses')
-          .select('spent_on, vendor, category, amount, note')
+          .select('spent_on, vendor, category, amount, note, approved')
           .eq('client_id', business)
           .order('spent_on', { ascending: false })
           .order('id')
           .range(from, to),
       )
-      return rows.map(({ spent_on, vendor, category, amount, note }) => [spent_on, vendor, category, amount ?? 0, note])
+      return rows.map(({ spent_on, vendor, category, amount, note, approved }) => {
+        const remark = approved === false ? ['Pending approval', note].filter(Boolean).join(' — ') : note
+        return [spent_on, vendor, category, amount ?? 0, remark]
+      })
     },
   },
 }

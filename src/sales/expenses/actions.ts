@@ -1,3 +1,5 @@
+import { askOpenDay } from '../../business/locked-books'
+import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -29,7 +31,14 @@ export const ACTIONS: Actions = {
     const expense = await read(id)
     if (expense) copyExpense(expense)
   },
-  approve: (id) => decide('approve', supa.from('expenses').update({ approved: true }).eq('id', id).select('id')),
+  approve: async (id, { rows }) => {
+    const { client_id, spent_on } = rows.find((row) => row.id === id)!
+    const { lock_date: locked } = settingsOf(client_id)
+    const later = locked && spent_on <= locked ? await askOpenDay('A receipt', locked) : undefined
+    if (later === null) return false
+    const approved = { approved: true, ...(later && { spent_on: later }) }
+    return decide('approve', supa.from('expenses').update(approved).eq('id', id).select('id'))
+  },
   reject: async (id, listed) => {
     const note = `${called(id, listed)}\nIt is removed and will not be reimbursed.`
     const question = { title: 'Reject this submitted receipt?', note, okText: 'Remove', danger: true }

@@ -26,7 +26,7 @@ export const expenses = table<Expense>({
   columns: [
     { head: 'Date', text: ({ spent_on }) => fmtDate(spent_on), as: 'date', sort: 'spent_on' },
     { head: 'Client', text: ({ client_id }) => desk.businesses?.get(client_id), as: 'client', only: isOperator },
-    { head: 'Vendor', text: ({ vendor }) => vendor, cell: vendorCell, as: 'ac-title', sort: 'vendor' },
+    { head: 'Vendor', text: vendorText, cell: vendorCell, as: 'ac-title', sort: 'vendor' },
     { head: 'Category', text: ({ category }) => category, as: 'for ac-off', sort: 'category' },
     { head: 'Amount', text: amountOf, as: 'num', sort: 'amount' },
     { head: 'Receipt', text: ({ has_receipt }) => (has_receipt ? 'Yes' : '—'), cell: receiptCell, as: 'voucher' },
@@ -53,6 +53,11 @@ async function suggestVendors(business: string): Promise<void> {
   const { data } = await supa.rpc('expense_vendors', { p_owner: business })
   const vendors: string[] = data ?? []
   draw($(idOf('vendor-list')), html`${vendors.map((vendor) => html`<option value="${vendor}"></option>`)}`)
+}
+
+/** As files have it, where nothing else tells what doesn't count yet. */
+function vendorText(expense: Expense): string {
+  return [expense.vendor, isPending(expense) && 'pending approval'].filter(Boolean).join(' — ')
 }
 
 function vendorCell(expense: Expense): Markup {

@@ -1,3 +1,4 @@
+import { askOpenDay } from '../../business/locked-books'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
@@ -80,9 +81,19 @@ async function reload(): Promise<void> {
 }
 
 async function decide(id: string, approve: boolean): Promise<void> {
-  const { error } = await supa.rpc('decide_cost_request', { p_id: id, p_approve: approve })
+  const { error } = await decideAll([id], approve)
   if (error) toast(`Couldn't save: ${explain(error.message)}`)
   await reload()
+}
+
+/** Receipts from before the books were locked wait until somebody says on which day they count; the others don't wait for them. */
+async function decideAll(p_ids: string[], p_approve: boolean) {
+  const answer = await supa.rpc('batch_decide_cost_requests', { p_ids, p_approve })
+  const day = answer.data && (await askOpenDay('Receipts', answer.data))
+  if (!day) return answer
+  const { data } = await supa.rpc('list_cost_requests')
+  const left = p_ids.filter((id) => data?.some((request: Request) => request.id === id))
+  return supa.rpc('batch_decide_cost_requests', { p_ids: left, p_approve, p_spent_on: day })
 }
 
 async function decideTicked(approve: boolean, button: HTMLElement): Promise<void> {
@@ -98,8 +109,7 @@ async function decideTicked(approve: boolean, button: HTMLElement): Promise<void
   const title = `${okText} ${p_ids.length} request${p_ids.length > 1 ? 's' : ''}? ${effect}`
   if (!(await openDialog({ title, okText, danger: !approve }))) return
   button.removeAttribute('aria-busy')
-  const call = async () => supa.rpc('batch_decide_cost_requests', { p_ids, p_approve: approve })
-  const answer = await busy(button, call, 'Working…')
+  const answer = await busy(button, () => decideAll(p_ids, approve), 'Working…')
   if (answer?.error) toast(`Couldn't batch-${word}: ${explain(answer.error.message)}`)
   await reload()
 }
