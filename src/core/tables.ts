@@ -1928,7 +1928,7 @@ export interface Database {
       attach_homeowner_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
       attach_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
       awaits_confirmation: { Args: { p_email: string | null }; Returns: boolean | null }
-      batch_decide_cost_requests: { Args: { p_ids: string[] | null; p_approve: boolean | null }; Returns: undefined }
+      batch_decide_cost_requests: { Args: { p_ids: string[] | null; p_approve: boolean | null; p_spent_on?: string | null }; Returns: string | null }
       bill_callback: { Args: { p_callback: string | null; p_invoice: string | null; p_line: string | null; p_amount: number | null; p_customer?: string | null }; Returns: string | null }
       bill_change_order: { Args: { p_change_order: string | null; p_invoice: string | null }; Returns: Json }
       bill_estimate_deposit: { Args: { p_estimate: string | null; p_pct: number | null; p_invoice?: string | null }; Returns: Json }
@@ -1975,7 +1975,7 @@ export interface Database {
       crew_time: { Args: { p_employer: string | null; p_from?: string | null; p_until?: string | null }; Returns: Json }
       crew_views: { Args: { p_parts: string[] | null; p_today: string | null }; Returns: Json }
       customer_account_public: { Args: { tok: string | null }; Returns: Json }
-      decide_cost_request: { Args: { p_id: string | null; p_approve: boolean | null }; Returns: undefined }
+      decide_cost_request: { Args: { p_id: string | null; p_approve: boolean | null; p_spent_on?: string | null }; Returns: string | null }
       delete_global_sku: { Args: { p_id: string | null }; Returns: undefined }
       delivery_proof: { Args: { p_id: string | null }; Returns: Json }
       demo_seed_expenses: { Args: Record<PropertyKey, never>; Returns: Json }
