@@ -40,7 +40,7 @@ export function wireForm(receipts: View<unknown>): void {
 async function save(receipts: View<unknown>): Promise<void> {
   say(MESSAGE, 'Saving…')
   const receipt = receiptInForm(receipts.business)
-  const customer_id = await custIdFor(receipt.owner, receipt.customer_name)
+  const customer_id = await custIdFor(receipt.owner, receipt.customer_name, $('sr-customer')!.dataset.custId)
   const { error, id: stored } = await saveNew('sales_receipts', { ...receipt, id, ...(customer_id && { customer_id }) })
   if (error) return say(MESSAGE, whyUnsaved('receipt', error), 'err')
   logAudit('receipt', 'created', stored, `${receipt.customer_name ?? 'Receipt'} · ${money(receipt.amount)}`)

@@ -51,7 +51,7 @@ function workerCell({ name, worker, status, people }: Given): Markup {
 
 function taskCell(task: Given): Markup {
   const { title, status, job, category, due_date, description, doc_path, doc_name } = task
-  const about = [job, category, due_date && `due ${fmtDate(due_date)}`].filter(Boolean).join(' · ')
+  const about = [due_date && `due ${fmtDate(due_date)}`, job, category].filter(Boolean).join(' · ')
   return html`<div><b>${title}</b> ${status !== 'done' && priorityPill(task)}
     ${about && html`<small>${about}</small>`}${description && html`<small class="lines">${description}</small>`}
     ${doc_path && html`<button type="button" class="mini" data-do="drawing"><i data-ic=doc></i>${doc_name || 'blueprint'}</button>`}
