@@ -6,7 +6,7 @@ import { outside } from '../../tests/outside'
 const SECRET = 'whsec_subscriptions'
 const DAY = 86_400
 const now = Math.floor(Date.now() / 1000)
-const PRICE = { amount_paid: 8295, total: 8295, total_excluding_tax: 7900, currency: 'cad' }
+const PRICE = { amount_paid: 8295, subtotal: 7900, total: 8295, total_excluding_tax: 7900, currency: 'cad' }
 
 /** As much of Stripe as subscriptions need. The lawn-care firm pays for one; the newest partner brought it. */
 async function stripe() {
@@ -124,13 +124,30 @@ test('a subscription’s payment, refund and end count once, in whatever order t
 
 test('whose month was paid from credit is a subscriber who earns nobody anything; whose first payment never came is none', async () => {
   const { state, tell, earned, standing } = await stripe()
-  state.price = { ...PRICE, amount_paid: 0, total: 0, total_excluding_tax: 0 }
+  state.price = { ...PRICE, amount_paid: 0, subtotal: 0, total: 0, total_excluding_tax: 0 }
   await tell('invoice.paid', paid)
   Object.assign(state, { status: 'incomplete_expired', ended_at: now - DAY })
   await tell('customer.subscription.updated', { id: 'sub_1' })
   expect(await standing()).toBeUndefined()
   state.price = { ...PRICE, amount_paid: 0 }
   await tell('invoice.paid', paid)
+  expect(await standing()).toBe('active')
+  expect(await earned()).toEqual([])
+})
+
+test('a month that a coupon makes free is part of the trial, or kept by whoever has paid before', async () => {
+  const { state, backend, tell, earned, standing } = await stripe()
+  state.price = { ...PRICE, amount_paid: 0, total: 0, total_excluding_tax: 0 }
+  await tell('customer.subscription.created', { id: 'sub_1' })
+  expect(await standing()).toBe('past_due')
+  await tell('invoice.paid', paid)
+  expect(await standing()).toBe('trialing')
+  await backend.sql(
+    `insert into subscription_events (kind, id, subscription, client_id, amount, at, until)
+     values ('paid', 'in_0', 'sub_1', $1, 79, now() - interval '3 months', now() - interval '2 months')`,
+    [idOf('other')],
+  )
+  await backend.sql('select wf.run_subscriptions()')
   expect(await standing()).toBe('active')
   expect(await earned()).toEqual([])
 })

@@ -69,16 +69,22 @@ async function notePayment(
   returned?: { intent: string; at: number },
 ): Promise<string | null> {
   const invoice = await stripe.invoices.retrieve(id, { expand: ['customer'] })
-  const { amount_paid, total, total_excluding_tax, currency, lines } = invoice
+  const { amount_paid, subtotal, total, total_excluding_tax, currency, lines } = invoice
   const subscription = idOf(invoice.parent?.subscription_details?.subscription)
   const at = invoice.status_transitions.paid_at
-  // Credit may pay for a month: then nothing came in, and the business is a paying one all the same. Trials come to nothing.
-  if (!subscription || total <= 0 || !at) return null
+  // Credit may pay for a month: then nothing came in, and the business is a paying one all the same. A coupon may make it free.
+  // Trials come to nothing.
+  const free = total <= 0 && subtotal > 0
+  if (!subscription || (total <= 0 && !free) || !at) return null
   const account = await subscriberOf(context, subscription, invoice.customer)
+  const until = Math.max(...lines.data.map(({ period }) => period.end))
+  if (free) {
+    await note(context, { kind: 'paid', id, subscription, account, amount: 0, free, at, until })
+    return account
+  }
   const rate = await rateOf(stripe, returned?.intent ?? (await intentOf(stripe, id)))
   const untaxed = (units: number) =>
     Number((fromUnits((units * (total_excluding_tax ?? total)) / total, currency) * rate).toFixed(2))
-  const until = Math.max(...lines.data.map(({ period }) => period.end))
   await note(context, { kind: 'paid', id, subscription, account, amount: untaxed(amount_paid), at, until })
   if (returned) {
     const { refunded, disputed } = await returnedOf(stripe, returned.intent)
@@ -115,6 +121,8 @@ interface Told {
   account: string
   plan?: string | undefined
   amount?: number
+  /** Paid by a coupon. */
+  free?: boolean
   /** In seconds, as Stripe counts. */
   at: number
   until?: number | null
@@ -123,14 +131,14 @@ interface Told {
 /** Once, however often it is told. What has changed since is settled anew. */
 async function note(
   context: Context,
-  { kind, id, subscription, account, plan, amount, at, until }: Told,
+  { kind, id, subscription, account, plan, amount, free = false, at, until }: Told,
 ): Promise<void> {
   await context.database.query(
-    `insert into subscription_events as known (kind, id, subscription, client_id, plan, amount, at, until)
-     values ($1, $2, $3, $4, $5, $6, to_timestamp($7), to_timestamp($8))
+    `insert into subscription_events as known (kind, id, subscription, client_id, plan, amount, at, until, free)
+     values ($1, $2, $3, $4, $5, $6, to_timestamp($7), to_timestamp($8), $9)
      on conflict (kind, id) do update set plan = excluded.plan, amount = excluded.amount, at = excluded.at, until = excluded.until, settled = false
      where (known.plan, known.amount, known.until) is distinct from (excluded.plan, excluded.amount, excluded.until)`,
-    [kind, id, subscription, account, plan ?? null, amount ?? null, at, until ?? null],
+    [kind, id, subscription, account, plan ?? null, amount ?? null, at, until ?? null, free],
   )
 }
 

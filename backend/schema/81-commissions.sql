@@ -15,6 +15,8 @@ create table if not exists subscription_events (
   settled boolean not null default false,
   primary key (kind, id)
 );
+-- Paid by a coupon: nothing came in, or will.
+alter table subscription_events add column if not exists free boolean not null default false;
 create index if not exists subscription_events_business on subscription_events (client_id, at);
 create index if not exists subscription_events_new on subscription_events (at) where not settled;
 alter table subscription_events enable row level security;
@@ -60,22 +62,36 @@ select p.id, p.client_id, p.at, p.until, p.amount, p.amount - coalesce(r.amount,
 from subscription_events p
 left join subscription_events e on e.kind = 'ended' and e.id = p.subscription
 left join subscription_events r on r.kind = 'refunded' and r.id = p.id
-where p.kind = 'paid';
+where p.kind = 'paid' and not p.free;
 
--- How each business stands with the platform by now, and what a month of its plan costs it.
-create or replace view wf.subscribers as
-select s.client_id, s.plan, p.price, p.first_at, case when not p.paying then p.left_at end as left_at,
-  case when p.paying then 'active' when s.ended then 'canceled' when s.trial_until > now() then 'trialing' else 'past_due' end as status
+-- What a month of the plan costs after each payment. Whoever takes a larger plan meanwhile pays the difference for the days that are
+-- left: for the whole time it would have been so much more.
+create or replace view wf.monthly_prices as
+select id, client_id, at, during, round(sum(amount * case when at > begun and at < until
+    then extract(epoch from until - (until - months * interval '1 month')) / extract(epoch from until - at) else 1 end)
+  over (partition by client_id, until order by at, id) / months, 2) as price
 from (
-  select client_id, bool_and(ended) as ended, max(trial_until) as trial_until, (array_agg(plan order by begun desc))[1] as plan from (
+  select *, greatest(1, round(extract(epoch from until - begun) / 2629746)::int) as months
+  from (select *, min(at) over (partition by client_id, until) as begun from wf.subscription_payments) payments) payments;
+
+-- How each business stands with the platform by now, and what a month of its plan costs it. A month that a coupon pays for is part of
+-- the trial, unless the business has paid before.
+create or replace view wf.subscribers as
+select s.client_id, s.plan, p.price, p.first_at, case when not stays then p.left_at end as left_at,
+  case when stays then 'active' when s.ended then 'canceled' when s.free or s.trial_until > now() then 'trialing' else 'past_due' end as status
+from (
+  select client_id, bool_and(ended) as ended, bool_or(free and not ended) as free, max(trial_until) as trial_until,
+    (array_agg(plan order by begun desc))[1] as plan
+  from (
     select client_id, bool_or(kind = 'ended') as ended, max(until) filter (where kind = 'started') as trial_until, max(at) as begun,
-      max(plan) as plan
+      max(plan) as plan, bool_or(free and until + interval '7 days' > now()) as free
     from subscription_events group by client_id, subscription) each
   group by client_id) s
 left join (
   select client_id, bool_or(during @> now()) as paying, max(upper(during)) as left_at, min(at) as first_at,
-    (array_agg(amount / greatest(1, round(extract(epoch from until - at) / 2629746)) order by at desc))[1] as price
-  from wf.subscription_payments group by client_id) p on p.client_id = s.client_id;
+    (array_agg(price order by at desc, id desc))[1] as price
+  from wf.monthly_prices group by client_id) p on p.client_id = s.client_id
+cross join lateral (select coalesce(p.paying, false) or s.free and p.first_at is not null as stays) stands;
 
 -- Who brought a business: one partner, though it may have come as a firm, too.
 create or replace view wf.brought as
@@ -98,32 +114,35 @@ with recursive fleet as (
   select partner, user_id, level + 1 from fleet join affiliate_profiles on sponsor_id = member where level < 3)
 select * from fleet;
 
--- All that the payments since the beginning of a month earn. The share on own clients goes by how many businesses of the fleet
+-- All that the payments since a moment earn these partners. The share on own clients goes by how many businesses of the fleet
 -- were paying at that moment, so what a partner has seen doesn't change when others leave. What partners pay themselves earns them
 -- nothing, also when it was their recruit who brought them.
-create or replace function wf.commissions_due(since date) returns table (
+drop function if exists wf.commissions_due(date);
+create or replace function wf.commissions_due(since timestamptz, partners uuid[]) returns table (
   affiliate_id uuid, period date, source text, subject_type text, subject_id uuid, payment text, amount numeric)
 language sql stable as $$
-  with paid as materialized (select * from wf.subscription_payments),
+  with fleet as materialized (select * from wf.fleet where partner = any (partners)),
+  brought as materialized (select * from wf.brought where affiliate_id in (select member from fleet)),
+  paid as materialized (select * from wf.subscription_payments where client_id in (select subject_id from brought)),
   shares as materialized (
     select p.id, p.client_id, p.at, p.kept, b.subject_type, f.partner, f.level
-    from paid p join wf.brought b on b.subject_id = p.client_id and b.created_at <= p.at
-    join wf.fleet f on f.member = b.affiliate_id and f.level < 3 and f.partner <> wf.owner_of(p.client_id)
+    from paid p join brought b on b.subject_id = p.client_id and b.created_at <= p.at
+    join fleet f on f.member = b.affiliate_id and f.level < 3 and f.partner <> wf.owner_of(p.client_id)
     join affiliate_profiles a on a.user_id = f.partner and not a.suspended @> p.at
-    where p.kept > 0 and wf.platform_month(p.at) >= since),
+    where p.kept > 0 and p.at >= since),
   -- From when to when each business was a paying one, counted up and down along the time, with the payments in between
   counted as (
     select id, partner, sum(step) over (partition by partner order by at) as fleet,
       sum(case when level = 0 then step end) over (partition by partner order by at) as own
     from (
       select null as id, f.partner, f.level, change.at, change.step
-      from (select client_id, unnest(range_agg(during)) as during from paid group by client_id) p
-      join wf.brought b on b.subject_id = p.client_id and b.created_at < upper(p.during) join wf.fleet f on f.member = b.affiliate_id
+      from (select client_id, unnest(range_agg(during)) as during from paid where upper(during) >= since group by client_id) p
+      join brought b on b.subject_id = p.client_id and b.created_at < upper(p.during) join fleet f on f.member = b.affiliate_id
       cross join lateral (values (greatest(lower(p.during), b.created_at), 1), (upper(p.during), -1)) change (at, step)
       union all
       select id, partner, null, at, 0 from shares) moments),
   firsts as (
-    select distinct on (b.affiliate_id) p.id from paid p join wf.brought b on b.subject_id = p.client_id and b.created_at <= p.at
+    select distinct on (b.affiliate_id) p.id from paid p join brought b on b.subject_id = p.client_id and b.created_at <= p.at
     where p.kept > 0 order by b.affiliate_id, p.at, p.id)
   select s.partner, wf.platform_month(s.at), earned.source, s.subject_type, s.client_id, s.id, round(s.kept * earned.percent / 100, 2)
   from shares s join counted c on c.id = s.id and c.partner = s.partner left join firsts on firsts.id = s.id
@@ -143,32 +162,46 @@ create or replace function wf.hold_commissions() returns void language sql as $$
   select pg_advisory_xact_lock(hashtext('wf.commissions'))
 $$;
 
--- Takes what is new into the ledger, from the first month that it changes. It may run at any time, twice or after a long while:
--- what hasn't been paid out yet is written anew, and what has been stands, with the difference beside it.
+-- What the ledger holds of the same.
+create or replace function wf.commissions_known(since timestamptz, partners uuid[]) returns setof affiliate_commissions
+language sql stable as $$
+  select c.* from affiliate_commissions c join subscription_events p on p.kind = 'paid' and p.id = c.payment and p.at >= since
+  where c.affiliate_id = any (partners) and c.period >= wf.platform_month(since)
+$$;
+
+-- Takes what is new into the ledger: for the partners in whose fleets it happened, from the first payment that it changes. It may run
+-- at any time, twice or after a long while: what hasn't been paid out yet is written anew, and what has been stands, with the
+-- difference beside it.
 create or replace function wf.run_commissions() returns void
 language plpgsql security definer set search_path = public as $$
 declare
-  first date;
+  since timestamptz;
+  businesses uuid[];
+  partners uuid[];
 begin
   perform wf.hold_commissions();
   -- What comes in from here on waits for the next run.
-  with taken as (update subscription_events set settled = true where not settled returning kind, id, at)
-  select min(wf.platform_month(coalesce(p.at, taken.at))) into first
-  from taken left join subscription_events p on taken.kind = 'refunded' and p.kind = 'paid' and p.id = taken.id;
-  if first is null then return; end if;
-  delete from affiliate_commissions where period >= first and payout_id is null;
+  with taken as (update subscription_events set settled = true where not settled returning kind, id, client_id, at)
+  select min(coalesce(p.at, taken.at)), array_agg(distinct taken.client_id) into since, businesses
+  from taken left join subscription_events p on taken.kind = 'refunded' and p.kind = 'paid' and p.id = taken.id
+  where taken.kind <> 'started';
+  if since is null then return; end if;
+  partners := array(select distinct partner from wf.fleet join wf.brought on affiliate_id = member where subject_id = any (businesses));
+  delete from affiliate_commissions where id in (select id from wf.commissions_known(since, partners) where payout_id is null);
   insert into affiliate_commissions (affiliate_id, period, source, subject_type, subject_id, payment, amount)
   select affiliate_id, period, source, subject_type, subject_id, payment, sum(amount) from (
-    select * from wf.commissions_due(first)
+    select * from wf.commissions_due(since, partners)
     union all
-    select affiliate_id, period, source, subject_type, subject_id, payment, -amount from affiliate_commissions where period >= first) each
+    select affiliate_id, period, source, subject_type, subject_id, payment, -amount from wf.commissions_known(since, partners)) each
   group by affiliate_id, period, source, subject_type, subject_id, payment having sum(amount) <> 0;
+  businesses := businesses || array(select distinct subject_id from wf.commissions_known(since, partners));
   perform wf.note_acquisition('affiliate', b.subject_id, b.subject_id, referrer => b.affiliate_id, code => b.code,
     status => case when c.reward > 0 then 'earning' end, revenue => p.revenue, reward => coalesce(c.reward, 0))
   from wf.brought b join private.profiles on id = b.subject_id
-  join (select client_id, sum(kept) as revenue, max(at) as latest from wf.subscription_payments group by client_id) p on p.client_id = b.subject_id
-  left join (select subject_id, sum(amount) as reward from affiliate_commissions group by subject_id) c on c.subject_id = b.subject_id
-  where wf.platform_month(p.latest) >= first;
+  join (select client_id, sum(kept) as revenue from wf.subscription_payments where client_id = any (businesses) group by client_id) p
+    on p.client_id = b.subject_id
+  left join (select subject_id, sum(amount) as reward from affiliate_commissions where subject_id = any (businesses) group by subject_id) c
+    on c.subject_id = b.subject_id;
 end $$;
 
 -- Takes up how businesses stand for those who ask the table. Some of it changes only because time goes by.
@@ -176,9 +209,10 @@ create or replace function wf.run_subscriptions() returns void
 language plpgsql security definer set search_path = public as $$
 begin
   insert into subscriptions as known (user_id, status)
-  select client_id, status from wf.subscribers join private.profiles p on p.id = client_id
-  on conflict (user_id) do update set status = excluded.status, updated_at = now() where known.status <> excluded.status;
+  select s.client_id, s.status from wf.subscribers s join private.profiles p on p.id = s.client_id
+  where not exists (select from subscriptions k where k.user_id = s.client_id and k.status = s.status)
+  on conflict (user_id) do update set status = excluded.status, updated_at = now();
   perform wf.run_commissions();
 end $$;
 
-revoke execute on function wf.hold_commissions, wf.run_commissions, wf.run_subscriptions from public, anon, authenticated;
+revoke execute on function wf.commissions_known, wf.hold_commissions, wf.run_commissions, wf.run_subscriptions from public, anon, authenticated;

@@ -164,3 +164,52 @@ test('partners earn nothing on what they pay themselves, nor twice on a business
     { user_id: low, monthly: 10 },
   ])
 })
+
+test('a month costs what the plan does, also after a larger one was billed for the days that were left', async () => {
+  const { backend } = await programme()
+  const price = async () => {
+    const [row] = await backend.sql('select price::float from wf.subscribers where client_id = $1', [idOf('a')])
+    return row!.price
+  }
+  const pay = (id: string, amount: number, at: string, until: string) =>
+    backend.sql(
+      `insert into subscription_events (kind, id, subscription, client_id, amount, at, until) values ('paid', $1, 'a', $2, $3, $4, $5)`,
+      [id, idOf('a'), amount, at, until],
+    )
+  // Its card was charged a while after the month had begun.
+  await pay('1', 49, '2026-04-04T09:00:00Z', '2026-05-01T00:00:00Z')
+  expect(await price()).toBe(49)
+  await pay('2', 10, '2026-04-21T00:00:04Z', '2026-05-01T00:00:00Z')
+  expect(await price()).toBe(79)
+  await pay('3', 20, '2026-04-26T00:00:02Z', '2026-05-01T00:00:00Z')
+  expect(await price()).toBe(199)
+  await pay('4', 2388, '2026-05-01T00:00:00Z', '2027-05-01T00:00:00Z')
+  expect(await price()).toBe(199)
+})
+
+test('one payment changes what it concerns alone, and comes to the same as all worked out anew', async () => {
+  const { backend, pay, run, bring, refund, top, middle, low } = await programme()
+  for (let n = 0; n < 12; n++) {
+    await bring([top, middle, low][n % 3]!, `b${n}`)
+    await pay(`b${n}`, 40 - n)
+    await pay(`b${n}`, 10 - n / 2)
+  }
+  await run()
+  const ledger = () => backend.sql('select id, affiliate_id, payment from affiliate_commissions')
+  const before = await ledger()
+  await pay('b4', 1, 49)
+  await run()
+  const after = new Set((await ledger()).map(({ id }) => id))
+  expect(before.filter(({ id }) => !after.has(id))).toEqual([])
+  // Told late, it moves the ranks of whoever paid since; a refund may take the first payment of a recruit's client away.
+  await pay('b5', 25)
+  await refund('b1 39', 2)
+  await run()
+  const differing = await backend.sql(
+    `select * from (
+       select affiliate_id, source, payment, sum(amount) as due from wf.commissions_due('-infinity', array(select user_id from affiliate_profiles)) group by 1, 2, 3) d
+     full join (select affiliate_id, source, payment, sum(amount) as held from affiliate_commissions group by 1, 2, 3) k using (affiliate_id, source, payment)
+     where coalesce(due, 0) <> coalesce(held, 0)`,
+  )
+  expect(differing).toEqual([])
+})

@@ -1613,6 +1613,7 @@ export interface Database {
         amount: number | null
         at: string
         client_id: string
+        free: boolean
         id: string
         kind: string
         plan: string | null
