@@ -1,3 +1,4 @@
+import { workDate } from '../../business/calendar'
 import { emailOf } from '../../business/customers/customers'
 import { fmtHrs, hrs } from '../../business/hours'
 import { notifyEmail } from '../../business/messages'
@@ -5,7 +6,7 @@ import { isAccepted } from '../../business/pay'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { fmtDate, today10 } from '../../core/format'
+import { today10 } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { pageAll } from '../../core/reading'
 import { toast } from '../../core/toast'
@@ -33,7 +34,7 @@ export async function clientUpdate(
   const now = new Date()
   const start = new Date(now)
   start.setDate(start.getDate() - 7)
-  const [{ name: biz, header }, project, logs, shifts] = await Promise.all([
+  const [{ name: biz, header, settings }, project, logs, shifts] = await Promise.all([
     letterhead(business),
     readProject(job),
     readLogs(job, today10(start)),
@@ -53,14 +54,14 @@ export async function clientUpdate(
   // A mail comes on the business's paper already.
   const body = html`<div class="hdr">
       <div>${!mailed && header}<div class="muted">Weekly project update</div></div>
-      <div class="muted r" data-no-tr>${jobName}<br>${fmtDate(start)} – ${fmtDate(now)}</div>
+      <div class="muted r" data-no-tr>${jobName}<br>${workDate(start, settings)} – ${workDate(now, settings)}</div>
     </div>
     ${customer_name && html`<p class="muted">Prepared for <span data-no-tr>${customer_name}</span></p>`}
     <table style="border-collapse:collapse"><tbody>${facts.map(([label, value]) => value && fact(label as string, value))}</tbody></table>
     ${heading('Work completed this week')}
     ${work.length ? html`<ul>${work.map((line) => html`<li>${line}</li>`)}</ul>` : html`<p class="muted">No daily logs filed this week.</p>`}
     ${photos.length > 0 && html`${heading('Site photos')}<p>${photos.map((photo) => html`<img src="${photo}" alt="Site photo" style="max-width:100%;max-height:220px;margin:0 8px 8px 0"> `)}</p>`}
-    ${signatureLines(html`Questions? Contact <span data-no-tr>${biz}</span>`, `Update sent ${fmtDate(now)}`)}`
+    ${signatureLines(html`Questions? Contact <span data-no-tr>${biz}</span>`, `Update sent ${workDate(now, settings)}`)}`
   return { biz, html: body.text, customer: customer_name ?? '', jobName }
 }
 
