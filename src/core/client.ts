@@ -94,10 +94,21 @@ async function askAsPerson(
 ): Promise<Response> {
   const address = input instanceof Request ? input.url : String(input)
   const asStranger = new Headers(init?.headers).get('Authorization') === `Bearer ${configuration.SUPABASE_ANON_KEY}`
-  if (!hadPerson || !asStranger || address.includes('/auth/v1/')) return inWords(await send(input, init))
+  if (!hadPerson || !asStranger || address.includes('/auth/v1/')) return inWords(tellOfUnknown(await send(input, init)))
   // A session that only couldn't be renewed is a matter of the connection.
   if (isHeld(client)) throw new TypeError('Failed to fetch: the session could not be renewed')
   return loggedOut()
+}
+
+/** How the backend says that it has no such procedure, parameter, table or column. */
+const UNKNOWN = /^(PGRST20[0245]|42703|42883|42P01)$/
+
+/** It may have changed with a release that this page is older than: the frame looks into it (shell/new-release.ts). */
+function tellOfUnknown(answer: Response): Response {
+  if (answer.status !== 400 && answer.status !== 404) return answer
+  const told = answer.clone().json()
+  told.then(({ code }) => UNKNOWN.test(code) && window.dispatchEvent(new Event('wrenfold:unknown'))).catch(() => {})
+  return answer
 }
 
 /** A web server in front of the backend refuses what is too large with a page of its own, which would be taken for a lost connection. */

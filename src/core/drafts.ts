@@ -1,5 +1,6 @@
 import { ageText } from './age'
 import { uuid } from './device/ids'
+import { alsoKept } from './half-done'
 import { draw, html } from './html'
 import { forget, keep, recall } from './memory'
 import { $ } from './page'
@@ -54,6 +55,7 @@ export function draftsOf<Draft>({ prefix, table, called, business, isNew, read, 
   let key = ''
   /** What the form holds now. Whoever begins anew leaves what they began before as it is. */
   let form = uuid()
+  alsoKept((field) => isNew() && Boolean($(`${prefix}-form`)?.contains(field)))
 
   /** Makes a copy a moment after the last change. */
   function stashDraft(): void {

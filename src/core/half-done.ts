@@ -14,6 +14,7 @@ const TYPED = 'textarea, select, input:not([type="checkbox"], [type="radio"], [t
 /** What somebody has typed into, chosen in or ticked. What the page itself filled in says nothing. */
 const touched = new Set<Field>()
 const holders: (() => boolean)[] = []
+const keepers: ((field: Field) => boolean)[] = []
 
 globalThis.document?.addEventListener(
   'input',
@@ -24,6 +25,17 @@ globalThis.document?.addEventListener(
 /** Names something that somebody has begun and that stands in no field: photos that were taken, lines that were added. */
 export function alsoHalfDone(holds: () => boolean): void {
   holders.push(holds)
+}
+
+/** Names fields whose entries the device keeps by itself, and offers to whoever comes back. */
+export function alsoKept(keeps: (field: Field) => boolean): void {
+  keepers.push(keeps)
+}
+
+/** The entries that would be gone with the page. Nobody keeps a password, and no words say a file. */
+export function lostWithPage(): Field[] {
+  const fields = unsentIn(document).filter(({ type }) => type !== 'password' && type !== 'file')
+  return fields.filter((field) => !keepers.some((keeps) => keeps(field)))
 }
 
 /** The fields in a part of the page with something that was entered and not sent. What is searched for is no work. */
@@ -51,15 +63,20 @@ export function fieldInUse(): Element | null {
   return field?.matches(TYPED) ? field : null
 }
 
+/** Whether somebody has begun something that no words can say: a signature, photos, a clock-in under way. */
+export function isMoreThanWords(): boolean {
+  const signed = [...document.querySelectorAll('canvas')].some(({ _drawn }) => _drawn)
+  return signed || Boolean(window.__clockBusy) || holders.some((holds) => holds())
+}
+
 /** Whether a reload would take anything away from somebody. */
 export function isHalfDone(): boolean {
-  if (window.__clockBusy || holders.some((holds) => holds()) || unsentIn(document).length) return true
-  const signed = [...document.querySelectorAll('canvas')].some(({ _drawn }) => _drawn)
+  if (isMoreThanWords() || unsentIn(document).length) return true
   // A field in a dialog that has just closed keeps the focus until the next frame.
   const open = [fieldInUse(), ...document.querySelectorAll('dialog, [role="dialog"], .dlg, [aria-busy="true"]')]
   // Whoever has pressed "Sign in" would find an empty form.
   const passwords = [...document.querySelectorAll<HTMLInputElement>('[type="password"]')].filter(({ value }) => value)
-  return signed || [...open, ...passwords].some((element) => element?.checkVisibility())
+  return [...open, ...passwords].some((element) => element?.checkVisibility())
 }
 
 function isChanged(field: Field): boolean {

@@ -29,7 +29,9 @@ worker.addEventListener('activate', (event) => {
 })
 
 worker.addEventListener('fetch', (event) => {
-  const { method, url, mode, destination } = event.request
+  const { method, url, mode, destination, cache } = event.request
+  // A page asks whether there is a newer one.
+  if (cache === 'no-store') return
   const isPage = mode === 'navigate' || destination === 'document'
   const handling = handlingOf({ method, url, isPage }, app, live)
   if (handling === 'page') event.respondWith(answerPage(event))
