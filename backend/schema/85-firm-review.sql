@@ -42,19 +42,23 @@ create or replace trigger drop_decided after update of kyc_status on agency_acco
   when (new.kyc_status in ('verified', 'rejected') and old.kyc_status <> new.kyc_status) execute function wf.drop_decided();
 revoke execute on function wf.drop_papers, wf.drop_decided from public, anon, authenticated;
 
--- The firm's owner hears how the papers were judged, in whichever console they are.
+-- Whoever sent papers hears by the bell how they were judged.
+create or replace function wf.tell_judged(person uuid, verified boolean, title text, body text, notes text, link text) returns void
+language sql security definer set search_path = public as $$
+  insert into notifications (recipient, title, body, link)
+  select person, case when verified then title else 'Your verification didn''t pass' end,
+    case when verified then body else concat_ws(' ', notes, 'Send your documents once more.') end, link
+$$;
 create or replace function wf.tell_firm() returns trigger language plpgsql security definer set search_path = public as $$
 begin
-  insert into notifications (recipient, title, body, link)
-  select new.user_id, title, body, case new.agent_type when 'affiliate' then '/app/affiliateagent.html' else '/app/agency.html' end || '#view-verify'
-  from (values ('verified', 'Your business is verified', 'Your firm can be paid now, and listed in the partner directory.'),
-    ('rejected', 'Your verification didn''t pass', concat_ws(' ', new.kyc_notes, 'Send your documents once more.'))) told (status, title, body)
-  where status = new.kyc_status;
+  perform wf.tell_judged(new.user_id, new.kyc_status = 'verified', 'Your business is verified',
+    'Your firm can be paid now, and listed in the partner directory.', new.kyc_notes,
+    case new.agent_type when 'affiliate' then '/app/affiliateagent.html' else '/app/agency.html' end || '#view-verify');
   return null;
 end $$;
 create or replace trigger tell_firm after update of kyc_status on agency_accounts for each row
   when (new.kyc_status in ('verified', 'rejected') and old.kyc_status <> new.kyc_status) execute function wf.tell_firm();
-revoke execute on function wf.tell_firm from public, anon, authenticated;
+revoke execute on function wf.tell_judged, wf.tell_firm from public, anon, authenticated;
 
 -- Every firm that has sent its papers.
 create or replace function admin_list_agency_kyc(p_owner uuid, p_today date, p_asked jsonb) returns jsonb

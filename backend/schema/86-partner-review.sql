@@ -63,6 +63,16 @@ create or replace trigger drop_papers after update of kyc_status on affiliate_pr
   when (new.kyc_status in ('verified', 'rejected') and old.kyc_status <> new.kyc_status) execute function wf.drop_partner_papers();
 revoke execute on function wf.drop_partner_papers from public, anon, authenticated;
 
+create or replace function wf.tell_partner_judged() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  perform wf.tell_judged(new.user_id, new.kyc_status = 'verified', 'Your identity is verified', 'Your links are open, and what you earn is paid out.',
+    new.kyc_notes, '/app/affiliate-kyc.html');
+  return null;
+end $$;
+create or replace trigger tell_judged after update of kyc_status on affiliate_profiles for each row
+  when (new.kyc_status in ('verified', 'rejected') and old.kyc_status <> new.kyc_status) execute function wf.tell_partner_judged();
+revoke execute on function wf.tell_partner_judged from public, anon, authenticated;
+
 -- All partners with how they stand. The code, the tier and the figures are those on their own pages.
 create or replace function admin_list_affiliate_status(p_owner uuid, p_today date, p_asked jsonb) returns jsonb
 language plpgsql stable security definer set search_path = public as $$

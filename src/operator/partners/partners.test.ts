@@ -84,6 +84,8 @@ test('identity documents go with the decision, whichever it is', async () => {
     const { data } = await partner.from('affiliate_profiles').select('kyc_status, kyc_notes').single()
     expect(data).toEqual({ kyc_status: status, kyc_notes: notes })
   }
+  const { data: told } = await partner.from('notifications').select('title').eq('link', '/app/affiliate-kyc.html')
+  expect(told).toEqual([{ title: "Your verification didn't pass" }, { title: 'Your identity is verified' }])
   expect((await decide('rejected', 'Too late.')).error?.message).toMatch(/decided already/)
   // Whoever decides has seen the papers that came before.
   await backend.sql(`update affiliate_profiles set kyc_status = 'submitted' where user_id = $1`, [idOf('affiliate')])
