@@ -114,6 +114,8 @@ export async function startServer(
       const answer = await answering
       const place = placeOf(message, settings)
       const request = toRequest(message, url, place.address)
+      // The database counts by it what newcomers use.
+      request.headers.set('x-wf-place', place.isCrowd ? '' : place.address)
       await send(await answer(request, place).catch(refused), to)
     } catch (error) {
       // The client went away, or sent what isn't a request.

@@ -4,6 +4,7 @@ import type { Connection } from '../database'
 import { spend } from '../limits'
 import { sendMail } from '../providers/messages'
 import { admit, greet, ownerOnly, welcome } from './admission'
+import { keepAllowance } from './allowance'
 import { Failure, type FunctionCall, type ServerFunction, sentOrSaid } from './function'
 
 /** The mails around bookkeeping firms. Each kind asks by itself who may send it. */
@@ -147,10 +148,11 @@ async function remind(call: FunctionCall) {
 }
 
 /** Invites somebody whom the firm's owner has put on the team. */
-async function inviteStaff({ caller, context, body }: FunctionCall) {
+async function inviteStaff(call: FunctionCall) {
+  const { caller, context, body } = call
   const { rows } = await context.database.as(caller, (connection) =>
-    connection.query<{ email: string; firm: string }>(
-      `select s.email, coalesce(nullif(my_agency_brand() ->> 'name', ''), nullif(business, ''), full_name, 'A bookkeeping firm') as firm
+    connection.query<{ id: string; email: string; firm: string }>(
+      `select p.id, s.email, coalesce(nullif(my_agency_brand() ->> 'name', ''), nullif(business, ''), full_name, 'A bookkeeping firm') as firm
        from my_agency_staff() s, profiles p where s.id = $1 and p.id = wf.person()`,
       [body.staff_id],
     ),
@@ -162,6 +164,7 @@ async function inviteStaff({ caller, context, body }: FunctionCall) {
   }
   const address = await invitationLink(context, body.staff_id, member.email)
   if (!address) throw new Failure('They are on your team already.')
+  await keepAllowance(call, 'emails', member.id)
   const subject = `${member.firm} has invited you to its team`
   const { tried } = await sendMail(context, {
     to: member.email,

@@ -40,6 +40,8 @@ export interface Person {
   superAdmin: boolean
   /** The businesses the person works in, as owner, office, agent or crew: the named one when the request names one. */
   businesses: string[]
+  /** The one that they act for at the moment; whoever has none is meant themselves. */
+  business: string
   /** The person acts for a business whose books they may only look at. */
   onlyLooks: boolean
 }
@@ -49,6 +51,7 @@ export async function personOf({ caller, context }: Pick<FunctionCall, 'caller' 
   const { rows } = await context.database.as(caller, (connection) =>
     connection.query<Person>(
       `select wf.person() as id, wf.operator() as operator, wf.super_admin() as "superAdmin", array_remove(wf.businesses('read') || wf.crew_of(), null) as businesses,
+         acting as business,
          wf.may(acting, 'read') and not wf.may(acting, 'work') as "onlyLooks"
        from wf.acting_business() acting`,
     ),

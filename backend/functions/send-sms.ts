@@ -1,6 +1,6 @@
-import { spend } from '../limits'
 import { NotSent } from '../providers/carrier'
 import { sendText } from '../providers/messages'
+import { keepAllowance } from './allowance'
 import { Failure, type ServerFunction, senderOf, sentOrSaid } from './function'
 
 const LONGEST = 1000
@@ -20,10 +20,7 @@ export const sendSms: ServerFunction = async (call) => {
       throw new Failure('Text messaging isn’t switched on yet.', { skipped: 'SMS disabled (super-admin setting off)' })
     }
   }
-  const payer = person.operator ? person.id : (person.businesses[0] ?? person.id)
-  if (spend(context, [{ key: `texts of ${payer}`, most: 300, seconds: 3600 }]) > 0) {
-    throw new Failure('Your business has sent a lot of texts in the last hour. Wait a while, then send the rest.')
-  }
+  if (!person.operator) await keepAllowance(call, 'texts', person.business)
   const { id, tried } = await sendText(context, {
     to: to.trim(),
     body,

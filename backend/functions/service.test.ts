@@ -1,5 +1,6 @@
+import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
-import { backendForTest, idOf, type TestBackend } from '../../tests/backend'
+import { backendForTest, type Client, idOf, type TestBackend } from '../../tests/backend'
 
 const outbox = (backend: TestBackend) =>
   backend.sql('select kind, recipient, reply_to, subject, body from local.outbox order by id')
@@ -68,6 +69,78 @@ test('a new business writes to few people at first, and to all its customers on 
   expect(await send()).toMatchObject({ ok: false, error: expect.stringContaining('40 emails a day for now') })
   await age(16)
   for (let sent = 0; sent < 150; sent++) expect(await send()).toMatchObject({ ok: true })
+})
+
+test('a newcomer costs the platform few texts, whatever name they go out in, and a known business sends what it needs', async () => {
+  const backend = await backendForTest()
+  const other = idOf('other')
+  const second = randomUUID()
+  await backend.sql('insert into app_settings (id) values (1) on conflict (id) do update set sms_enabled = null')
+  await backend.sql('update app_settings set sms_enabled = true')
+  await backend.sql('update private.profiles set created_at = now() where id = $1', [other])
+  await backend.sql(
+    `insert into private.profiles (id, role, business, created_at) values ($1, 'client', 'Second', now() - interval '1 year')`,
+    [second],
+  )
+  await backend.sql('insert into owner_accounts (owner_user, client_id) values ($1, $2)', [other, second])
+  const send = async (client: Client) =>
+    (await client.functions.invoke('send-sms', { body: { to: '+14035550142', body: 'On our way' } })).data
+  const [own, further] = [backend.client('other'), backend.client('other', { actFor: second })]
+  for (let sent = 0; sent < 10; sent++) {
+    expect(await send(own)).toMatchObject({ ok: true })
+    expect(await send(further)).toMatchObject({ ok: true })
+  }
+  for (const client of [own, further]) {
+    expect(await send(client)).toMatchObject({ ok: false, error: expect.stringContaining('20 texts a day for now') })
+  }
+  // Tasks for a crew whose numbers somebody made up reach their phones by text as well.
+  await backend.sql(`update private.profiles set phone = '+14035550143', sms_consent = true where id = $1`, [other])
+  await backend.sql(
+    `insert into notifications (recipient, title, link) select $1, 'Task ' || n, 'view-tasks' from generate_series(1, 150) n`,
+    [other],
+  )
+  const [{ notices }] = (await backend.sql(
+    `select count(*)::int as notices from local.outbox where kind = 'text' and recipient = '+14035550143'`,
+  )) as [{ notices: number }]
+  expect(notices).toBe(100)
+  // A crew of sixty, five times a day.
+  const owner = backend.client('owner')
+  for (let sent = 0; sent < 30; sent++) expect(await send(owner)).toMatchObject({ ok: true })
+  await backend.sql(`update private.profiles set phone = '+14035550144', sms_consent = true where id = $1`, [
+    idOf('crew'),
+  ])
+  await backend.sql(
+    `insert into notifications (recipient, title, link) select $1, 'Task ' || n, 'view-tasks' from generate_series(1, 300) n`,
+    [idOf('crew')],
+  )
+  const known = `select from local.outbox where kind = 'text' and recipient = '+14035550144'`
+  expect(await backend.sql(known)).toHaveLength(300)
+})
+
+test('a new firm invites few strangers in a day, and one place makes no crowd of senders', async () => {
+  const backend = await backendForTest()
+  const invite = async (owner_email: string) =>
+    (await backend.client('agent').functions.invoke('spawn-client', { body: { business_name: 'New', owner_email } }))
+      .data
+  await backend.sql(`update private.profiles set created_at = now() where id = $1`, [idOf('agent')])
+  for (let sent = 0; sent < 40; sent++) expect(await invite(`one${sent}@new.test`)).toMatchObject({ ok: true })
+  expect(await invite('next@new.test')).toMatchObject({ ok: false, error: expect.stringContaining('40 emails a day') })
+  // In the name of the clients that it made it is still the firm.
+  const spend = (business: string, place: string | null) =>
+    backend.sql(`select wf.spend($1, 'emails', $2) as most`, [business, place])
+  const [made] = await backend.sql(`select id from auth.users where email = 'one0@new.test'`)
+  expect(await spend(made!.id, null)).toEqual([{ most: 40 }])
+  const places = await backend.sql(
+    `with made as (insert into private.profiles (id, role) select gen_random_uuid(), 'client' from generate_series(1, 30) returning id)
+     select id from made`,
+  )
+  let sent = 0
+  for (const { id } of places) {
+    for (let mail = 0; mail < 20; mail++) if ((await spend(id, '198.51.100.7'))[0]!.most === null) sent++
+  }
+  expect(sent).toBe(400)
+  expect(await spend(places.at(-1)!.id, '203.0.113.9')).toEqual([{ most: null }])
+  expect(await spend(idOf('owner'), '198.51.100.7')).toEqual([{ most: null }])
 })
 
 test('texts go out while the platform has them switched on; an operator may always try', async () => {

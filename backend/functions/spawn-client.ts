@@ -2,10 +2,12 @@ import { inviteLogin } from '../auth/admin'
 import { createUser, userByEmail } from '../auth/users'
 import { spend } from '../limits'
 import { isMailAddress } from '../providers/messages'
+import { keepAllowance } from './allowance'
 import { Failure, type ServerFunction, sentOrSaid } from './function'
 
 /** Makes a business whose books the caller's firm keeps, and invites its owner. Sent again, it invites them once more, as what they are called now. */
-export const spawnClient: ServerFunction = async ({ caller, context, body }) => {
+export const spawnClient: ServerFunction = async (call) => {
+  const { caller, context, body } = call
   const business = String(body.business_name ?? '').trim()
   const email = String(body.owner_email ?? '')
     .trim()
@@ -24,6 +26,7 @@ export const spawnClient: ServerFunction = async ({ caller, context, body }) => 
   if (spend(context, [{ key: `clients of ${agent.firm}`, most: 50, seconds: 86_400 }]) > 0) {
     throw new Failure('You have added a lot of clients today. Add the next one tomorrow.')
   }
+  await keepAllowance(call, 'emails', agent.firm)
 
   const owner = await context.database.transaction(async (connection) => {
     const known = await userByEmail(connection, email)

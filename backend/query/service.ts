@@ -32,7 +32,7 @@ export const query: Service = async (request, { path, url, caller, sender, conte
   if (!name) throw new Refusal(404, { code: 'PGRST125', message: 'Invalid path specified in request URL' })
   const prefers = new Set((request.headers.get('prefer') ?? '').split(',').map((wish) => wish.trim()))
   const asked: Query = { request, name, parameters: url.searchParams, prefers, caller, sender, database }
-  limitLength(asked)
+  await limitLength(asked)
   for (const value of url.searchParams.values()) requireShallow(value)
   try {
     return await (procedure ? callProcedure : handlerOf(request.method))(asked)

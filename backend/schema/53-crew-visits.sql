@@ -87,10 +87,14 @@ begin
   then
     return false;
   end if;
+  if exists (select from local.outbox where kind = 'text' and recipient = reached_at and body = message
+    and created_at > now() - interval '10 minutes')
+  then
+    return true;
+  end if;
+  if wf.spend(visit.employer, 'texts') is not null then return false; end if;
   insert into local.outbox (kind, recipient, body, sender, state, due_at)
-  select 'text', reached_at, message, wf.person(), 'waiting', now()
-  where not exists (select from local.outbox where kind = 'text' and recipient = reached_at and body = message
-    and created_at > now() - interval '10 minutes');
+  values ('text', reached_at, message, wf.person(), 'waiting', now());
   return true;
 end $$;
 

@@ -57,6 +57,8 @@ $$;
 -- Who agreed to texts about their work gets shifts and tasks as one, too.
 create or replace function wf.push_notification() returns trigger
 language plpgsql security definer set search_path = public as $$
+declare
+  person private.profiles;
 begin
   insert into local.outbox (kind, recipient, subject, body, state, due_at)
   select 'push', endpoint, new.title, jsonb_build_object('title', new.title, 'body', coalesce(new.body, ''), 'tag', new.id, 'url',
@@ -64,12 +66,14 @@ begin
       when 'worker' then 'worker' when 'super_admin' then 'boss' when 'admin' then 'admin' when 'worker_admin' then 'admin'
       else 'dashboard' end || '.html' || coalesce('?goto=' || new.link, '') end)::text, 'waiting', now()
   from push_subscriptions join private.profiles p on p.id = user_id where user_id = new.recipient and p.active is not false;
-  insert into local.outbox (kind, recipient, body, state, due_at)
-  select 'text', trim(phone), concat_ws(E'\n', new.title, new.body), 'waiting', now()
-  from private.profiles
+  select * into person from private.profiles
   where id = new.recipient and new.link in ('view-schedule', 'view-tasks') and active is not false and sms_consent and trim(phone) <> ''
     and exists (select from app_settings where id = 1 and sms_enabled)
     and not exists (select from wf.text_stops s where s.phone = wf.phone_key(profiles.phone));
+  if found and wf.spend(coalesce(person.employer, person.id), 'texts to the crew') is null then
+    insert into local.outbox (kind, recipient, body, state, due_at)
+    values ('text', trim(person.phone), concat_ws(E'\n', new.title, new.body), 'waiting', now());
+  end if;
   return null;
 exception when others then
   return null; -- what was filed stays filed, whatever becomes of its push message

@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readlinkSync } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { request } from 'node:http'
 import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
-import { idOf, startBackend, type TestBackend } from '../../tests/backend'
+import { idOf, startBackend, type TestBackend, tokenOf } from '../../tests/backend'
 import { readRange } from './serve'
 
 let backend: TestBackend
@@ -68,16 +68,55 @@ describe('uploads', () => {
     expect(sent).toBe('everything')
   }, 4000)
 
-  test('have an allowance for each business, which deleting gives back', async () => {
-    await backend.sql(`update private.profiles set created_at = now() where id = $1`, [idOf('owner')])
-    await backend.sql(`update storage.objects set metadata = '{"size": 3221225468}' where name = $1`, [own])
+  test('have an allowance for each business, which time adds to and deleting gives back', async () => {
     const next = `${idOf('owner')}/next.txt`
-    const { error } = await bucket('owner').upload(next, 'too much')
-    expect(error?.message).toBe(
-      'Your business has used its 3 GB for files. Delete some that you no longer need, then try again.',
-    )
+    const add = async () => (await bucket('owner').upload(next, 'too much')).error?.message
+    for (const [days, size, message] of [
+      [
+        0,
+        536870910,
+        'Your business has used its 0.5 GB for files. It gets more with each hour and each paid invoice: add the rest later, or delete some that you no longer need.',
+      ],
+      [
+        8,
+        5368709118,
+        'Your business has used its 5 GB for files. Delete some that you no longer need, then try again.',
+      ],
+    ] as const) {
+      await backend.sql(`update private.profiles set created_at = now() - $2 * interval '1 day' where id = $1`, [
+        idOf('owner'),
+        days,
+      ])
+      await backend.sql(
+        `update storage.objects set metadata = jsonb_build_object('size', $2::bigint) where name = $1`,
+        [own, size],
+      )
+      expect(await add()).toBe(message)
+    }
     await bucket('owner').remove([own])
-    expect((await bucket('owner').upload(next, 'fits')).error).toBeNull()
+    expect(await add()).toBeUndefined()
+  })
+
+  test('of new businesses from one place fill no disk together', async () => {
+    const { sql } = backend
+    await sql(`update private.profiles set created_at = now() where id = $1`, [idOf('owner')])
+    await sql(`insert into wf.spent (who, what, amount) values ('198.51.100.7', 'bytes', 2147483640)`)
+    const add = async (place: string) => {
+      const { status } = await fetch(`${backend.url}/storage/v1/object/papers/${idOf('owner')}/${place}`, {
+        method: 'POST',
+        headers: {
+          authorization: `Bearer ${tokenOf(backend.context, 'owner')}`,
+          'x-forwarded-for': place,
+          'x-wf-place': '203.0.113.1',
+        },
+        body: 'a few more bytes',
+      })
+      return status
+    }
+    expect(await add('198.51.100.7')).not.toBe(200)
+    expect(await add('203.0.113.9')).toBe(200)
+    await sql(`update private.profiles set created_at = now() - interval '9 days' where id = $1`, [idOf('owner')])
+    expect(await add('198.51.100.7')).toBe(200)
   })
 
   test('cannot leave their bucket', async () => {
