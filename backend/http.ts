@@ -1,5 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import { Readable } from 'node:stream'
+import { finished, Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { pack, packable, packingFor } from './packing'
 
@@ -23,7 +23,7 @@ export function json(body: unknown, status = 200, headers: Record<string, string
   return new Response(JSON.stringify(body), { status, headers: { 'content-type': 'application/json', ...headers } })
 }
 
-/** Bytes of unfinished requests that one place may have in our memory: some large files at once. */
+/** Bytes of unfinished requests that one place may have in our memory, and of answers one person: some large files at once. */
 const MOST_HELD = 200 * 1024 * 1024
 const held = new Map<string, number>()
 /** Where a body comes from. */
@@ -110,7 +110,30 @@ export function toRequest(message: IncomingMessage, origin: string, place = ''):
   return request
 }
 
+/** For whom an answer is, and what is to happen once it is made. */
+const marks = new WeakMap<Response, { who: string; made: () => void }>()
+
+/** Counts what an answer takes on our side until its reader has it. */
+export function countFor(who: string, response: Response, made = () => {}): Response {
+  marks.set(response, { who: `answers for ${who}`, made })
+  return response
+}
+
+/** Whether so much waits for somebody already: whoever asks and never reads would fill the memory. */
+export function isBehind(who: string): boolean {
+  return (held.get(`answers for ${who}`) ?? 0) > MOST_HELD
+}
+
 export async function send(response: Response, to: ServerResponse): Promise<void> {
+  const mark = marks.get(response)
+  try {
+    await make(response, to, mark?.who)
+  } finally {
+    mark?.made()
+  }
+}
+
+async function make(response: Response, to: ServerResponse, who?: string): Promise<void> {
   const { status, headers, body } = response
   if (!body || headers.has('content-length')) {
     to.writeHead(status, [...headers].flat())
@@ -126,6 +149,11 @@ export async function send(response: Response, to: ServerResponse): Promise<void
       headers.set('content-encoding', packing)
       content = new Uint8Array(await pack(content, packing, 'quick'))
     }
+  }
+  if (who) {
+    const { length } = content
+    hold(who, length)
+    finished(to, () => hold(who, -length))
   }
   headers.set('content-length', String(content.length))
   to.writeHead(status, [...headers].flat()).end(content)

@@ -1,16 +1,7 @@
-import type { Connection } from '../database'
 import { Refusal } from '../http'
-
-/** Each row as the JSON that the database built; it passes through untouched. */
-export type Rows = string[]
+import type { Rows } from './size'
 
 const ONE_ROW = 'application/vnd.pgrst.object+json'
-
-/** Runs a statement that answers one column called `json`. */
-export async function fetchRows(connection: Connection, sql: string, values: unknown[]): Promise<Rows> {
-  const { rows } = await connection.query<{ json: string }>(sql, values)
-  return rows.map(({ json }) => json)
-}
 
 /** Refuses when one row was asked for and another number came: inside the transaction, so that a write is undone. */
 export function requireOne(request: Request, count: number): void {

@@ -15,14 +15,18 @@ export const LARGEST_FROM_STRANGERS = 900 * 1024
 /** Each row runs the rules of its table, and everybody else waits for the embedded database meanwhile. */
 const MOST_ROWS = 5000
 
+/** Takes in what comes with a request, which a phone may need a while to send. */
+export async function receive({ request, caller }: Pick<Query, 'request' | 'caller'>): Promise<string> {
+  if (!request.body) return ''
+  return (await readBody(request, caller.role === 'anon' ? LARGEST_FROM_STRANGERS : LARGEST)).toString('utf8')
+}
+
 /** Reads an object, or a list of objects that all have the same names unless `listed` says which count. */
-export async function readGiven(
-  { request, caller }: Query,
+export function readGiven(
+  { sent, caller }: Query,
   { many = false, listed = null }: { many?: boolean; listed?: string[] | null } = {},
-): Promise<Given> {
-  const largest = caller.role === 'anon' ? LARGEST_FROM_STRANGERS : LARGEST
-  const text = (await readBody(request, largest)).toString('utf8').trim() || '{}'
-  const body = readPlain(text)
+): Given {
+  const body = readPlain(sent.trim() || '{}')
   const rows = many && Array.isArray(body) ? body : [body]
   if (!rows.every((row) => row !== null && typeof row === 'object' && !Array.isArray(row))) {
     throw refuse(many ? 'The body is neither an object nor a list of objects' : 'The body is not an object')

@@ -1,10 +1,11 @@
 import { Refusal } from '../http'
-import { answerRows, fetchRows, requireOne } from './answer'
+import { answerRows, requireOne } from './answer'
 import { readGiven, readPlain } from './body'
 import { findProcedures, type Procedure } from './catalogue'
 import { type Asked, parametersIn, readAsked } from './grammar'
 import { MOST_ROWS, selectRows } from './read'
 import type { Query } from './service'
+import { fetchRows } from './size'
 import { type Give, giver, quoted } from './sql'
 import { limitNumber } from './strangers'
 
@@ -13,7 +14,7 @@ export async function callProcedure(query: Query): Promise<Response> {
   const { request, parameters, caller, database } = query
   const reading = request.method === 'GET' || request.method === 'HEAD'
   if (!reading && request.method !== 'POST') throw refuse(405, 'PGRST101', 'A procedure is called by GET or POST')
-  const body = reading ? null : await readGiven(query)
+  const body = reading ? null : readGiven(query)
   const given = body ? body.columns : parametersIn(parameters)
   const procedure = await findProcedure(query, given)
   if (procedure.writes && !reading) limitNumber(query)
@@ -24,7 +25,7 @@ export async function callProcedure(query: Query): Promise<Response> {
   const rows = await database.as(caller, async (connection) => {
     // A read changes nothing, whatever the procedure tries.
     if (reading) await connection.query('set transaction read only')
-    const found = await fetchRows(connection, sql, values)
+    const { rows: found } = await fetchRows(connection, query, sql, values)
     if (procedure.answers === 'row') requireOne(request, found.length)
     return found
   })

@@ -1,8 +1,9 @@
 import { Refusal } from '../http'
-import { answerRows, fetchRows, requireOne } from './answer'
+import { answerRows, requireOne } from './answer'
 import { findRelation, type Relation } from './catalogue'
 import { type Asked, readAsked } from './grammar'
 import type { Query } from './service'
+import { fetchRows } from './size'
 import { columnList, columnsOf, type Give, giver, orderClause, quoted, whereClause } from './sql'
 
 /** No read answers more rows; longer ones page. */
@@ -17,7 +18,8 @@ export async function readRows(query: Query): Promise<Response> {
   const counted = onlyCount || [...prefers].some((wish) => wish.startsWith('count='))
   const [rows, total] = await database.as(caller, async (connection) => {
     const { give, values } = giver()
-    const read = onlyCount ? [] : await fetchRows(connection, selectRows(asked, relation, source, give), values)
+    const sql = selectRows(asked, relation, source, give)
+    const read = onlyCount ? [] : (await fetchRows(connection, query, sql, values)).rows
     if (!counted) return [read, null]
     const count = giver()
     const where = whereClause(asked.conditions, relation, count.give)

@@ -365,6 +365,26 @@ test('a number of a few signs doesn’t become a text of megabytes', async () =>
   expect((await asked.json()).message).toContain('This request form is no longer open.')
 })
 
+test('however much is asked for, the server makes few large answers at a time, and none that it can’t hold', async () => {
+  await backend.sql(
+    `insert into parts (id, name) select n, repeat('long note ', 500000) from generate_series(10, 21) n`,
+  )
+  const read = (most: number) => owner.from('parts').select('name').gte('id', 10).order('id').limit(most)
+  expect(await read(12)).toMatchObject({ status: 413, error: { message: expect.stringContaining('Ask for fewer') } })
+  const answers = await Promise.all(Array.from({ length: 30 }, () => read(1)))
+  const whole = answers.filter(({ status }) => status === 200)
+  expect(whole.length).toBeGreaterThan(15)
+  expect(new Set(whole.map(({ data }) => data[0].name.length))).toEqual(new Set([5_000_000]))
+  const refused = answers.filter(({ status }) => status !== 200).map(({ error }) => error.message)
+  expect(new Set(refused)).toEqual(new Set([expect.stringContaining('Wait for what is on its way')]))
+  // A write that answers what it wrote is done once.
+  const added = await owner
+    .from('sales')
+    .insert({ part: 1, sold_on: '2026-01-01', note: 'x'.repeat(5_000_000) })
+    .select()
+  expect(added.data).toMatchObject([{ note: expect.stringMatching(/^x{9}/) }])
+}, 120_000)
+
 test('strangers leave a few lines and no more', async () => {
   const apply = (letters: number) =>
     backend

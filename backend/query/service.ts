@@ -1,10 +1,12 @@
 import type { Sender, Service } from '../context'
 import type { Caller, Database } from '../database'
 import { DEEPEST_JSON, Refusal } from '../http'
+import { receive } from './body'
 import { forget } from './catalogue'
 import { refusalOf } from './errors'
 import { callProcedure } from './procedures'
 import { readRows } from './read'
+import { inSize, USUAL } from './size'
 import { limitLength } from './strangers'
 import { deleteRows, insertRows, updateRows } from './write'
 
@@ -19,6 +21,10 @@ export interface Query {
   caller: Caller
   sender: Sender
   database: Database
+  /** The body. */
+  sent: string
+  /** Bytes that the answer may have. */
+  most: number
 }
 
 export const query: Service = async (request, { path, url, caller, sender, context }) => {
@@ -31,11 +37,22 @@ export const query: Service = async (request, { path, url, caller, sender, conte
   const [, procedure, name] = decodeURIComponent(path).match(/^\/(rpc\/)?([^/]+)$/) ?? []
   if (!name) throw new Refusal(404, { code: 'PGRST125', message: 'Invalid path specified in request URL' })
   const prefers = new Set((request.headers.get('prefer') ?? '').split(',').map((wish) => wish.trim()))
-  const asked: Query = { request, name, parameters: url.searchParams, prefers, caller, sender, database }
+  const asked: Query = {
+    request,
+    name,
+    parameters: url.searchParams,
+    prefers,
+    caller,
+    sender,
+    database,
+    sent: '',
+    most: USUAL,
+  }
   await limitLength(asked)
+  asked.sent = await receive(asked)
   for (const value of url.searchParams.values()) requireShallow(value)
   try {
-    return await (procedure ? callProcedure : handlerOf(request.method))(asked)
+    return await inSize(asked, procedure ? callProcedure : handlerOf(request.method))
   } catch (error) {
     if (/^42(?!501)/.test((error as { code?: string }).code ?? '')) forget(database, name)
     throw refusalOf(error, caller)

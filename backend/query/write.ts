@@ -5,6 +5,7 @@ import type { Relation } from './catalogue'
 import { type Asked, readAsked, readNames } from './grammar'
 import { findTable } from './read'
 import type { Query } from './service'
+import { fetchRows } from './size'
 import { columnList, columnsOf, type Give, giver, quoted, whereClause } from './sql'
 import { limitNumber } from './strangers'
 
@@ -12,7 +13,7 @@ export async function insertRows(query: Query): Promise<Response> {
   const { parameters, prefers } = query
   limitNumber(query)
   const listed = parameters.get('columns')
-  const { text, columns } = await readGiven(query, { many: true, listed: listed === null ? null : readNames(listed) })
+  const { text, columns } = readGiven(query, { many: true, listed: listed === null ? null : readNames(listed) })
   const conflict = readNames(parameters.get('on_conflict') ?? '')
   return change(query, [...columns, ...conflict], (relation, _asked, give) => {
     const rows = `jsonb_array_elements(${give(text.startsWith('[') ? text : `[${text}]`, 'jsonb')}) as element`
@@ -28,7 +29,7 @@ export async function insertRows(query: Query): Promise<Response> {
 }
 
 export async function updateRows(query: Query): Promise<Response> {
-  const { text, columns } = await readGiven(query)
+  const { text, columns } = readGiven(query)
   return change(query, columns, (relation, asked, give) => {
     const where = chosenRows('UPDATE', asked, relation, give)
     // An empty change touches no row, yet is no fault.
@@ -58,17 +59,17 @@ async function change(
   const sql = statement(relation, asked, give)
   const shown = prefers.has('return=representation')
   // Only what is shown is returned: the caller need not have the right to read the rest.
-  const returning = `with found as (${sql} returning ${columnList(asked.selected, relation)})
-    select row_to_json(found)::text as json from found`
+  const found = `found as (${sql} returning ${columnList(asked.selected, relation)}),`
   const { rows, count } = await database.as(caller, async (connection) => {
-    const changed = await connection.query<{ json: string }>(shown ? returning : sql, values)
+    const changed = shown
+      ? await fetchRows(connection, query, 'select row_to_json(found)::text as json from found', values, found)
+      : { rows: [], count: (await connection.query(sql, values)).count }
     requireOne(request, changed.count)
     return changed
   })
   const made = request.method === 'POST' ? 201 : null
   if (!shown) return new Response(null, { status: made ?? 204, headers: { 'content-range': `*/${count}` } })
-  const json = rows.map((row) => row.json)
-  return answerRows(request, json, { total: count, status: made ?? 200 })
+  return answerRows(request, rows, { total: count, status: made ?? 200 })
 }
 
 function requireColumns(names: string[], relation: Relation): void {

@@ -7,6 +7,8 @@ export interface Change {
   type: 'INSERT' | 'UPDATE' | 'DELETE'
   at: string
   key: Record<string, unknown>
+  /** How long the row is. */
+  size: number
   row?: Record<string, unknown>
 }
 

@@ -193,8 +193,38 @@ test('the database is asked once for somebody who listens on many channels, and 
   await expect.poll(() => heard.map((changes) => changes.length)).toEqual([1, 1, 1])
   const [, values] = asked.mock.calls.find(([sql]) => sql.includes('who_reads'))!
   asked.mockRestore()
-  const people = JSON.parse(values![3] as string).map(({ claims }: any) => claims.sub)
+  const people = JSON.parse(values![2] as string).map(({ claims }: any) => claims.sub)
   expect(people.filter((id: string) => id === idOf('lead'))).toHaveLength(1)
+})
+
+test('many changes at once are worked out together, however often somebody has signed in, and each arrives once', async () => {
+  const sessions = await backend.sql<{ id: string }>(
+    'insert into auth.sessions (user_id) select $1 from generate_series(1, 20) returning id',
+    [idOf('lead')],
+  )
+  const heard = await Promise.all(
+    sessions.map(async ({ id }) => {
+      const client = backend.client()
+      const claims = { sub: idOf('lead'), role: 'authenticated', session_id: id }
+      await client.realtime.setAuth(makeToken(claims, backend.context.secret))
+      return listen(client, { event: '*', table: '*' })
+    }),
+  )
+  const asked = vi.spyOn(backend.context.database, 'query')
+  const made = `insert into notifications (recipient, title) select $1, n from generate_series(1, 250) n`
+  await backend.sql(`with made as (${made} returning id) select from made`, [idOf('lead')])
+  const counts = () => heard.map((changes) => changes.length)
+  await expect.poll(counts).toEqual(Array(20).fill(250))
+  const first = 'select n::text from generate_series(1, 30) n'
+  await backend.sql(`delete from notifications where recipient = $1 and title in (${first})`, [idOf('lead')])
+  await expect.poll(counts).toEqual(Array(20).fill(280))
+  const questions = asked.mock.calls.filter(([sql]) => sql.includes('who_reads'))
+  asked.mockRestore()
+  expect(questions.length).toBeLessThan(20)
+  expect(heard[7]!.slice(0, 250).map((change) => change.new.title)).toEqual(
+    Array.from({ length: 250 }, (_, n) => `${n + 1}`),
+  )
+  await backend.sql('delete from auth.sessions where id = any ($1)', [sessions.map(({ id }) => id)])
 })
 
 test('whoever never reads what they listen to is cut off before it fills the memory', async () => {

@@ -11,7 +11,11 @@ import { type Change, type Channel, expired, feedsOf, openChannel } from './chan
 import { type Frame, readFrame, writeFrame } from './frames'
 
 const PATH = '/realtime/v1/websocket'
+/** Of a connection, and of a person on all devices: a page has two or three. */
 const MOST_CHANNELS = 100
+/** Changes that are worked out at once, and the length of their rows. */
+const MOST_TOGETHER = 100
+const MOST_SIZE = 4 * 1024 * 1024
 /** Bytes of a message: a token, and what to listen to. Each channel is remembered by what its client called it. */
 const LONGEST_MESSAGE = 64 * 1024
 /** Clients send a heartbeat every 25 seconds, hidden pages at least once a minute. */
@@ -96,10 +100,12 @@ export async function feeds(server: Server, context: Context): Promise<() => Pro
   function join(connection: Connection, frame: Frame): void {
     const { config, access_token } = frame.payload
     const caller = callerOf(access_token ?? connection.key, secret)
+    const others = [...connections].flatMap(({ channels }) => [...channels.values()])
+    const own = others.filter((other) => caller && other.caller?.claims.sub === caller.claims.sub)
     const channel =
-      connection.channels.size < MOST_CHANNELS
+      Math.max(connection.channels.size, own.length) < MOST_CHANNELS
         ? openChannel(frame.topic, frame.joining, config, caller)
-        : `A connection holds ${MOST_CHANNELS} channels at most`
+        : 'You have Wrenfold open in too many places. Close some of them, then reload the page.'
     if (typeof channel === 'string') {
       reply(connection, frame, 'error', { reason: channel })
       return
@@ -116,49 +122,72 @@ export async function feeds(server: Server, context: Context): Promise<() => Pro
     send(connection, { ...frame, reference: null, event: 'system', payload })
   }
 
-  /** A change goes to those who listen for it and may read the row. */
-  async function deliver(change: Change): Promise<void> {
-    const interested = [...connections].flatMap((connection) =>
-      [...connection.channels.values()]
-        .map((channel) => ({ connection, channel, caller: channel.caller, ids: feedsOf(channel, change) }))
-        .filter(({ caller, ids }) => ids.length && caller && !expired(caller)),
+  /** Changes go to those who listen for them and may read their rows. */
+  async function deliver(changes: Change[]): Promise<void> {
+    const interested = changes.map((change) =>
+      [...connections].flatMap((connection) =>
+        [...connection.channels.values()]
+          .map((channel) => ({ connection, channel, caller: channel.caller!, ids: feedsOf(channel, change) }))
+          .filter(({ caller, ids }) => ids.length && caller && !expired(caller)),
+      ),
     )
-    // Somebody may listen on thousands of channels: the database is asked once for each sign-in.
-    const signIns = new Map(interested.map(({ caller }) => [signInOf(caller!), caller!]))
+    // Somebody may listen on many devices: the database is asked once for each person.
+    const signIns = new Map(interested.flat().map(({ caller }) => [signInOf(caller), caller]))
     const over = await Promise.all([...signIns.values()].map((caller) => isOver(context, caller)))
-    const asking = [...signIns].filter((_one, at) => !over[at])
-    if (!asking.length) return
-    const callers = asking.map(([, { role, claims }], id) => ({ id, role, claims }))
-    const gone = change.type === 'DELETE'
+    const open = new Map([...signIns].filter((_one, at) => !over[at]))
+    const people = [...new Map([...open.values()].map((caller) => [personOf(caller), caller]))]
+    if (!people.length) return
+    const gone = changes[0]!.type === 'DELETE'
     const { rows } = await database.query<{ current: object | null; readers: number[] }>(
-      'select * from local.who_reads($1, $2, $3, $4)',
-      [change.table, change.key, gone ? change.row : null, JSON.stringify(callers)],
+      'select * from local.who_reads($1, $2, $3) order by place',
+      [
+        changes[0]!.table,
+        JSON.stringify(changes.map(({ key, row }) => ({ key, gone: gone ? (row ?? null) : null }))),
+        JSON.stringify(people.map(([, { role, claims }], id) => ({ id, role, claims }))),
+      ],
     )
-    const { current, readers } = rows[0]!
-    const data = {
-      schema: 'public',
-      table: change.table,
-      type: change.type,
-      commit_timestamp: change.at,
-      // Values come as JSON already: with no types named, the client leaves them as they are.
-      columns: [],
-      ...(gone ? {} : { record: current }),
-      ...(change.type === 'INSERT' ? {} : { old_record: change.key }),
-      errors: null,
+    for (const [place, change] of changes.entries()) {
+      const { current, readers } = rows[place]!
+      const data = {
+        schema: 'public',
+        table: change.table,
+        type: change.type,
+        commit_timestamp: change.at,
+        // Values come as JSON already: with no types named, the client leaves them as they are.
+        columns: [],
+        ...(gone ? {} : { record: current }),
+        ...(change.type === 'INSERT' ? {} : { old_record: change.key }),
+        errors: null,
+      }
+      const reading = new Set(readers.map((id) => people[id]![0]))
+      for (const { connection, channel, caller, ids } of interested[place]!) {
+        if (!reading.has(personOf(caller)) || !open.has(signInOf(caller))) continue
+        const { topic, joining } = channel
+        send(connection, { joining, reference: null, topic, event: 'postgres_changes', payload: { ids, data } })
+      }
     }
-    const reading = new Set(readers.map((id) => asking[id]![0]))
-    for (const { connection, channel, caller, ids } of interested) {
-      if (!reading.has(signInOf(caller!))) continue
-      const { topic, joining } = channel
-      send(connection, { joining, reference: null, topic, event: 'postgres_changes', payload: { ids, data } })
-    }
+  }
+
+  const heard: Change[] = []
+
+  /** The next changes of one table, as many as can be worked out together. */
+  function takeNext(): Change[] {
+    const [first] = heard
+    let size = 0
+    const end = heard.findIndex((change, at) => {
+      size += change.size
+      const isAlike = change.table === first!.table && (change.type === 'DELETE') === (first!.type === 'DELETE')
+      return at > 0 && (!isAlike || at === MOST_TOGETHER || size > MOST_SIZE)
+    })
+    return heard.splice(0, end < 0 ? heard.length : end)
   }
 
   // One after the other, so that nobody hears of an answer before the question.
   let last = Promise.resolve()
   await asEssential(() => database.query('select local.follow_publication()'))
   const stopListening = await database.listen('changes', (notice) => {
-    last = last.then(() => deliver(JSON.parse(notice))).catch((error) => console.error(error))
+    heard.push(JSON.parse(notice))
+    last = last.then(() => (heard.length ? deliver(takeNext()) : undefined)).catch((error) => console.error(error))
   })
   const sweep = setInterval(() => {
     for (const connection of connections) {
@@ -183,6 +212,11 @@ function isIdle({ channels }: Connection): boolean {
 /** What tells one sign-in from another; each renewal of it has a token of its own. */
 function signInOf({ role, claims }: Caller): string {
   return [role, claims.sub, claims.session_id].join()
+}
+
+/** Whoever signs in as somebody may read the same. */
+function personOf({ role, claims }: Caller): string {
+  return [role, claims.sub, claims.email].join()
 }
 
 function send({ socket }: Connection, frame: Frame): void {

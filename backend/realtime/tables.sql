@@ -12,7 +12,7 @@ begin
     when length(value::text) <= 200 then value
     when jsonb_typeof(value) = 'string' then to_jsonb(left(value #>> '{}', 100)) end)
   into short_row from jsonb_each(full_row);
-  notice := jsonb_build_object('table', tg_table_name, 'type', tg_op, 'at', clock_timestamp(),
+  notice := jsonb_build_object('table', tg_table_name, 'type', tg_op, 'at', clock_timestamp(), 'size', length(full_row::text),
     'key', (select jsonb_object_agg(name, full_row -> name) from unnest(tg_argv) as name));
   if octet_length((notice || jsonb_build_object('row', short_row))::text) < 7900 then
     notice := notice || jsonb_build_object('row', short_row);
@@ -39,34 +39,43 @@ begin
   end loop;
 end $$;
 
--- The changed row as it is now, and who of the callers may read it. A deleted row is put back for the question.
-create or replace function local.who_reads(source text, key jsonb, gone jsonb, callers jsonb, out current jsonb, out readers integer[])
+-- Rows that changed, as they are now, and who of the callers may read each. Every caller is asked once for all of them. Deleted rows
+-- are put back for the question.
+drop function if exists local.who_reads(text, jsonb, jsonb, jsonb);
+create or replace function local.who_reads(source text, changes jsonb, callers jsonb)
+returns table (place integer, current jsonb, readers integer[])
 language plpgsql as $$
 declare
+  keys jsonb := jsonb_path_query_array(changes, '$[*].key');
+  found text := format('from jsonb_populate_recordset(null::public.%1$I, $1) with ordinality k join public.%1$I t on %2$s', source,
+    (select string_agg(format('t.%1$I = k.%1$I', name), ' and ') from jsonb_object_keys(changes -> 0 -> 'key') name));
+  rows jsonb;
   caller record;
   visible jsonb;
-  asked text := format('select to_jsonb(t) from public.%I t where %s', source,
-    (select string_agg(format('%I = %L', name, value), ' and ') from jsonb_each_text(key) as k (name, value)));
+  seen jsonb := '{}';
+  gone jsonb;
 begin
-  readers := '{}';
   begin
-    if gone is not null then
-      execute format('insert into public.%1$I select * from jsonb_populate_record(null::public.%1$I, $1)', source) using gone;
-    end if;
-    execute asked into current;
+    for gone in select change -> 'gone' from jsonb_array_elements(changes) change where change -> 'gone' <> 'null' loop
+      begin
+        execute format('insert into public.%1$I select * from jsonb_populate_record(null::public.%1$I, $1)', source) using gone;
+      exception when others then null; -- what the deleted row hung on is gone as well
+      end;
+    end loop;
+    execute 'select jsonb_object_agg(k.ordinality, to_jsonb(t)) ' || found into rows using keys;
     for caller in select * from jsonb_to_recordset(callers) as c (id integer, role text, claims jsonb) loop
       begin
         perform set_config('request.jwt.claims', caller.claims::text, true);
         perform set_config('role', caller.role, true);
-        execute asked into visible;
+        execute 'select jsonb_agg(k.ordinality) ' || found into visible using keys;
         perform set_config('role', 'none', true);
-        if visible is not null then readers := readers || caller.id; end if;
+        seen := seen || jsonb_build_object(caller.id, visible);
       exception when insufficient_privilege then null;
       end;
     end loop;
     raise exception using errcode = 'ZZ000';
-  exception
-    when sqlstate 'ZZ000' then null;
-    when integrity_constraint_violation then null; -- what the deleted row hung on is gone as well
+  exception when sqlstate 'ZZ000' then null;
   end;
+  return query select at, rows -> at::text, array(select key::integer from jsonb_each(seen) where value @> to_jsonb(at))
+    from generate_series(1, jsonb_array_length(changes)) at;
 end $$;

@@ -50,3 +50,9 @@ begin
       execute function wf.refuse_length(%L)', '0 length of ' || list.name, list.name, list.held_in, list.name, list.most, list.sentence);
   end loop;
 end $$;
+
+-- Nor is an answer: the server holds each in its memory.
+create or replace function wf.refuse_size() returns text language plpgsql as $$
+begin
+  raise exception 'This is too much for one answer.' using errcode = '54000';
+end $$;

@@ -68,10 +68,14 @@ test('a significant change leaves its line in the audit trail, and a failed read
     const partial = (from: number, to: number) => (from ? broken(from) : read(from, to))
     const endless = (from: number, to: number) =>
       Promise.resolve({ data: Array.from({ length: to + 1 - from }, () => 1), error: null })
+    // Rows with photos in them: no more than 300 fit into an answer.
+    const heavy = (from: number, to: number) =>
+      to - from < 300 ? read(from, to) : Promise.resolve({ data: null, error: { code: '413' } })
+    whole.push((await window.WF.pageAll(heavy)).length)
     const failures = [partial, endless].map((make) => window.WF.pageAll(make).catch((error) => error.message))
     return [whole, await Promise.all(failures)]
   }, idOf('owner'))
-  expect(rows).toEqual([2500, 3])
+  expect(rows).toEqual([2500, 3, 2500])
   expect(failures).toEqual(['gone', expect.stringContaining('more than 200,000')])
   expect(await backend.sql(`select * from admin_audit where target_id = '7'`)).toMatchObject([
     { action: 'printed', target_type: 'invoice', module: 'invoice', owner: idOf('owner'), detail: { pages: 1 } },

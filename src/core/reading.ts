@@ -4,24 +4,35 @@ const MOST_ROWS = 200_000
 const FEW = 3
 const AT_ONCE = 4
 
-type Answer<Row> = PromiseLike<{ data: Row[] | null; error: { message?: string } | null }>
+type Answer<Row> = PromiseLike<{ data: Row[] | null; error: { message?: string; code?: string } | null }>
+type Make<Row> = (from: number, to: number) => Answer<Row>
+/** Rows with photos in them may be too much for one answer. */
+const TOO_MUCH = '413'
 
 /**
  * All rows of a read that may exceed the backend's page of 1000, or a failure: never a part of them. `make` applies
  * the range to the read, which must be ordered by a unique column: otherwise rows repeat and vanish between pages.
  */
-export async function pageAll<Row>(make: (from: number, to: number) => Answer<Row>): Promise<Row[]> {
+export async function pageAll<Row>(make: Make<Row>): Promise<Row[]> {
   const rows: Row[] = []
   for (let start = 0; start < MOST_ROWS; ) {
     const starts = Array.from({ length: start < FEW * PAGE ? 1 : AT_ONCE }, (_, page) => start + page * PAGE)
-    for (const { data, error } of await Promise.all(starts.map((from) => make(from, from + PAGE - 1)))) {
-      if (error) throw new Error(error.message || 'could not load')
-      for (const row of data ?? []) rows.push(row)
-      if ((data ?? []).length < PAGE) return rows
+    for (const page of await Promise.all(starts.map((from) => readPart(make, from, from + PAGE - 1)))) {
+      for (const row of page) rows.push(row)
+      if (page.length < PAGE) return rows
     }
     start += starts.length * PAGE
   }
   throw new Error(`There are more than ${MOST_ROWS.toLocaleString()} records, too many to show.`)
+}
+
+/** The rows of a range; in halves where they don't fit into one answer. */
+async function readPart<Row>(make: Make<Row>, from: number, to: number): Promise<Row[]> {
+  const { data, error } = await make(from, to)
+  if (!error) return data ?? []
+  if (error.code !== TOO_MUCH || from === to) throw new Error(error.message || 'could not load')
+  const middle = Math.floor((from + to) / 2)
+  return [...(await readPart(make, from, middle)), ...(await readPart(make, middle + 1, to))]
 }
 
 /** Ids for which the address of a request has room. */
