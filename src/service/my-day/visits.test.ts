@@ -184,3 +184,17 @@ test('the month shows what was left behind, and its reports are finished there',
   await page.getByRole('button', { name: 'Save report' }).click()
   await month.getByRole('button', { name: 'My report' }).waitFor()
 })
+
+test('the schedule has its tasks without signal, however many photos customers sent', async () => {
+  await backend.sql(
+    `insert into worker_tasks (employer, title, status, origin, worker, due_date, photo_before)
+     select $1, 'Request ' || n, 'open', 'client', $2, current_date + 1, 'data:image/jpeg;base64,' || repeat('A', 1900000) from generate_series(1, 4) n`,
+    [firm, idOf('crew')],
+  )
+  const page = await openPage(backend, 'worker.html#view-schedule', { ...options, expectedErrors: /Failed to load/ })
+  await page.locator('#sched-root').getByText('Request 4').waitFor()
+  await page.route('**/rest/v1/**', (route) => route.abort())
+  await page.reload()
+  await page.locator('#sched-root').getByText('Request 4').waitFor()
+  await backend.sql(`delete from worker_tasks where title like 'Request %'`)
+})
