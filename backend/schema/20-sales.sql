@@ -214,11 +214,11 @@ $$;
 -- What is asked of a business's customers now: not due yet, then 1 to 15, 16 to 30, 31 to 45 and more days late.
 create or replace function wf.ageing(business uuid, today date) returns jsonb language sql stable as $$
   select jsonb_build_array(
-    coalesce(round(sum(balance) filter (where days < 1), 2), 0),
-    coalesce(round(sum(balance) filter (where days between 1 and 15), 2), 0),
-    coalesce(round(sum(balance) filter (where days between 16 and 30), 2), 0),
-    coalesce(round(sum(balance) filter (where days between 31 and 45), 2), 0),
-    coalesce(round(sum(balance) filter (where days > 45), 2), 0))
+    coalesce(sum(balance) filter (where days < 1), 0),
+    coalesce(sum(balance) filter (where days between 1 and 15), 0),
+    coalesce(sum(balance) filter (where days between 16 and 30), 0),
+    coalesce(sum(balance) filter (where days between 31 and 45), 0),
+    coalesce(sum(balance) filter (where days > 45), 0))
   from (select balance, coalesce(today - due_on, 0) as days from wf.asked where owner = business and open and balance > 0) due
 $$;
 
@@ -548,3 +548,18 @@ begin
   perform wf.require(p_owner, 'money');
   return wf.take_number(p_owner, 'estimate');
 end $$;
+
+-- A number that somebody typed is free when the invoice takes it, also where two type the same at once: the second waits here.
+-- Invoices that older pages write themselves may repeat one.
+create or replace function wf.keep_number_free() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  perform pg_advisory_xact_lock(hashtextextended('invoice numbers ' || new.owner, 0));
+  if exists (select from invoices where owner = new.owner and number = new.number and id <> new.id) then
+    raise exception 'There is an invoice % already. Enter another number.', new.number;
+  end if;
+  return new;
+end $$;
+create or replace trigger keep_new_number_free before insert on invoices for each row
+  when (new.number <> '' and auth.uid() is not null and current_user not in ('anon', 'authenticated')) execute function wf.keep_number_free();
+create or replace trigger keep_number_free before update of number on invoices for each row
+  when (new.number <> '' and new.number is distinct from old.number) execute function wf.keep_number_free();

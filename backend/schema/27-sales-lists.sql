@@ -24,8 +24,8 @@ $$;
 -- What the invoices of a business add up to. Of the ones that are overdue it says how many customers can be written to.
 create or replace function invoice_sums(p_owner uuid, p_today date) returns jsonb language sql stable as $$
   with sent as (
-    select amount, balance, due_on, balance > 0.005 as owed, wf.invoice_state(status, due_on, p_today) = 'overdue' as late,
-      balance <= 0.005 and date_trunc('month', paid_on) = date_trunc('month', p_today) as settled,
+    select balance, due_on, balance > 0.005 as owed, wf.invoice_state(status, due_on, p_today) = 'overdue' as late,
+      not open and paid_on >= date_trunc('month', p_today)::date as settled, coalesce(nullif(amount_paid, 0), amount) as received,
       coalesce(nullif(trim(customer_email), ''), (
         select nullif(trim(email), '') from customers c where c.id = i.customer_id and i.status = 'unpaid')) is not null as reachable
     from wf.asked i where owner = p_owner)
@@ -35,7 +35,7 @@ create or replace function invoice_sums(p_owner uuid, p_today date) returns json
       'total', coalesce(sum(balance) filter (where owed and not late), 0)),
     'overdue', jsonb_build_object('count', count(*) filter (where owed and late),
       'total', coalesce(sum(balance) filter (where owed and late), 0), 'oldest', p_today - min(due_on) filter (where owed and late)),
-    'paid_this_month', jsonb_build_object('count', count(*) filter (where settled), 'total', coalesce(sum(amount) filter (where settled), 0)),
+    'paid_this_month', jsonb_build_object('count', count(*) filter (where settled), 'total', coalesce(sum(received) filter (where settled), 0)),
     'reachable', count(*) filter (where owed and late and reachable),
     'ageing', wf.ageing(p_owner, p_today))
   from sent

@@ -101,7 +101,7 @@ test.each([
   [
     'paid this month',
     { status: 'paid', amount: 100, amount_paid: 120, paid_on: '2026-03-01' },
-    { collected: 120, paid_this_month: 100 },
+    { collected: 120, paid_this_month: 120 },
   ],
   ['paid last month', { status: 'paid', amount: 100, amount_paid: 100, paid_on: '2026-02-28' }, { collected: 100 }],
   ['overpaid without being marked', { amount: 100, amount_paid: 120 }, { collected: 120 }],

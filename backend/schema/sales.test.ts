@@ -43,6 +43,17 @@ test('fifty at once take fifty different numbers, past those in use', async () =
   })
 })
 
+test('a corrected invoice takes no number that another one has', async () => {
+  const owner = backend.client('owner')
+  const { data } = await owner
+    .from('invoices')
+    .insert(['N-1', 'N-2'].map((number) => ({ owner: shop, number })))
+    .select('id')
+  const call = (number: string) => owner.from('invoices').update({ number }).eq('id', data![1]!.id)
+  expect((await call('N-1')).error?.message).toBe('There is an invoice N-1 already. Enter another number.')
+  expect((await call('N-3')).error).toBeNull()
+})
+
 test('locked books take no changes but payments and reminders', async () => {
   const owner = backend.client('owner')
   const invoice = { owner: shop, number: 'INV-1', issued_on: '2026-01-31', amount: 100, status: 'unpaid' }
