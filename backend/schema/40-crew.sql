@@ -415,12 +415,12 @@ create policy "The office reads certificates" on worker_certs for select using (
 drop policy if exists "The office keeps certificates" on worker_certs;
 create policy "The office keeps certificates" on worker_certs using (employer = any ((select wf.businesses('work'))::uuid[]));
 drop policy if exists "The crew reads its certificates" on worker_certs;
-create policy "The crew reads its certificates" on worker_certs for select using (worker = (select wf.person()));
+create policy "The crew reads its certificates" on worker_certs for select using (worker = any ((select wf.selves())::uuid[]));
 drop policy if exists "The crew adds its certificates" on worker_certs;
 create policy "The crew adds its certificates" on worker_certs for insert
   with check (worker = (select wf.person()) and employer = (select wf.crew_of()));
 drop policy if exists "The crew deletes its certificates" on worker_certs;
-create policy "The crew deletes its certificates" on worker_certs for delete using (worker = (select wf.person()));
+create policy "The crew deletes its certificates" on worker_certs for delete using (worker = any ((select wf.selves())::uuid[]));
 
 -- Drives that the business pays back. What one is worth and whether it was paid is never the page's to say.
 create table if not exists mileage_logs (
@@ -469,12 +469,12 @@ alter table mileage_logs enable row level security;
 drop policy if exists "The office reads drives" on mileage_logs;
 create policy "The office reads drives" on mileage_logs for select using (employer = any ((select wf.businesses('read'))::uuid[]));
 drop policy if exists "The crew reads its drives" on mileage_logs;
-create policy "The crew reads its drives" on mileage_logs for select using (worker = (select wf.person()));
+create policy "The crew reads its drives" on mileage_logs for select using (worker = any ((select wf.selves())::uuid[]));
 drop policy if exists "The crew logs drives" on mileage_logs;
 create policy "The crew logs drives" on mileage_logs for insert with check (worker = (select wf.person()) and employer = (select wf.crew_of()));
 drop policy if exists "The crew deletes its drives" on mileage_logs;
 create policy "The crew deletes its drives" on mileage_logs for delete
-  using (worker = (select wf.person()) and reimbursed_at is null);
+  using (worker = any ((select wf.selves())::uuid[]) and reimbursed_at is null);
 
 -- The drives logged on a job, as far as the caller may see them.
 create or replace function job_mileage(p_job uuid) returns table (km numeric, amount numeric) language sql stable as $$

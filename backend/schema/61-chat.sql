@@ -97,6 +97,7 @@ declare
   firm uuid := wf.acting_business();
   channel uuid;
 begin
+  p_other := wf.login_of(p_other);
   if not exists (select from chat_dm_candidates() c where c.id = p_other) then
     if exists (select from private.profiles where id = p_other and employer = firm) then
       raise exception '% doesn''t sign in to Wrenfold, so no message gets there.', wf.chat_name(p_other);

@@ -156,9 +156,12 @@ create or replace function wf.crew_profile(employer uuid, today date) returns js
     from profiles p where id = auth.uid()) p
 $$;
 
+-- Under which records the employer keeps them.
+create or replace function wf.crew_selves(employer uuid, today date) returns jsonb language sql stable as $$ select to_jsonb(wf.selves()) $$;
+
 create or replace function wf.crew_tickets(employer uuid, today date) returns jsonb language sql stable as $$
   select coalesce(jsonb_agg(t), '[]') from (
-    select type, is_verified, expiry_date from specialist_endorsements where profile_id = auth.uid()) t
+    select type, is_verified, expiry_date from specialist_endorsements where profile_id = any ((select wf.selves())::uuid[])) t
 $$;
 
 -- The person's own and those of their latest hours, with as many others as anybody looks through. The rest is searched.
@@ -166,7 +169,7 @@ create or replace function wf.crew_jobs(employer uuid, today date) returns jsonb
   with active as (select * from jobs j where j.employer = crew_jobs.employer and active),
   own as (
     select id from active where id = any ((select wf.crew_jobs())::uuid[])
-    union select job_id from time_entries where worker = auth.uid() and clock_in > now() - interval '70 days'),
+    union select job_id from time_entries where worker = any ((select wf.selves())::uuid[]) and clock_in > now() - interval '70 days'),
   newest as (select id from active order by created_at desc, id limit 101)
   select coalesce(jsonb_agg(j order by created_at), '[]') from (
     select id, name, customer_name, address, lat, lng, geofence_radius_m, assigned_to, lead_worker, phase, scheduled_date,
@@ -204,7 +207,7 @@ $$;
 -- With the person's hours since a day, when the app is just being opened.
 create or replace function crew_start(p_since date default null) returns jsonb language sql stable as $$
   select jsonb_object_agg(name, wf.part('crew_' || name, (select employer from profiles where id = auth.uid()), p_since))
-  from unnest('{profile, tickets, jobs, on_jobs, settings, platform, brand, time, hours}'::text[]) name
+  from unnest('{profile, selves, tickets, jobs, on_jobs, settings, platform, brand, time, hours}'::text[]) name
 $$;
 
 -- What stands in the views of the crew's app, of which a phone asks for all at once: each question costs it more than the answer.
@@ -224,9 +227,9 @@ $$;
 -- What the menu counts and the phone doesn't carry along.
 create or replace function wf.crew_counts(employer uuid, today date) returns jsonb language sql stable as $$
   select jsonb_build_object(
-    'gear', (select count(*) from equipment e where e.employer = crew_counts.employer and status = 'in_use' and assigned_to = auth.uid()),
+    'gear', (select count(*) from equipment e where e.employer = crew_counts.employer and status = 'in_use' and assigned_to = any ((select wf.selves())::uuid[])),
     'callbacks', (select count(*) from callbacks c
-      where c.employer = crew_counts.employer and assigned_to = auth.uid() and status not in ('resolved', 'closed')))
+      where c.employer = crew_counts.employer and assigned_to = any ((select wf.selves())::uuid[]) and status not in ('resolved', 'closed')))
 $$;
 
 -- Nothing for whoever isn't on the warehouse's crew.
@@ -240,7 +243,7 @@ $$;
 
 -- With what they are covered by.
 create or replace function wf.crew_callbacks(employer uuid, today date) returns jsonb language sql stable as $$
-  with mine as (select * from callbacks c where c.employer = crew_callbacks.employer and assigned_to = auth.uid())
+  with mine as (select * from callbacks c where c.employer = crew_callbacks.employer and assigned_to = any ((select wf.selves())::uuid[]))
   select jsonb_build_object(
     'callbacks', (select coalesce(jsonb_agg(m order by reported_on desc, id), '[]') from mine m),
     'warranties', (select coalesce(jsonb_agg(w), '[]') from (
@@ -250,13 +253,13 @@ $$;
 create or replace function wf.crew_orders(employer uuid, today date) returns jsonb language sql stable as $$
   select coalesce(jsonb_agg(o), '[]') from (
     select id, job_id, vendor, items, amount, status, created_at, site_received_at, receipt_path is not null as "hasSlip"
-    from purchase_orders where created_by = auth.uid() order by created_at desc limit 50) o
+    from purchase_orders where created_by = any ((select wf.selves())::uuid[]) order by created_at desc limit 50) o
 $$;
 
 create or replace function wf.crew_extra_work(employer uuid, today date) returns jsonb language sql stable as $$
   select coalesce(jsonb_agg(o), '[]') from (
     select id, job_id, title, customer_name, line_items, status, created_at, from_office
-    from crew_work_orders where created_by = auth.uid() or from_office order by created_at desc limit 50) o
+    from crew_work_orders where created_by = any ((select wf.selves())::uuid[]) or from_office order by created_at desc limit 50) o
 $$;
 
 -- The papers to sign, with who has got how far. A briefing of last season isn't signed any more.
@@ -273,7 +276,7 @@ create or replace function wf.crew_assessments(employer uuid, today date) return
   with mine as (
     select id from jobs j where j.employer = crew_assessments.employer and active and id = any ((select wf.crew_jobs())::uuid[])),
   latest as (
-    select * from flha where job_id in (select id from mine) or job_id is null and created_by = auth.uid() order by created_at desc limit 80)
+    select * from flha where job_id in (select id from mine) or job_id is null and created_by = any ((select wf.selves())::uuid[]) order by created_at desc limit 80)
   select jsonb_build_object(
     'papers', (select coalesce(jsonb_agg(l order by created_at desc), '[]') from latest l),
     'acks', (select coalesce(jsonb_agg(a), '[]') from (

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startBackend, type TestBackend } from '../../tests/backend'
-import { firm, idOf, otherFirm } from '../seed/world'
+import { ago, day, firm, idOf, otherFirm } from '../seed/world'
 
 let backend: TestBackend
 const [led, elsewhere] = [idOf('led job'), idOf('another job')]
@@ -295,6 +295,73 @@ test('the people of a job, for those who lead or administer it', async () => {
   expect(await people('lead')).toEqual(['Joe Cardinal', 'Sam Okafor'])
   expect(await people('owner')).toEqual(['Joe Cardinal', 'Sam Okafor'])
   expect(await people('other')).toEqual([])
+})
+
+test('whoever worked here without a login finds work, tools, tickets and the running shift on the phone once they have one', async () => {
+  const older = idOf('without login')
+  await backend.sql(
+    `insert into private.profiles (id, role, employer, full_name, managed, is_journeyman, cert_no) values ($1, 'worker', $2, 'Sam (paper)', true, true, 'J-77')`,
+    [older, firm],
+  )
+  const give = async (table: string, row: object) => {
+    const all = Object.entries({ ...row })
+    const sql = `insert into ${table} (${all.map(([name]) => name)}) values (${all.map((_, at) => `$${at + 1}`)}) returning id`
+    return (
+      await backend.sql<{ id: string }>(
+        sql,
+        all.map(([, value]) => value),
+      )
+    )[0]!.id
+  }
+  const employer = firm
+  const worker = older
+  const job = await give('private.jobs', {
+    employer,
+    name: 'Leaking valve',
+    lead_worker: older,
+    scheduled_date: day(0),
+  })
+  const plan = await give('private.service_schedules', {
+    employer,
+    worker,
+    customer_name: 'Dana Whitford',
+    title: 'Boiler check',
+    frequency: 'weekly',
+    weekday: 1,
+    start_date: day(0),
+  })
+  const tool = await give('private.equipment', { employer, name: 'Press tool', status: 'in_use', assigned_to: older })
+  const ticket = await give('specialist_endorsements', { employer_id: employer, profile_id: older, type: 'crane' })
+  const certificate = await give('worker_certs', { employer, worker, name: 'Forklift' })
+  const shift = await give('time_entries', { employer, worker, clock_in: ago(1) })
+  const done = await give('time_entries', { employer, worker, clock_in: ago(30), clock_out: ago(22) })
+
+  // The office connects the two.
+  const { error } = await backend.client('owner').from('profiles').update({ email: ' Crew@demo.test' }).eq('id', older)
+  expect(error).toBeNull()
+  const later = await give('private.equipment', { employer, name: 'Pipe camera', status: 'in_use', assigned_to: older })
+  const { data } = await backend.client('crew').rpc('crew_start', { p_since: day(-3) })
+  const start = data as any
+  expect(start.selves).toEqual(expect.arrayContaining([idOf('crew'), older]))
+  expect(start.jobs.find(({ id }: any) => id === job)).toMatchObject({ lead_worker: idOf('crew') })
+  expect(start.tickets.map(({ type }: any) => type)).toContain('crane')
+  expect(start.hours.find(({ id }: any) => id === shift)).toMatchObject({ worker: idOf('crew'), clock_out: null })
+  // What is over stays with the pay that it was worked for.
+  expect(start.hours.find(({ id }: any) => id === done)).toMatchObject({ worker: older })
+  const { data: views } = await backend
+    .client('crew')
+    .rpc('crew_views', { p_parts: ['round', 'equipment'], p_today: day(0) })
+  const { round, equipment } = views as any
+  expect(round.plans.find(({ id }: any) => id === plan)).toMatchObject({ worker: idOf('crew') })
+  for (const held of [tool, later]) {
+    expect(equipment.find(({ id }: any) => id === held)).toMatchObject({ assigned_to: idOf('crew') })
+  }
+  const { data: own } = await backend.client('crew').from('worker_certs').select('id').in('worker', start.selves)
+  expect(own).toContainEqual({ id: certificate })
+  expect(await backend.sql('select profile_id from specialist_endorsements where id = $1', [ticket])).toEqual([
+    { profile_id: idOf('crew') },
+  ])
+  await backend.sql('delete from time_entries where id = $1', [shift])
 })
 
 test('work given to an older record of somebody is theirs, and who has left is given none', async () => {

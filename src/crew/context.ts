@@ -22,6 +22,8 @@ export type EmployerSettings = Partial<Tables['client_settings']['Row']> & PayRu
 /** What the backend says about a crew member and their work; the phone keeps a copy for places without signal. */
 export interface Facts {
   profile: Profile
+  /** Under which records the employer keeps the person. Copies of an older release don't have them. */
+  selves?: string[]
   tickets: Ticket[]
   jobs: Job[]
   /** Jobs that the person is on the crew of. */
@@ -35,6 +37,11 @@ export interface Facts {
 /** Everything that the views of the crew app share while the page is open. */
 export interface WorkerContext {
   user: SignedIn
+  /**
+   * The ids of all records that the employer keeps of the person: besides the one they sign in with, those from before they had
+   * a login. Whoever reads what is theirs asks for all; what they write goes under their own.
+   */
+  selves: string[]
   profile: Profile
   myTier: 'master' | 'journeyman' | 'apprentice' | null
   /** Whether the person may call a task "up to code". */
@@ -109,11 +116,14 @@ export function today(now = rightNow()): string {
 export function contextOf(user: SignedIn, facts: Facts, now = new Date()) {
   const { profile, tickets, jobs, crewOf, platform } = facts
   const settings = facts.settings ?? {}
+  const selves = [...new Set([user.id, ...(facts.selves ?? [])])]
   const myJobs = jobs.filter(
-    ({ id, assigned_to, lead_worker }) => [assigned_to, lead_worker].includes(user.id) || crewOf.includes(id),
+    ({ id, assigned_to, lead_worker }) =>
+      selves.some((self) => self === assigned_to || self === lead_worker) || crewOf.includes(id),
   )
   return {
     user,
+    selves,
     profile,
     myTier: tierOf(profile),
     canSignOff: !profile.is_apprentice,

@@ -51,6 +51,7 @@ export async function readFacts({ id }: SignedIn, kept: Facts | null, asked: Ret
   if (!data) return known
   const facts: Facts = {
     profile: data.profile ?? known.profile,
+    selves: data.selves ?? known.selves,
     tickets: data.tickets ?? known.tickets,
     jobs: data.jobs ? withSteps<Job>(data.jobs, data.waiting) : known.jobs,
     crewOf: data.on_jobs ?? known.crewOf,
@@ -63,9 +64,9 @@ export async function readFacts({ id }: SignedIn, kept: Facts | null, asked: Ret
 }
 
 /** What the office holds of somebody's tickets. */
-export function readTickets(person: string) {
+export function readTickets(selves: string[]) {
   const tickets = supa.from('specialist_endorsements').select('type, is_verified, expiry_date')
-  return tickets.eq('profile_id', person).retry(false)
+  return tickets.in('profile_id', selves).retry(false)
 }
 
 /** Photos that lie inside their record would take the room that the rest needs. */

@@ -73,7 +73,7 @@ async function begin(job: string, costCategory: string): Promise<void> {
 /** Two devices of a person would make two shifts of one. This one may not have looked since the other was used. */
 async function isOnElsewhere(): Promise<boolean> {
   if (isOffline()) return false
-  const open = supa.from('time_entries').select('id').eq('worker', crew.user.id).is('clock_out', null).limit(1)
+  const open = supa.from('time_entries').select('id').in('worker', crew.selves).is('clock_out', null).limit(1)
   const { data } = await within<{ data: unknown[] | null }>(open.retry(false), { data: null })
   if (!data?.length) return false
   await crew.refresh()

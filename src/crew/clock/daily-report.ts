@@ -26,7 +26,7 @@ export async function offerDailyReport(job?: string | null): Promise<void> {
       .select('id')
       .eq('job_id', job)
       .eq('log_date', today())
-      .eq('created_by', crew.user.id)
+      .in('created_by', crew.selves)
       .limit(1)
     if (error || data.length) return
   }

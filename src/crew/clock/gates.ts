@@ -89,7 +89,7 @@ async function firstUnsigned<Entry extends { id: string }>(
   const { data, error } = await supa
     .from(table)
     .select('*')
-    .eq('worker', crew.user.id)
+    .in('worker', crew.selves)
     .in(
       column as never,
       papers.map(({ id }) => id),
@@ -105,7 +105,7 @@ async function firstUnsigned<Entry extends { id: string }>(
 async function tickets(job: string): Promise<Stop | null> {
   const required = crew.jobs.find(({ id }) => id === job)?.required_specialties
   if (!required?.length) return null
-  const { data, error } = await readTickets(crew.user.id)
+  const { data, error } = await readTickets(crew.selves)
   const gaps = error ? [] : certGap(required, data)
   if (!gaps.length) return null
   const lines = gaps.map(({ type, reason, expiry }) => {

@@ -50,7 +50,7 @@ async function _loadCoTasks(): Promise<void> {
   openTasks = []
   box.hidden = true
   if (!shift || isOffline()) return
-  const open = supa.from('worker_tasks').select('*').eq('worker', crew.user.id).neq('status', 'done')
+  const open = supa.from('worker_tasks').select('*').in('worker', crew.selves).neq('status', 'done')
   // Nobody carries over what is due next week.
   const own = open.or(`due_date.is.null,due_date.lte.${today()}`)
   const { data } = await (shift.job_id ? own.eq('job_id', shift.job_id) : own).retry(false)

@@ -33,7 +33,7 @@ const checkin: View<Alone> = view<Alone>({
     const { data, error } = await supa
       .from('safety_checkins')
       .select('*')
-      .eq('worker', me)
+      .in('worker', WF.worker!.selves)
       .in('status', ['active', 'overdue'])
       .order('started_at', { ascending: false })
       .limit(1)

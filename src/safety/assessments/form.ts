@@ -134,7 +134,7 @@ async function copyLast(): Promise<void> {
   const newest = supa.from('flha').select('risks, control_measures').order('created_at', { ascending: false }).limit(1)
   const { data, error } = await (job
     ? newest.eq('job_id', job)
-    : newest.is('job_id', null).eq('created_by', WF.worker!.user.id))
+    : newest.is('job_id', null).in('created_by', WF.worker!.selves))
   if (error) return say('flha-msg', `Couldn't look for it: ${explain(error.message)}`, 'err')
   if (!data[0]) return say('flha-msg', 'No previous FLHA for this project to copy.', 'err')
   const { risks, control_measures } = data[0]

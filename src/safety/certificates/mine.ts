@@ -21,8 +21,8 @@ export type Certificate = Database['public']['Tables']['worker_certs']['Row']
 const certificates = view<Certificate[]>({
   id: 'fx-certs',
   unread: 'Your certificates could not be loaded.',
-  async read(me) {
-    const own = supa.from('worker_certs').select('*').eq('worker', me)
+  async read() {
+    const own = supa.from('worker_certs').select('*').in('worker', WF.worker!.selves)
     const { data, error } = await own.order('expires_on', { nullsFirst: false })
     if (error) throw new Error(error.message)
     return data

@@ -19,11 +19,11 @@ type Report = Pick<Incident, 'id' | 'description' | 'occurred_at' | 'status' | '
 const reports = view<Report[]>({
   id: 'nm-mine',
   unread: 'Your near-miss reports could not be loaded.',
-  async read(me) {
+  async read() {
     const { data, error } = await supa
       .from('incidents')
       .select('id, description, occurred_at, status, corrective_action')
-      .eq('worker', me)
+      .in('worker', WF.worker!.selves)
       .eq('category', 'near_miss')
       .order('occurred_at', { ascending: false })
       .limit(20)

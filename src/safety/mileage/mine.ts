@@ -22,13 +22,13 @@ const SHOWN = 8
 const mileage = view<Drive[]>({
   id: 'fx-mileage',
   unread: 'Your drives could not be loaded.',
-  read(me) {
+  read() {
     const month = `${today10().slice(0, 7)}-01`
     return pageAll<Drive>((from, to) =>
       supa
         .from('mileage_logs')
         .select('*')
-        .eq('worker', me)
+        .in('worker', WF.worker!.selves)
         .gte('log_date', month)
         .order('log_date', { ascending: false })
         .order('id')

@@ -23,11 +23,11 @@ type Receipt = Pick<
 const receipts = view<Receipt[]>({
   id: 'fx-receipts',
   unread: 'Your receipts could not be loaded.',
-  async read(me) {
+  async read() {
     const { data, error } = await supa
       .from('expenses')
       .select('id, vendor, category, amount, spent_on, approved, reimbursed_at')
-      .eq('created_by', me)
+      .in('created_by', WF.worker!.selves)
       .order('created_at', { ascending: false })
       .limit(15)
     if (error) throw new Error(error.message)

@@ -40,7 +40,7 @@ export const initEquipMine = async () => {
 window.__reloadEquipMine = gear.load
 
 const named = (id: string, items: Item[]) => items.find((item) => item.id === id)!
-const isMine = ({ status, assigned_to }: Item) => status === 'in_use' && assigned_to === me()
+const isMine = ({ status, assigned_to }: Item) => status === 'in_use' && WF.worker!.selves.includes(assigned_to ?? '')
 const isFree = ({ status }: Item) => status === 'available'
 
 function show(items: Item[]): void {

@@ -158,13 +158,13 @@ function showPhotos(): void {
 async function addHours(): Promise<void> {
   const job = $<HTMLSelectElement>('wo-project-sel')!.value
   if (!job) return say('wo-msg', 'Pick a project first.', 'err')
-  const { user, netT } = WF.worker!
+  const { selves, netT } = WF.worker!
   try {
     const shifts = await pageAll((from, to) =>
       supa
         .from('time_entries')
         .select('id, clock_in, clock_out, breaks')
-        .eq('worker', user.id)
+        .in('worker', selves)
         .eq('job_id', job)
         .not('clock_out', 'is', null)
         .order('clock_in', { ascending: false })

@@ -49,10 +49,22 @@ create or replace trigger a_give_work before insert or update of assigned_to on 
 create or replace trigger a_give_work before insert or update of worker on service_visits
   for each row execute function wf.give_work('worker', 'also who has left');
 
--- Whoever worked here before they had a login takes their places and tasks along to it: there their crew lead looks for them.
+-- What they hold and are certified for, and a shift that the office begins for them.
+create or replace trigger a_give_work before insert or update of assigned_to on private.equipment
+  for each row execute function wf.give_work('assigned_to', 'also who has left');
+create or replace trigger a_give_work before insert or update of assigned_to on punch_items
+  for each row execute function wf.give_work('assigned_to', 'also who has left');
+create or replace trigger a_give_work before insert or update of profile_id on specialist_endorsements
+  for each row execute function wf.give_work('profile_id', 'also who has left');
+create or replace trigger a_give_work before insert or update of worker on time_entries
+  for each row when (new.clock_out is null) execute function wf.give_work('worker', 'also who has left');
+
+-- Whoever worked here before they had a login takes all that along to it: there their phone, their crew lead and the office look for
+-- it. Hours that are over stay with the pay that they were worked for.
 create or replace function wf.take_work_along() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   known record;
+  place record;
 begin
   for known in
     select id as before, wf.login_of(id) as reached from private.profiles
@@ -60,11 +72,41 @@ begin
   loop
     continue when known.reached = known.before;
     delete from job_crew j where worker = known.before and exists (select from job_crew where job_id = j.job_id and worker = known.reached);
-    update job_crew set worker = known.reached where worker = known.before;
-    update worker_tasks set worker = known.reached where worker = known.before;
+    -- Of two running shifts of one person the phone's goes on.
+    update time_entries t set clock_out = greatest(t.clock_in, own.clock_in), flagged_review = true
+    from time_entries own
+    where t.worker = known.before and t.clock_out is null and own.worker = known.reached and own.clock_out is null;
+    for place in
+      select tgrelid::regclass as held_in, split_part(encode(tgargs, 'escape'), '\000', 1) as named from pg_trigger
+      where tgfoid = 'wf.give_work'::regproc
+    loop
+      execute format('update %s set %I = $1 where %2$I = $2 %s', place.held_in, place.named, case place.held_in
+        when 'time_entries'::regclass then 'and clock_out is null'
+        when 'specialist_endorsements'::regclass then 'and type <> all (array(select type from specialist_endorsements where profile_id = $1))'
+        end) using known.reached, known.before;
+    end loop;
+    update private.profiles me set trade = coalesce(me.trade, paper.trade), level = coalesce(me.level, paper.level), is_apprentice = paper.is_apprentice,
+      is_journeyman = paper.is_journeyman, is_master = paper.is_master, mentor_id = coalesce(me.mentor_id, paper.mentor_id),
+      cert_expiry = coalesce(me.cert_expiry, paper.cert_expiry), cert_no = coalesce(me.cert_no, paper.cert_no),
+      ticket_number = coalesce(me.ticket_number, paper.ticket_number)
+    from private.profiles paper
+    where me.id = known.reached and paper.id = known.before and not coalesce(me.is_apprentice or me.is_journeyman or me.is_master, false);
   end loop;
   return null;
 end $$;
 create or replace trigger take_work_along after insert or update of email, employer on private.profiles for each row
   when (new.employer is not null and new.email is not null) execute function wf.take_work_along();
 revoke execute on function wf.take_work_along from public, anon, authenticated;
+-- So does who had one before. No record of a business keeps the server from starting.
+do $$
+declare
+  known uuid;
+begin
+  for known in select id from private.profiles where managed and email is not null and wf.login_of(id) <> id loop
+    begin
+      update private.profiles set email = email where id = known;
+    exception when others then
+      raise warning 'The work of % stays with their old record: %', known, sqlerrm;
+    end;
+  end loop;
+end $$;
