@@ -171,7 +171,8 @@ begin
     review_status = null, full_name = coalesce(profiles.full_name, excluded.full_name);
 
   select id into kept from private.profiles
-  where employer = invited.business and managed and (id = invited.person or left_with = person.id or lower(trim(email)) = invited.email)
+  where employer = invited.business and managed and wf.login_of(id) in (id, person.id)
+    and (id = invited.person or left_with = person.id or lower(trim(email)) = invited.email)
   order by id = invited.person desc nulls last, left_on desc nulls first limit 1;
   if way in ('new', 'left') and kept is not null then
     perform wf.resume_record(kept, person.id);
@@ -190,13 +191,14 @@ begin
 end $$;
 
 -- The invitation that a new account takes up: the one whose link the person came by. Who typed the address of their door is found
--- without, as long as a single business invites them. Whoever signs up as the owner of a firm, at the owners' door, which asks for
--- its name, or through Google, is nobody else's.
+-- without, as long as a single business invites them, and who was made an account with an invitation to a firm. Whoever signs up as
+-- the owner of a firm, at the owners' door, which asks for its name, or through Google, is nobody else's.
 create or replace function wf.invitation_of(person auth.users) returns uuid
 language sql stable security definer set search_path = public as $$
   with waiting as (
     select *, id::text is not distinct from person.raw_user_meta_data ->> 'invitation' as named
-    from wf.invitations where email = lower(person.email))
+    from wf.invitations where email = lower(person.email)
+      and (kind <> 'firm' or person.invited_at is not null or id::text = person.raw_user_meta_data ->> 'invitation'))
   select id from waiting
   where named or not coalesce(person.raw_user_meta_data ? 'business', false)
     and coalesce(person.raw_app_meta_data ->> 'provider', 'email') = 'email'

@@ -108,7 +108,7 @@ function whatChanges({ way, kind, now }: Invited): Markup {
       kind === 'crew'
         ? 'You sign in to the time clock instead of the office.'
         : 'You sign in to the office instead of the time clock.',
-    beside: `What you have at ${now} stays as it is.`,
+    beside: 'What you have here already stays as it is.',
   }
   return html`<p>${GETS[kind!]} ${changes[way as keyof typeof changes]}</p>`
 }
@@ -116,7 +116,8 @@ function whatChanges({ way, kind, now }: Invited): Markup {
 function whyNot({ way, now, business }: Invited): Markup {
   const other = `Ask ${business} to invite another address of yours`
   if (way === 'locked') return html`<p>Your account is suspended.</p>`
-  if (way === 'owner') return html`<p>It opens ${now}, and a login has one place. ${other}.</p>`
+  if (way === 'owner')
+    return html`<p>It opens ${now || 'a business of yours'}, and a login has one place. ${other}.</p>`
   return html`<p>You work for ${now} with it. ${other}; or, if you have left ${now}, ask them to archive you and open the link again.</p>`
 }
 
