@@ -1,4 +1,5 @@
 import type { Server } from 'node:http'
+import { setImmediate as pause } from 'node:timers/promises'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { isOver } from '../auth/sessions'
 import type { Context } from '../context'
@@ -8,7 +9,7 @@ import { asEssential } from '../room'
 import { placeOf } from '../sender'
 import { callerOf } from '../tokens'
 import { type Change, type Channel, expired, feedsOf, openChannel } from './channel'
-import { type Frame, readFrame, writeFrame } from './frames'
+import { type Frame, readFrame, writeChange, writeFrame } from './frames'
 
 const PATH = '/realtime/v1/websocket'
 /** Of a connection, and of a person on all devices: a page has two or three. */
@@ -148,7 +149,7 @@ export async function feeds(server: Server, context: Context): Promise<() => Pro
     )
     for (const [place, change] of changes.entries()) {
       const { current, readers } = rows[place]!
-      const data = {
+      const data = JSON.stringify({
         schema: 'public',
         table: change.table,
         type: change.type,
@@ -158,13 +159,14 @@ export async function feeds(server: Server, context: Context): Promise<() => Pro
         ...(gone ? {} : { record: current }),
         ...(change.type === 'INSERT' ? {} : { old_record: change.key }),
         errors: null,
-      }
+      })
       const reading = new Set(readers.map((id) => people[id]![0]))
       for (const { connection, channel, caller, ids } of interested[place]!) {
         if (!reading.has(personOf(caller)) || !open.has(signInOf(caller))) continue
-        const { topic, joining } = channel
-        send(connection, { joining, reference: null, topic, event: 'postgres_changes', payload: { ids, data } })
+        sendText(connection, writeChange(channel, ids, data))
       }
+      // Whoever waits for something else gets a turn.
+      await pause()
     }
   }
 
@@ -219,10 +221,14 @@ function personOf({ role, claims }: Caller): string {
   return [role, claims.sub, claims.email].join()
 }
 
-function send({ socket }: Connection, frame: Frame): void {
+function send(connection: Connection, frame: Frame): void {
+  sendText(connection, writeFrame(frame))
+}
+
+function sendText({ socket }: Connection, text: string): void {
   if (socket.readyState !== socket.OPEN) return
   if (socket.bufferedAmount > MOST_UNREAD) socket.terminate()
-  else socket.send(writeFrame(frame))
+  else socket.send(text)
 }
 
 function reply(connection: Connection, frame: Frame, status: 'ok' | 'error', response: object): void {
