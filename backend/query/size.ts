@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import type { Connection } from '../database'
 import { countFor, isBehind, Refusal } from '../http'
 import type { Query } from './service'
@@ -50,7 +51,9 @@ const isTooLarge = (error: unknown) => (error as { code?: string }).code === '54
 
 /** Answers a request in its person's turn, and one whose answer is large once more when there is room for it. */
 export async function inSize(query: Query, answer: (query: Query) => Promise<Response>): Promise<Response> {
-  const who = String(query.caller.claims.sub ?? query.sender.address)
+  const { caller, sender } = query
+  // Strangers who may come from anywhere have nothing in common.
+  const who = String(caller.claims.sub ?? (sender.isCrowd ? randomUUID() : sender.address))
   if (isBehind(who) || requests.isFull(who)) throw new Refusal(429, BUSY)
   const endRequest = await requests.begin(who)
   try {
