@@ -2,7 +2,6 @@ import { readdirSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { defineConfig } from 'vite'
 import { includes } from './build/includes.ts'
-import { ownRuntime } from './build/own-runtime.ts'
 import { ownTexts } from './build/own-texts.ts'
 import { serviceWorker } from './build/service-worker.ts'
 import { sharedFiles } from './build/shared-files.ts'
@@ -20,7 +19,7 @@ export default defineConfig({
   root,
   base: '/app/',
   publicDir: resolve(root, 'static'),
-  plugins: [includes(), ownTexts(), ownRuntime(), serviceWorker()],
+  plugins: [includes(), ownTexts(), serviceWorker()],
   build: {
     outDir: resolve(import.meta.dirname, 'dist/app'),
     emptyOutDir: true,
