@@ -2,10 +2,12 @@ import { once } from 'node:events'
 import { request } from 'node:http'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { backendForTest } from '../tests/backend'
 import { keptSecret } from './secret'
-import { endRequests } from './server'
+import { endRequests, startServer } from './server'
+import { StartFailure } from './start-failure'
 
 /** A line to the Postgres server that can be cut and mended. */
 async function databaseLine(server: URL) {
@@ -45,6 +47,27 @@ test('a planned stop lets requests under way come to their end', async () => {
   await endRequests(server)
   const [answer] = await answered
   expect(answer.statusCode).toBe(201)
+})
+
+test('a start that ends because of its settings is never well', async () => {
+  const { context } = await backendForTest()
+  const asked: number[] = []
+  const place = createServer().listen(0)
+  await once(place, 'listening')
+  const { port } = place.address() as { port: number }
+  await new Promise((done) => place.close(done))
+  const settings = { ...context.settings, port, data: join(context.settings.data, 'another') }
+  const settle = async () => {
+    fetch(`http://localhost:${port}/health`).then(
+      ({ status }) => asked.push(status),
+      () => asked.push(0),
+    )
+    await wait(300)
+    throw new StartFailure('EMAIL_FROM is missing.')
+  }
+  await expect(startServer(settings, { pages: 'public', settle })).rejects.toThrow('EMAIL_FROM')
+  await expect.poll(() => asked).toHaveLength(1)
+  expect(asked).not.toContain(200)
 })
 
 test('a database goes with one data folder', async () => {

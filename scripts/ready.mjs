@@ -68,7 +68,7 @@ export async function build() {
 }
 
 /** Lets one process at a time do the work. Its mark is a socket, which the system closes with the process, however that ends. */
-async function alone(mark, work) {
+export async function alone(mark, work) {
   const address = process.platform === 'win32' ? `\\\\.\\pipe\\${resolve(mark).replace(/\W/g, '-')}` : mark
   const holder = createServer((socket) => socket.destroy())
   let fault
