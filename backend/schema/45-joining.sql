@@ -118,7 +118,7 @@ begin
   select * into me from private.profiles where id = login;
   select * into resumed from private.profiles where id = kept for update;
   resumed := jsonb_populate_record(resumed, wf.own_details(me)
-    || jsonb_build_object('role', me.role, 'staff_role', me.staff_role, 'managed', false, 'left_with', null));
+    || jsonb_build_object('full_name', coalesce(resumed.full_name, me.full_name), 'role', me.role, 'staff_role', me.staff_role, 'managed', false, 'left_with', null));
   perform wf.overwrite_profile(login, resumed);
   perform wf.replace_person(me.employer, kept, login, true);
   update private.profiles set active = false, salary_amount = null, managed = true, left_with = null, email = me.email where id = kept;

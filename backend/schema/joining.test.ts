@@ -229,7 +229,7 @@ test('who was kept without a login finds hours, pay and work under the one they 
     employer: firm,
     active: true,
     managed: false,
-    full_name: 'Marc T.',
+    full_name: 'Marc Tremblay',
   })
   expect(((await backend.client('marc t' as Demo).rpc('my_worker_payments')).data as any[]).length).toBe(paid.length)
   expect(await backend.sql('select from time_entries where worker = $1', [marc])).toEqual([])

@@ -88,3 +88,15 @@ test('an invitation that is withdrawn meanwhile, or said no to, changes nothing'
   await page.getByText('Your account is switched off').waitFor()
   expect(await placeOf('lead')).toEqual(before)
 })
+
+test('the office invites whom it kept without the app under the record it has of them', async () => {
+  const office = await openPage(backend, 'dashboard.html#view-team-workers', { as: 'owner' })
+  await office.click('text=+ Invite worker')
+  await office.getByLabel('On your team already?').selectOption('Marc Tremblay')
+  expect(await office.inputValue('#worker-rate')).toBe('41')
+  await office.fill('#worker-email', 'marc@crew.test')
+  await office.click('#add-worker-form .btn')
+  await office.getByText('Invited ✓').waitFor()
+  const sql = `select person, trade, pay_rate from worker_invites where email = 'marc@crew.test'`
+  expect(await backend.sql(sql)).toEqual([{ person: idOf('marc'), trade: 'Gasfitter', pay_rate: '41' }])
+})

@@ -7,14 +7,20 @@ const field = () => element('inviteForm')?.querySelector<HTMLSelectElement>('[na
 /** The record of whom the form invites, when the office has kept one until now. */
 export const chosenRecord = () => field()?.value || null
 
+/** Tells records of people who sign in under another one by now. */
+export function signsInElsewhere(workers: Person[]): (person: Person) => boolean {
+  const logins = new Set(workers.flatMap(({ managed, email }) => (managed || !email ? [] : [email.toLowerCase()])))
+  return ({ managed, email }) => Boolean(managed && email && logins.has(email.trim().toLowerCase()))
+}
+
 /**
  * Lets the form name somebody whom the office keeps without a login. They find their hours, pay and work under the one they get.
  */
 export function offerKnown(workers: Person[]): void {
   const form = element('inviteForm')
   if (!form) return
-  const withLogin = new Set(workers.flatMap(({ managed, email }) => (managed ? [] : [email?.toLowerCase()])))
-  const known = workers.filter(({ managed, email }) => managed && !(email && withLogin.has(email.trim().toLowerCase())))
+  const isElsewhere = signsInElsewhere(workers)
+  const known = workers.filter((person) => person.managed && !isElsewhere(person))
   const select = field() ?? addField(form)
   const chosen = select.value
   draw(

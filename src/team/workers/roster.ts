@@ -20,7 +20,7 @@ import { element, load, manager, teamView } from '../manager'
 import type { Invite, Person, Team } from '../team'
 import { openWorkerDetails, wireDetails } from './details'
 import { wireInvitation } from './invitation'
-import { offerKnown } from './known'
+import { offerKnown, signsInElsewhere } from './known'
 import { weekLoad, wstatus } from './standing'
 
 declare module '../../core/namespace' {
@@ -100,7 +100,10 @@ function drawRoster({ workers, invites, recent }: Team): void {
   const rules = settingsOf(manager.business)
   const week = thisWeek(rules)
   const shiftsOf = byWorker(recent)
-  const people = workers.map((person) => ({
+  // What an old record held has gone over to the login. Restored, it would be a second person.
+  const isElsewhere = signsInElsewhere(workers)
+  const listed = workers.filter((person) => person.active || !isElsewhere(person))
+  const people = listed.map((person) => ({
     ...person,
     person,
     name: manager.team.nameOf.get(person.id),
