@@ -175,7 +175,7 @@ test('what went back reminds nobody, names a step that settles the invoice, and 
   const { data: listed } = await owner.rpc('list_invoices', { p_owner: firm, p_today: '2026-12-31', p_asked: {} })
   expect(listed.rows.find((row: { id: string }) => row.id === id)).toMatchObject({ state: 'unpaid', amount_paid: 0 })
   const [told] = await backend.sql(`select body from notifications where title like '%Refunded to the card' limit 1`)
-  expect(told!.body).toContain(`take $${total.toFixed(2)} off under Adjustment`)
+  expect(told!.body).toContain(`$${total.toFixed(2)} of the invoice is open`)
   await owner.from('invoices').update({ adjustment: -total, amount: 0 }).eq('id', id)
   expect(await booked(backend)).toMatchObject({ status: 'paid', due: 0 })
   await owner.from('invoices').update({ adjustment: 0, amount: total }).eq('id', id)

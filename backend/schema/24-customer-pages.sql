@@ -111,9 +111,9 @@ begin
   -- The office recorded the same money, or called the invoice off, while the customer had the payment page open.
   too_much := least(received, paid.amount_paid - case when paid.status in ('void', 'cancelled') then 0 else paid.amount end);
   if too_much > 0.005 then
-    perform wf.tell_owners(paid.owner, concat_ws(' ', 'Invoice', paid.number || ':', 'paid too much by card'),
+    perform wf.tell_office(paid.owner, concat_ws(' ', 'Invoice', paid.number || ':', 'paid too much by card'),
       wf.money(too_much, paid.owner) || ' came in that nobody asked for. Refund it with your card provider, or remove the payment that was recorded twice.',
-      'view-invoices');
+      'view-invoices', of_money => true);
   end if;
 end $$;
 

@@ -29,17 +29,17 @@ begin
     insert into invoice_payments (invoice_id, owner, amount, method, paid_on, note, returned_of)
     values (owed.id, owed.owner, change.amount, 'Credit card', wf.today(owed.owner),
       case when change.amount < 0 then change.lost else change.won end, begun.payment_id);
-    -- Whoever had paid all of it is not late because money went back: the office says whether it is still owed, and by when.
+    -- Nobody is late because money went back: the office says whether it is still owed, and by when.
     update invoices i set amount_paid = i.amount_paid + change.amount,
-      due_on = case when change.amount > 0 or i.status <> 'paid' or i.amount_paid + change.amount > i.amount - 0.005 then i.due_on end
+      due_on = case when change.amount > 0 or i.amount_paid + change.amount >= i.amount - 0.005 then i.due_on end
     where i.id = owed.id returning * into owed;
-    perform wf.tell_owners(owed.owner,
+    perform wf.tell_office(owed.owner,
       concat_ws(' ', 'Invoice', owed.number || ':', case when change.amount < 0 then change.lost else change.won end),
       wf.money(abs(change.amount), owed.owner) || case when change.amount > 0 then ' came in again.'
         when owed.status <> 'unpaid' then ' went back.'
-        else ' went back, so the invoice is open again. Nobody is reminded of it. If the customer owes nothing more, edit the invoice and take '
-          || wf.money(owed.amount - owed.amount_paid, owed.owner) || ' off under Adjustment.' end,
-      'view-invoices');
+        else ' went back, and ' || wf.money(owed.amount - owed.amount_paid, owed.owner) || ' of the invoice is open. Nobody is reminded until you '
+          || 'enter a due date again. If the customer doesn''t owe what went back, edit the invoice and take it off under Adjustment.' end,
+      'view-invoices', of_money => true);
   end loop;
 end $$;
 revoke execute on function wf.return_card_payment from public, anon, authenticated;

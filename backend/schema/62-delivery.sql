@@ -37,13 +37,15 @@ language sql security definer set search_path = public as $$
   where id = tell_owners.business or id in (select owner_user from owner_accounts where client_id = tell_owners.business)
 $$;
 
--- And of the people in its office.
-create or replace function wf.tell_office(business uuid, title text, body text, link text) returns void
+-- And of the people in its office; `of_money` leaves out those who see none.
+drop function if exists wf.tell_office(uuid, text, text, text);
+create or replace function wf.tell_office(business uuid, title text, body text, link text, of_money boolean default false) returns void
 language sql security definer set search_path = public as $$
   select wf.tell_owners(business, title, body, link);
   insert into notifications (recipient, title, body, link)
   select p.id, tell_office.title, tell_office.body, tell_office.link from private.profiles p join auth.users using (id)
   where p.employer = tell_office.business and p.role = 'staff' and p.active
+    and (not of_money or p.staff_role in ('admin', 'bookkeeper'))
 $$;
 
 -- Those same people, for what can't wait until somebody looks at the bell.

@@ -65,6 +65,29 @@ test('a checkout is recorded once, also after the office removed its payment', a
   expect(await stateOf(id)).toMatchObject({ ledger: null, receipts: 1 })
 })
 
+test('what came in altogether is corrected beside a refund, and an earlier payment keeps its day', async () => {
+  const { id } = await invoice()
+  await pay(id, 20)
+  await backend.sql(`insert into card_checkouts (id, invoice_id, account) values ('cs_4', $1, 'acct')`, [id])
+  await backend.sql(`select wf.record_card_payment('cs_4', 80)`)
+  await backend.sql(`select wf.return_card_payment('cs_4', 30, 0)`)
+  const correct = (p_before: number, p_amount: number) =>
+    backend
+      .client('owner')
+      .rpc('correct_received', { p_invoice: id, p_before, p_amount, p_method: 'Cheque', p_paid_on: '2026-03-04' })
+  const days = () =>
+    backend.sql(
+      'select amount::float, paid_on::text as on from invoice_payments where invoice_id = $1 and amount > 0',
+      [id],
+    )
+  await correct(70, 60)
+  expect(await stateOf(id)).toMatchObject({ amount_paid: 60, ledger: [20, 70, -30] })
+  await correct(60, 15)
+  expect(await days()).toEqual([{ amount: 15, on: '2026-02-03' }])
+  await correct(15, 0)
+  expect(await stateOf(id)).toMatchObject({ amount_paid: 0, ledger: null, status: 'unpaid' })
+})
+
 test('a refund is booked once, and not at all for a payment that the office removed', async () => {
   const { id } = await invoice()
   const other = await invoice()
