@@ -45,9 +45,12 @@ create or replace function wf.beyond_ledger(held invoices) returns numeric langu
   select held.amount_paid - coalesce(sum(amount), 0) from invoice_payments where invoice_id = held.id
 $$;
 
--- Whoever takes that back, or dates it anew, changes the books of its day.
+-- Whoever takes that back, or dates it anew, changes the books of its day. `locked_mark` is what those keep.
 create or replace function wf.require_open_mark(held invoices) returns void language sql stable as $$
   select wf.require_open_books(held.owner, coalesce(held.marked_on, held.paid_on, held.issued_on)) where wf.beyond_ledger(held) <> 0
+$$;
+create or replace function wf.locked_mark(held invoices) returns numeric language sql stable as $$
+  select case when wf.locked_until(held.owner, coalesce(held.marked_on, held.paid_on, held.issued_on)) is null then 0 else wf.beyond_ledger(held) end
 $$;
 
 -- Settles an invoice without a payment of its own. What was received beyond its total stays. Sent again, it changes nothing: the money
@@ -58,11 +61,12 @@ declare
   held invoices := wf.hold_invoice(p_invoice);
 begin
   if held.status = 'paid' and held.amount_paid >= held.amount - 0.005 then return; end if;
+  -- Marked before, and raised since: what comes in now is a payment of its own, so that each counts on its day.
+  if held.amount_paid < held.amount and held.marked_on <> p_paid_on and wf.beyond_ledger(held) > 0 then
+    perform wf.record_payment(p_invoice, held.amount - held.amount_paid, p_method, p_paid_on, auth.uid(), note => 'Marked as paid');
+    return;
+  end if;
   if held.amount_paid < held.amount then perform wf.require_open_books(held.owner, p_paid_on); end if;
-  -- Marked before, and raised since: what came in then is a payment of that day.
-  insert into invoice_payments (invoice_id, owner, amount, method, paid_on, recorded_by, note)
-  select held.id, held.owner, beyond, held.payment_method, held.marked_on, auth.uid(), 'Marked as paid'
-  from wf.beyond_ledger(held) beyond where beyond > 0 and held.marked_on <> p_paid_on;
   update invoices set status = 'paid', amount_paid = greatest(amount, amount_paid), payment_method = p_method, paid_on = p_paid_on,
     marked_on = p_paid_on
   where id = p_invoice;
@@ -77,9 +81,10 @@ begin
 end $$;
 
 -- After a correction an invoice has received what its ledger says, and names the last payment that it kept, or none.
-create or replace function wf.sum_payments(invoice uuid) returns void
+drop function if exists wf.sum_payments(uuid);
+create or replace function wf.sum_payments(invoice uuid, marked numeric default 0) returns void
 language sql security definer set search_path = public as $$
-  update invoices i set amount_paid = received, marked_on = null, (payment_method, paid_on) = (
+  update invoices i set amount_paid = received + marked, marked_on = case when marked <> 0 then coalesce(marked_on, paid_on, issued_on) end, (payment_method, paid_on) = (
     select method, paid_on from invoice_payments where invoice_id = invoice and returned_of is null order by created_at desc limit 1)
   from (select round(coalesce(sum(amount), 0), 2) as received from invoice_payments where invoice_id = invoice) ledger
   where i.id = invoice
@@ -130,6 +135,7 @@ create or replace function correct_invoice_payment(p_payment uuid, p_amount nume
 language plpgsql security definer set search_path = public as $$
 declare
   held constant invoices := wf.hold_invoice_of(p_payment);
+  marked constant numeric := wf.locked_mark(held);
   gone_back constant numeric := wf.gone_back_of(p_payment);
   before numeric;
 begin
@@ -139,10 +145,9 @@ begin
   elsif round(p_amount, 2) < gone_back then
     raise exception 'Of this payment % went back to the card, so that much came in at least.', wf.money(gone_back, held.owner);
   end if;
-  -- Another day or method says nothing of what came in.
-  if before <> round(p_amount, 2) then perform wf.require_open_mark(held); end if;
   update invoice_payments set amount = round(p_amount, 2), method = p_method, paid_on = p_paid_on where id = p_payment;
-  if before <> round(p_amount, 2) then perform wf.sum_payments(held.id); end if;
+  -- Another day or method says nothing of what came in.
+  if before <> round(p_amount, 2) then perform wf.sum_payments(held.id, marked); end if;
   update invoices set payment_method = p_method, paid_on = p_paid_on, marked_on = coalesce(marked_on, paid_on, issued_on) where id = held.id;
   perform wf.issue_receipt(held.id);
 end $$;
@@ -152,10 +157,10 @@ create or replace function remove_invoice_payment(p_payment uuid) returns void
 language plpgsql security definer set search_path = public as $$
 declare
   held constant invoices := wf.hold_invoice_of(p_payment);
+  marked constant numeric := wf.locked_mark(held);
 begin
-  perform wf.require_open_mark(held);
   delete from invoice_payments where id = p_payment;
-  perform wf.sum_payments(held.id);
+  perform wf.sum_payments(held.id, marked);
   perform wf.issue_receipt(held.id);
 end $$;
 

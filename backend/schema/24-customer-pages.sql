@@ -175,12 +175,12 @@ begin
   select * into holder from customers where portal_token = tok;
   if not found then return null; end if;
   update invoices set share_token = replace(gen_random_uuid()::text, '-', '')
-  where customer_id = holder.id and share_token is null and status not in ('draft', 'void', 'cancelled');
+  where share_token is null and id in (select id from wf.asked where customer_id = holder.id);
   return jsonb_build_object('company', wf.company(holder.owner), 'customer', jsonb_build_object('name', holder.name, 'email', holder.email),
     'invoices', (select coalesce(jsonb_agg(listed), '[]') from (
       select number, subject, issued_on, due_on, amount, amount_paid, status, share_token as pay_token, pay_url,
         coalesce((select stripe_charges_enabled from client_settings where client_id = holder.owner), false) as takes_cards from invoices
-      where customer_id = holder.id and status not in ('draft', 'void', 'cancelled') order by issued_on desc, created_at desc) listed),
+      where id in (select id from wf.asked where customer_id = holder.id) order by issued_on desc, created_at desc) listed),
     'estimates', (select coalesce(jsonb_agg(listed), '[]') from (
       select number, issued_on, wf.agreed_price(e) as amount, coalesce(nullif(status, 'draft'), 'sent') as status, share_token from estimates e
       where customer_id = holder.id and (status <> 'draft' or sent_at is not null) order by issued_on desc, created_at desc) listed),

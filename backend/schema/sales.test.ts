@@ -128,13 +128,27 @@ test('locked books keep what came in, and take a receipt from the field on a lat
   expect(refused.map(({ error }) => error?.message.slice(0, 33))).toEqual(
     refused.map(() => 'The books are locked up to 2026-0'),
   )
+  const later = crypto.randomUUID()
+  await owner.from('invoices').update({ amount: 130 }).eq('id', marked)
   const allowed = [
+    // What was marked before stays, whatever becomes of the payments since.
+    await pay(marked, '2026-02-02', later),
+    await owner.rpc('remove_invoice_payment', { p_payment: later }),
+    await owner.rpc('mark_invoice_paid', { p_invoice: marked, p_method: 'Cash', p_paid_on: '2026-02-03' }),
     await pay(paid, '2026-02-01'),
     await owner.from('sales_receipts').insert({ ...sale, received_on: '2026-02-01' }),
     await owner.from('expenses').insert(cost),
     await owner.from('expenses').update({ approved: true, spent_on: '2026-02-01' }).eq('id', waiting!.id),
   ]
   for (const { error } of allowed) expect(error).toBeNull()
+  const came = await backend.sql(
+    'select amount::float, received_on::text as on from wf.received where invoice_id = $1 order by 2',
+    [marked],
+  )
+  expect(came).toEqual([
+    { amount: 100, on: '2026-01-21' },
+    { amount: 30, on: '2026-02-03' },
+  ])
 })
 
 test('a plain office member works with customers and sees no money', async () => {
