@@ -175,7 +175,12 @@ begin
     and (id = invited.person or left_with = person.id or lower(trim(email)) = invited.email)
   order by id = invited.person desc nulls last, left_on desc nulls first limit 1;
   if way in ('new', 'left') and kept is not null then
-    perform wf.resume_record(kept, person.id);
+    begin
+      perform wf.resume_record(kept, person.id);
+    exception when others then
+      -- They join all the same. The office can connect or merge the two.
+      raise warning 'The record % stays apart from the login %: %', kept, person.id, sqlerrm;
+    end;
   else
     -- Both have hours and terms of their own. The address ties them together.
     update private.profiles set email = person.email, left_with = null where id = kept;

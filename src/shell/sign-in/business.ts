@@ -36,10 +36,12 @@ portal.initAuth = initAuth
 /** Who comes by an invitation signs up, unless that has happened already. */
 async function joinOffice(): Promise<void> {
   switchTo(true)
-  const { readInvitation } = await backend
+  const { INVITATION_OVER, readInvitation } = await backend
   const from = await readInvitation()
-  if (!from) switchTo(false)
-  else if (signingUp) {
+  if (!from) {
+    switchTo(false)
+    say('msg', INVITATION_OVER)
+  } else if (signingUp) {
     const place = from.isFirm ? 'are on the team' : 'can work in the books'
     write('auth-sub', `Choose a password and you ${place} of ${from.business}.`)
   }

@@ -7,7 +7,7 @@ import { $, say, untilGone } from '../../core/page'
 import { crewFactsKey, personOnDevice } from '../../core/person'
 import { leaveNotice } from '../notice'
 import { credentials, entered, on, onLink, show, write } from './fields'
-import { readInvitation, sendReset, showForm, signInFirst, submit, tellOfBrokenLink } from './form'
+import { INVITATION_OVER, readInvitation, sendReset, showForm, signInFirst, submit, tellOfBrokenLink } from './form'
 import { gotoHome, leaveFor } from './go-home'
 import { invitation, invited } from './invitation'
 import { settleInvitation } from './joining'
@@ -60,8 +60,10 @@ portal.initWorkerAuth = initWorkerAuth
 async function joinCrew(): Promise<void> {
   switchTo(true)
   const from = await readInvitation()
-  if (!from) switchTo(false)
-  else if (signingUp) write('auth-sub', `Choose a password and you are on the crew of ${from.business}.`)
+  if (!from) {
+    switchTo(false)
+    say('msg', INVITATION_OVER)
+  } else if (signingUp) write('auth-sub', `Choose a password and you are on the crew of ${from.business}.`)
 }
 
 async function welcomeBack(): Promise<void> {

@@ -14,7 +14,7 @@ import { signUp } from './sign-up'
 
 // What the front door asks the backend.
 
-export { readInvitation } from './form'
+export { INVITATION_OVER, readInvitation } from './form'
 
 export const askForReset = () => sendReset('/app/reset.html')
 

@@ -77,6 +77,10 @@ export function showForm(): void {
   delete document.documentElement.dataset.signedIn
 }
 
+/** What the form says to whoever comes by an invitation that stands no more. */
+export const INVITATION_OVER =
+  'This invitation was taken up or withdrawn. Sign in if you have an account, or ask whoever sent it to invite you again.'
+
 /**
  * Fills in the address that was invited and answers the business, and whether it is a bookkeeping firm. Nothing when the invitation
  * was taken up or withdrawn: whoever comes by its link again has an account.

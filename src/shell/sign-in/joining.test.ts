@@ -87,6 +87,8 @@ test('an invitation that is withdrawn meanwhile, or said no to, changes nothing'
   await page.getByRole('button', { name: 'Join' }).click()
   await page.getByText('Your account is switched off').waitFor()
   expect(await placeOf('lead')).toEqual(before)
+  const stranger = await openPage(backend, `?invite=${idOf('withdrawn')}`)
+  await stranger.getByText('This invitation was taken up or withdrawn.').waitFor()
 })
 
 test('the office invites whom it kept without the app under the record it has of them', async () => {
