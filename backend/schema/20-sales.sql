@@ -196,61 +196,6 @@ create policy "Who sees money reads invoices" on invoices for select using (owne
 drop policy if exists "Who keeps the books writes invoices" on invoices;
 create policy "Who keeps the books writes invoices" on invoices using (owner = any ((select wf.businesses('money'))::uuid[]));
 
--- What was asked of customers: a draft asks for nothing yet, and what was called off no more. Two questions look alike: `open` is what
--- nobody has settled, whatever is left of it, and more than a rounding rest of `balance` is owed, whatever the invoice says of itself.
--- src/business/owed.ts answers alike.
-create or replace view wf.asked with (security_invoker = true) as
-select id, owner, number, customer_id, customer_name, customer_email, issued_on, due_on, paid_on, status, amount, amount_paid, created_at,
-  amount - amount_paid as balance, status <> 'paid' as open
-from invoices where status not in ('draft', 'void', 'cancelled');
-grant select on wf.asked to authenticated;
-
--- What a customer can still pay for an invoice.
-create or replace function wf.left_to_pay(invoice invoices) returns numeric language sql immutable as $$
-  select case when invoice.status in ('paid', 'void', 'cancelled') or invoice.amount - invoice.amount_paid <= 0.005 then 0
-    else round(invoice.amount - invoice.amount_paid, 2) end
-$$;
-
--- What is asked of a business's customers now: not due yet, then 1 to 15, 16 to 30, 31 to 45 and more days late.
-create or replace function wf.ageing(business uuid, today date) returns jsonb language sql stable as $$
-  select jsonb_build_array(
-    coalesce(sum(balance) filter (where days < 1), 0),
-    coalesce(sum(balance) filter (where days between 1 and 15), 0),
-    coalesce(sum(balance) filter (where days between 16 and 30), 0),
-    coalesce(sum(balance) filter (where days between 31 and 45), 0),
-    coalesce(sum(balance) filter (where days > 45), 0))
-  from (select balance, coalesce(today - due_on, 0) as days from wf.asked where owner = business and open and balance > 0) due
-$$;
-
--- Nothing dated on or before a business's lock date is made, changed or deleted: what its reports said of those days stays so.
-create or replace function wf.locked_until(business uuid, dated date) returns date language sql stable as $$
-  select lock_date from client_settings where client_id = business and lock_date >= dated
-$$;
-create or replace function wf.require_open_books(business uuid, dated date) returns void language plpgsql stable as $$
-declare
-  locked constant date := wf.locked_until(business, dated);
-begin
-  if locked is not null then
-    raise exception 'The books are locked up to %. Choose a later date, or ask the owner to lift the lock in Settings.',
-      to_char(locked, 'YYYY-MM-DD');
-  end if;
-end $$;
-
--- A trigger that holds it, save for the fields that it names. Arguments: the fields of the business and of the date, then those that
--- stay open. What waits for approval counts nowhere yet.
-create or replace function wf.keep_books_locked() returns trigger language plpgsql as $$
-declare
-  before jsonb := case when tg_op <> 'INSERT' and (to_jsonb(old) ->> 'approved')::boolean is distinct from false then to_jsonb(old) end;
-  after jsonb := case when tg_op <> 'DELETE' and (to_jsonb(new) ->> 'approved')::boolean is distinct from false then to_jsonb(new) end;
-begin
-  if before is null or after is null or exists (
-    select from jsonb_each(after) where value is distinct from before -> key and key <> all (tg_argv[2:]))
-  then
-    perform wf.require_open_books((coalesce(after, before) ->> tg_argv[0])::uuid,
-      least((before ->> tg_argv[1])::date, (after ->> tg_argv[1])::date));
-  end if;
-  return coalesce(new, old);
-end $$;
 -- Changes that follow from deleting a customer, a job or the whole business pass.
 create or replace trigger keep_books_locked before insert or update or delete on invoices for each row when (pg_trigger_depth() = 0)
   execute function wf.keep_books_locked('owner', 'issued_on', 'status', 'amount_paid', 'payment_method', 'paid_on', 'pay_url',
@@ -303,31 +248,10 @@ create index if not exists invoice_payments_returned on invoice_payments (return
 create index if not exists invoice_payments_invoice on invoice_payments (invoice_id, created_at);
 create index if not exists invoice_payments_newest on invoice_payments (owner, paid_on desc);
 
--- An invoice may have received more than its ledger holds: it was marked as paid, or is from before there was one. That came in on one
--- day, whatever was paid since.
-alter table invoices add column if not exists marked_on date;
-
--- All that came in for invoices, or went back, each on its own day.
-create or replace view wf.received with (security_invoker = true) as
-select owner, invoice_id, coalesce(paid_on, wf.day_of(created_at, owner)) as received_on, amount, created_at from invoice_payments
-union all
-select i.owner, i.id, coalesce(marked_on, paid_on, issued_on), amount_paid - coalesce(ledger.amount, 0), 'infinity'
-from invoices i left join (select owner, invoice_id, sum(amount) as amount from invoice_payments group by 1, 2) ledger
-  on ledger.invoice_id = i.id and ledger.owner = i.owner
-where amount_paid <> coalesce(ledger.amount, 0);
-grant select on wf.received to authenticated;
-
 -- What the card service tells of came in or went back, whatever the office has locked.
 create or replace trigger keep_books_locked before insert or update or delete on invoice_payments for each row
   when (pg_trigger_depth() = 0 and auth.uid() is not null)
   execute function wf.keep_books_locked('owner', 'paid_on', 'connection_fee', 'invoice_amount', 'balance_after');
-create or replace function wf.keep_locked_payments() returns trigger language plpgsql as $$
-begin
-  perform wf.require_open_books(old.owner, (select min(received_on) from wf.received where invoice_id = old.id));
-  return old;
-end $$;
-create or replace trigger keep_locked_payments before delete on invoices for each row when (pg_trigger_depth() = 0)
-  execute function wf.keep_locked_payments();
 
 alter table invoice_payments enable row level security;
 drop policy if exists "Who sees money reads payments" on invoice_payments;
@@ -363,11 +287,6 @@ create or replace trigger keep_books_locked before insert on sales_receipts for 
 create or replace trigger keep_receipt_locked before update or delete on sales_receipts for each row
   when (pg_trigger_depth() = 0 and old.source_invoice_id is null)
   execute function wf.keep_books_locked('owner', 'received_on', 'customer_id', 'customer_name', 'number', 'method', 'note');
-
--- What was sold on the spot, without an invoice. The receipts of invoices say again what those say.
-create or replace function wf.sold_on_the_spot(business uuid) returns numeric language sql stable as $$
-  select coalesce(sum(amount), 0) from sales_receipts where owner = business and source_invoice_id is null
-$$;
 
 alter table sales_receipts enable row level security;
 drop policy if exists "Who sees money reads receipts" on sales_receipts;

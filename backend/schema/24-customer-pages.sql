@@ -89,9 +89,10 @@ alter table card_checkouts enable row level security;
 revoke all on card_checkouts from anon, authenticated;
 
 -- The payment pages that ask for more than is left by now, because the office recorded money meanwhile or called the invoice off.
+create index if not exists card_checkouts_latest on card_checkouts (created_at) where payment_id is null;
 create or replace function wf.outdated_checkouts() returns table (id text, account text) language sql stable as $$
   select c.id, c.account from card_checkouts c join invoices i on i.id = c.invoice_id
-  where c.payment_id is null and wf.left_to_pay(i) < coalesce(c.asked, 0.01)
+  where c.payment_id is null and c.created_at > now() - interval '1 day' and wf.left_to_pay(i) < coalesce(c.asked, 0.01)
   order by c.created_at desc limit 20
 $$;
 

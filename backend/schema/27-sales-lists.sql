@@ -16,11 +16,6 @@ create or replace function list_invoices(p_owner uuid, p_today date, p_asked jso
   $list$, '{issued_on, number, subject, due_on, amount}', '{created_at, id}', p_owner, p_today, p_asked)
 $$;
 
--- What came in for a business's invoices, also for those that were called off later.
-create or replace function wf.collected(business uuid) returns numeric language sql stable as $$
-  select coalesce(sum(amount_paid), 0) from invoices where owner = business and status <> 'draft'
-$$;
-
 -- What the invoices of a business add up to. Of the ones that are overdue it says how many customers can be written to.
 create or replace function invoice_sums(p_owner uuid, p_today date) returns jsonb language sql stable as $$
   with sent as (

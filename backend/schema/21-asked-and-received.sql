@@ -1,0 +1,60 @@
+-- What a business asked of its customers, what they owe, and what came in: every page, paper and report reads it here.
+
+-- What was asked of customers: a draft asks for nothing yet, and what was called off no more. Two questions look alike: `open` is what
+-- nobody has settled, whatever is left of it, and more than a rounding rest of `balance` is owed, whatever the invoice says of itself.
+-- src/business/owed.ts answers alike.
+create or replace view wf.asked with (security_invoker = true) as
+select id, owner, number, customer_id, customer_name, customer_email, issued_on, due_on, paid_on, status, amount, amount_paid, created_at,
+  amount - amount_paid as balance, status <> 'paid' as open
+from invoices where status not in ('draft', 'void', 'cancelled');
+grant select on wf.asked to authenticated;
+
+-- What a customer can still pay for an invoice.
+create or replace function wf.left_to_pay(invoice invoices) returns numeric language sql immutable as $$
+  select case when invoice.status in ('paid', 'void', 'cancelled') or invoice.amount - invoice.amount_paid <= 0.005 then 0
+    else round(invoice.amount - invoice.amount_paid, 2) end
+$$;
+
+-- What is asked of a business's customers now: not due yet, then 1 to 15, 16 to 30, 31 to 45 and more days late.
+create or replace function wf.ageing(business uuid, today date) returns jsonb language sql stable as $$
+  select jsonb_build_array(
+    coalesce(sum(balance) filter (where days < 1), 0),
+    coalesce(sum(balance) filter (where days between 1 and 15), 0),
+    coalesce(sum(balance) filter (where days between 16 and 30), 0),
+    coalesce(sum(balance) filter (where days between 31 and 45), 0),
+    coalesce(sum(balance) filter (where days > 45), 0))
+  from (select balance, coalesce(today - due_on, 0) as days from wf.asked where owner = business and open and balance > 0) due
+$$;
+
+-- An invoice may have received more than its ledger holds: it was marked as paid, or is from before there was one. That came in on one
+-- day, whatever was paid since.
+alter table invoices add column if not exists marked_on date;
+
+-- All that came in for invoices, or went back, each on its own day.
+create or replace view wf.received with (security_invoker = true) as
+select owner, invoice_id, coalesce(paid_on, wf.day_of(created_at, owner)) as received_on, amount, created_at from invoice_payments
+union all
+select i.owner, i.id, coalesce(marked_on, paid_on, issued_on), amount_paid - coalesce(ledger.amount, 0), 'infinity'
+from invoices i left join (select owner, invoice_id, sum(amount) as amount from invoice_payments group by 1, 2) ledger
+  on ledger.invoice_id = i.id and ledger.owner = i.owner
+where amount_paid <> coalesce(ledger.amount, 0);
+grant select on wf.received to authenticated;
+
+-- An invoice keeps the payments that locked books tell of.
+create or replace function wf.keep_locked_payments() returns trigger language plpgsql as $$
+begin
+  perform wf.require_open_books(old.owner, (select min(received_on) from wf.received where invoice_id = old.id));
+  return old;
+end $$;
+create or replace trigger keep_locked_payments before delete on invoices for each row when (pg_trigger_depth() = 0)
+  execute function wf.keep_locked_payments();
+
+-- What came in for a business's invoices, also for those that were called off later.
+create or replace function wf.collected(business uuid) returns numeric language sql stable as $$
+  select coalesce(sum(amount_paid), 0) from invoices where owner = business and status <> 'draft'
+$$;
+
+-- What was sold on the spot, without an invoice. The receipts of invoices say again what those say.
+create or replace function wf.sold_on_the_spot(business uuid) returns numeric language sql stable as $$
+  select coalesce(sum(amount), 0) from sales_receipts where owner = business and source_invoice_id is null
+$$;
