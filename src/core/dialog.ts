@@ -1,8 +1,10 @@
 import { busy } from './busy'
 import { explain } from './failure'
 import { enteredIn, type Field, fieldMarkup, mountHelpers, wirePhoto } from './fields'
+import { alsoKept } from './half-done'
 import { html } from './html'
 import { pictured } from './label'
+import { forget, keep, recallData } from './memory'
 import { showModal } from './modal'
 import { hasGoodNumbers } from './number-fields'
 import { say } from './page'
@@ -25,9 +27,16 @@ export interface DialogOptions {
   validate?: (values: Record<string, any>) => Fault
   /** Does the work before the dialog closes. It says what went wrong, or nothing: what was typed stays there until then. */
   save?: (values: Record<string, any>) => Promise<Fault>
+  /**
+   * Where the device keeps what is typed until it is saved: a phone may end the page in a pocket. The next dialog of that name begins
+   * with it. Without `save` the caller forgets it once it is stored.
+   */
+  keptAs?: string
   /** Cancels the dialog from outside. */
   signal?: AbortSignal
 }
+
+alsoKept((field) => Boolean(field.closest('[data-kept]')))
 
 /**
  * The dialog for every question, confirmation and small form. It resolves with the values by field name, or with
@@ -41,9 +50,11 @@ export interface DialogOptions {
  *   const entered = await openDialog({ title: `Record payment · ${number}`, fields, okText: 'Record payment' })
  */
 export function openDialog(options: DialogOptions): Promise<Record<string, any> | null> {
-  const { title = '', note, fields = [], okText = 'Save', cancelText = 'Cancel', danger } = options
-  const { validate, save, signal } = options
-  const dialog = showModal(html`<section class="dlg">
+  const { title = '', note, okText = 'Save', cancelText = 'Cancel', danger } = options
+  const { validate, save, signal, keptAs } = options
+  const typed: Record<string, unknown> = (keptAs && recallData(keptAs)) || {}
+  const fields = (options.fields ?? []).map((field) => ({ ...field, value: typed[field.name] ?? field.value }))
+  const dialog = showModal(html`<section class="dlg"${keptAs && html` data-kept`}>
     <h2>${pictured(title)}</h2>
     ${note ? html`<p class="note">${note}</p>` : ''}
     ${fields.map(fieldMarkup)}
@@ -69,6 +80,7 @@ export function openDialog(options: DialogOptions): Promise<Record<string, any> 
       control?.setAttribute('aria-invalid', 'true')
       control?.focus()
     }
+    let isRefused = false
     const confirm = async () => {
       if (!hasGoodNumbers(dialog)) return
       const values: Record<string, string | boolean> = {}
@@ -89,6 +101,8 @@ export function openDialog(options: DialogOptions): Promise<Record<string, any> 
       cancel.disabled = true
       const fault = await work.catch(({ message: reason }: Error) => `That didn't work: ${explain(reason)}`)
       cancel.disabled = false
+      isRefused = Boolean(fault)
+      if (keptAs && !fault) forget(keptAs)
       return fault
     }
 
@@ -99,7 +113,18 @@ export function openDialog(options: DialogOptions): Promise<Record<string, any> 
       event.preventDefault()
       ok.click()
     })
-    cancel.addEventListener('click', () => end(null))
+    cancel.addEventListener('click', () => {
+      // What couldn't be saved waits for the next try.
+      if (keptAs && !isRefused) forget(keptAs)
+      end(null)
+    })
+    if (keptAs)
+      dialog.addEventListener('input', ({ target }) => {
+        const field = fields.find((one) => controlOf(one) === target)
+        if (!field || field.type === 'photo') return
+        typed[field.name] = enteredIn(field, target as HTMLInputElement)
+        keep(keptAs, JSON.stringify(typed))
+      })
     signal?.addEventListener('abort', () => end(null))
     // However the browser closed it.
     dialog.addEventListener('close', () => resolve(null))

@@ -4,6 +4,7 @@ import { uuid } from '../../core/device/ids'
 import { pickPhotos } from '../../core/device/photos'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
+import { forget } from '../../core/memory'
 import { $ } from '../../core/page'
 import { saveNew } from '../../core/save-new'
 import { isOffline } from '../../core/sync/replay'
@@ -14,8 +15,11 @@ import { offerJobs } from '../jobs'
 
 const MOST_PHOTOS = 12
 
-/** What was typed and couldn't be filed, for the next try. `left` tells of photos that stayed behind. */
-let draft: { job: string; work: string; issues: string; hours: string; photos: string[]; left: string } | null = null
+/** Photos of a report that couldn't be filed, for the next try. `left` tells of some that stayed behind. */
+let taken: { photos: string[]; left: string } | null = null
+
+/** Where the phone keeps the words until then. */
+const words = () => `wf_daily_report_${crew.user.id}`
 
 /** After a shift, unless the report of the day has been filed. */
 export async function offerDailyReport(job?: string | null): Promise<void> {
@@ -48,8 +52,8 @@ export async function _workerDailyReport(job?: string | null): Promise<void> {
 async function fileReport(job?: string | null): Promise<void> {
   const report = await askForReport(job)
   if (!report) return
-  const { photos, left } = draft?.photos.length ? draft : await addPhotos(report.job)
-  draft = { ...report, photos, left }
+  if (!taken?.photos.length) taken = await addPhotos(report.job)
+  const { photos, left } = taken
   const { error } = await saveNew('site_logs', {
     id: uuid(),
     employer: crew.profile.employer ?? null,
@@ -63,14 +67,16 @@ async function fileReport(job?: string | null): Promise<void> {
     photos: photos.length ? photos : null,
   })
   if (error) return toast(`Couldn't file the report: ${explain(error.message)}`)
-  draft = null
+  taken = null
+  forget(words())
   const count = photos.length && ` with ${photos.length} photo${photos.length === 1 ? '' : 's'}`
   toast(`✓ Daily report filed${count || ''} — thanks!${left}`)
 }
 
 function askForReport(job?: string | null): Promise<any> {
-  const chosen = draft?.job ?? job ?? [...crew.myJobs, ...crew.jobs][0]!.id
+  const chosen = job ?? [...crew.myJobs, ...crew.jobs][0]!.id
   return openDialog({
+    keptAs: words(),
     title: '📝 Daily report',
     note: 'A quick note of what you did today. Your office (and client) can see it.',
     fields: [
@@ -79,23 +85,21 @@ function askForReport(job?: string | null): Promise<any> {
         label: 'Project',
         type: 'select',
         value: chosen,
-        offer: (select) => offerJobs(select, { chosen }),
+        offer: (select) => offerJobs(select),
       },
       {
         name: 'work',
         label: 'What did you do today?',
         type: 'textarea',
-        value: draft?.work,
         placeholder: 'e.g. Rough-in 2nd floor; set 3 fixtures; pressure-tested lines',
       },
       {
         name: 'issues',
         label: 'Any delays, problems or safety concerns? (optional)',
         type: 'textarea',
-        value: draft?.issues,
         placeholder: 'Leave blank if none',
       },
-      { name: 'hours', label: 'Your hours on site today (optional)', type: 'number', max: 24, value: draft?.hours },
+      { name: 'hours', label: 'Your hours on site today (optional)', type: 'number', max: 24 },
     ],
     okText: 'Submit report',
     validate: ({ work }) => !work.trim() && 'Add a short note of what you did today.',

@@ -5,7 +5,6 @@ import { type DialogOptions, openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { callFunction } from '../../core/functions'
 import { makeButton } from '../../core/label'
-import { forget, keep, recallData } from '../../core/memory'
 import { $ } from '../../core/page'
 import { rightNow } from '../../core/right-time'
 import { isOffline } from '../../core/sync/replay'
@@ -109,9 +108,6 @@ async function file(
 ): Promise<Filed | null> {
   let filed: Filed | null = null
   let failure: Error | null = null
-  const draft = `wf_report_${job.id}_${p_stage}`
-  const unsent: Entered = recallData(draft) ?? {}
-  const shown = Object.fromEntries(dialog.fields!.map(({ name, value }) => [name, value]))
   const stored = new Map<string, string>()
   const store = async (photo?: string) => {
     if (photo && !stored.has(photo)) stored.set(photo, await storePhoto(photo, 'visits'))
@@ -119,7 +115,7 @@ async function file(
   }
   const answer = openDialog({
     ...dialog,
-    fields: dialog.fields!.map((field) => ({ ...field, value: unsent[field.name] ?? field.value })),
+    keptAs: `wf_report_${job.id}_${p_stage}`,
     async save(entered) {
       const p_at = rightNow().toISOString()
       const [photo_before, photo_after] = await Promise.all([store(entered.before), store(entered.after)])
@@ -135,11 +131,9 @@ async function file(
         })
       } catch (error) {
         failure = error as Error
-        keep(draft, JSON.stringify(changesTo(shown, { ...entered, before: null, after: null })))
         return `Couldn't save: ${explain(failure.message)} What you wrote is kept on this phone.`
       }
       failure = null
-      forget(draft)
       const taken = Object.entries(photos).filter(([, photo]) => photo)
       // The page may have read its jobs anew meanwhile.
       Object.assign(jobOf(job.id) ?? job, Object.fromEntries(taken), {
