@@ -3,6 +3,7 @@ import { cardPages } from './card-pages'
 import { commissions } from './commissions'
 import type { Context } from './context'
 import type { Database } from './database'
+import { forgottenShifts } from './forgotten-shifts'
 import { leftPapers } from './left-papers'
 import { loneWorkers } from './lone-workers'
 import { jobMails } from './marketplace-mails'
@@ -20,7 +21,7 @@ export interface Work {
   run(context: Context): Promise<unknown>
 }
 
-const WORK: Work[] = [loneWorkers, cardPages, jobMails, ownerDigest, commissions, leftPapers]
+const WORK: Work[] = [loneWorkers, forgottenShifts, cardPages, jobMails, ownerDigest, commissions, leftPapers]
 
 /** Begins with all of it. Answers how to stop. */
 export function startWork(context: Context): () => Promise<void> {

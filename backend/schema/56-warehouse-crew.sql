@@ -39,6 +39,7 @@ declare
 begin
   select * into member from warehouse_staff where id = p_staff and active for update;
   perform wf.require(member.employer, 'work');
+  perform wf.end_forgotten_shifts();
   if wf.name_of_leaver(member.user_id) is not null then
     raise exception '% is archived. Restore them in Team first.', member.name using errcode = '42501';
   elsif exists (select from warehouse_shifts where staff_id = p_staff and clock_out is null) then
@@ -47,11 +48,21 @@ begin
   insert into warehouse_shifts (employer, staff_id, person_id, location_id) values (member.employer, p_staff, member.user_id, p_location);
 end $$;
 
--- Nobody can end the shift of somebody who has left the roster, so it ends with their place there. A forgotten one is over after
--- twelve hours, as on the crew's clock.
+-- Ends running shifts. A forgotten one was over after twelve hours, as on the crew's clock, and waits for the office: only its person
+-- knows when that should have been.
+alter table warehouse_shifts add column if not exists forgotten boolean not null default false;
+create or replace function wf.end_warehouse_shifts(ids uuid[]) returns void language sql security definer set search_path = public as $$
+  update warehouse_shifts set clock_out = least(now(), clock_in + interval '12 hours'), forgotten = clock_in < now() - interval '12 hours'
+  where id = any (ids) and clock_out is null
+$$;
+create or replace function wf.end_forgotten_shifts() returns void language sql security definer set search_path = public as $$
+  select wf.end_warehouse_shifts(array(select id from warehouse_shifts where clock_out is null and clock_in < now() - interval '12 hours'))
+$$;
+
+-- Nobody can end the shift of somebody who has left the roster, so it ends with their place there.
 create or replace function wf.end_last_shift() returns trigger language plpgsql security definer set search_path = public as $$
 begin
-  update warehouse_shifts set clock_out = least(now(), clock_in + interval '12 hours') where staff_id = new.id and clock_out is null;
+  perform wf.end_warehouse_shifts(array(select id from warehouse_shifts where staff_id = new.id and clock_out is null));
   return null;
 end $$;
 create or replace trigger end_last_shift after update of active on warehouse_staff for each row
@@ -60,7 +71,7 @@ create or replace trigger end_last_shift after update of active on warehouse_sta
 -- Whoever is archived is off the roster until they come back: nobody gives them a delivery, or could end their shift.
 create or replace function wf.end_leavers_shift() returns trigger language plpgsql security definer set search_path = public as $$
 begin
-  update warehouse_shifts set clock_out = least(now(), clock_in + interval '12 hours') where person_id = new.id and clock_out is null;
+  perform wf.end_warehouse_shifts(array(select id from warehouse_shifts where person_id = new.id and clock_out is null));
   return null;
 end $$;
 create or replace trigger end_warehouse_shift after update of active on private.profiles for each row
@@ -69,7 +80,7 @@ create or replace trigger end_warehouse_shift after update of active on private.
 create or replace function clock_out_staff(p_staff uuid) returns void language plpgsql security definer set search_path = public as $$
 begin
   perform wf.require((select employer from warehouse_staff where id = p_staff), 'work');
-  update warehouse_shifts set clock_out = now() where staff_id = p_staff and clock_out is null;
+  perform wf.end_warehouse_shifts(array(select id from warehouse_shifts where staff_id = p_staff and clock_out is null));
 end $$;
 
 -- What the crew's own phone shows and does. Somebody who isn't on the roster gets nothing.
@@ -107,6 +118,7 @@ begin
   select * into place from stock_locations where id = p_location and employer = me.employer;
   if place.id is null then raise exception 'Pick a location.' using errcode = '22023'; end if;
   perform from warehouse_staff where id = me.id for update;
+  perform wf.end_forgotten_shifts();
   if exists (select from warehouse_shifts where staff_id = me.id and clock_out is null) then
     raise exception 'You are on shift already.' using errcode = '42501';
   end if;
@@ -118,7 +130,11 @@ end $$;
 
 create or replace function wh_clock_out(p_lat numeric default null, p_lng numeric default null) returns void
 language plpgsql security definer set search_path = public as $$
+declare
+  running uuid;
 begin
-  update warehouse_shifts set clock_out = now(), out_lat = p_lat, out_lng = p_lng where staff_id = (wf.roster()).id and clock_out is null;
+  update warehouse_shifts set out_lat = p_lat, out_lng = p_lng where staff_id = (wf.roster()).id and clock_out is null returning id into running;
   if not found then raise exception 'You aren''t on shift.' using errcode = '42501'; end if;
+  perform wf.end_warehouse_shifts(array[running]);
 end $$;
+revoke execute on function wf.end_warehouse_shifts, wf.end_forgotten_shifts from public, anon, authenticated;

@@ -1,7 +1,7 @@
 -- What payroll makes of the warehouse's shifts: which of them count, and what the office has to settle before.
 
 -- How each shift stands: it counts (`paid`), it lies before the day on which warehouse hours joined payroll (`early`), nobody
--- on the team is known to have worked it (`unassigned`), or its person has other hours at that time (`double`). The excluded
+-- on the team is known to have worked it (`unassigned`), its person has other hours at that time (`double`), or nobody ended it (`forgotten`). The excluded
 -- ones stay on record and are in none of them. Without a day to begin on there are none at all.
 create or replace function wf.warehouse_pay(business uuid, people uuid[] default null) returns table (
   id uuid, person_id uuid, person text, location text, clock_in timestamptz, clock_out timestamptz, hours numeric, standing text
@@ -19,6 +19,7 @@ create or replace function wf.warehouse_pay(business uuid, people uuid[] default
           select from warehouse_shifts o where o.person_id = s.person_id and o.id <> s.id and o.payroll_action is distinct from 'exclude'
             and o.clock_in < coalesce(s.clock_out, now()) and coalesce(o.clock_out, now()) > s.clock_in)
         then 'double'
+      when s.forgotten then 'forgotten'
       else 'paid' end
   from warehouse_shifts s
   join client_settings c on c.client_id = s.employer and c.payroll_warehouse_from is not null
@@ -46,6 +47,8 @@ begin
           'hours', hours)) filter (where standing = 'unassigned'), '[]')),
       'duplicates', coalesce(jsonb_agg(jsonb_build_object('id', id, 'person', person, 'location', location, 'clock_in', clock_in,
         'hours', hours)) filter (where standing = 'double'), '[]'),
+      'forgotten', coalesce(jsonb_agg(jsonb_build_object('id', id, 'person', person, 'location', location, 'clock_in', clock_in,
+        'clock_out', clock_out, 'hours', hours)) filter (where standing = 'forgotten'), '[]'),
       'before_cutover', coalesce(jsonb_agg(jsonb_build_object('id', id, 'person', person, 'location', location, 'clock_in', clock_in,
         'hours', hours)) filter (where standing = 'early'), '[]'))
     from shifts);
@@ -58,9 +61,10 @@ language sql stable security definer set search_path = public as $$
   from wf.warehouse_pay(wf.crew_of(), wf.selves()) where standing = 'paid'
 $$;
 
--- Settles one shift that doesn't count by itself.
-create or replace function resolve_warehouse_shift(p_id uuid, p_action text, p_person uuid default null, p_note text default null)
-returns void language plpgsql security definer set search_path = public as $$
+-- Settles one shift that doesn't count by itself. `p_end` is when a forgotten one really ended.
+drop function if exists resolve_warehouse_shift(uuid, text, uuid, text);
+create or replace function resolve_warehouse_shift(p_id uuid, p_action text, p_person uuid default null, p_note text default null,
+  p_end timestamptz default null) returns void language plpgsql security definer set search_path = public as $$
 declare
   shift warehouse_shifts;
 begin
@@ -72,6 +76,11 @@ begin
     end if;
     -- One from before the first day, included by hand, stays so.
     update warehouse_shifts set person_id = p_person, payroll_action = coalesce(payroll_action, 'assign') where id = p_id;
+  elsif p_action = 'end' then
+    if not coalesce(p_end > shift.clock_in and p_end <= least(now(), shift.clock_in + interval '24 hours'), false) then
+      raise exception 'Enter when this shift ended, within a day of its start.' using errcode = '22023';
+    end if;
+    update warehouse_shifts set clock_out = p_end, forgotten = false where id = p_id and clock_out is not null;
   elsif p_action = 'include' or p_action = 'exclude' and trim(p_note) <> '' then
     update warehouse_shifts set payroll_action = p_action, payroll_note = trim(p_note) where id = p_id;
   else

@@ -34,7 +34,7 @@ beforeAll(async () => {
 })
 afterAll(() => backend?.close())
 
-const names = ['early', 'counted', 'nobody’s', 'double']
+const names = ['early', 'counted', 'nobody’s', 'double', 'forgotten']
 const nameOf = ({ id }: { id: string }) => names.find((name) => idOf(name) === id)
 
 async function standing() {
@@ -63,4 +63,33 @@ test('the office settles what payroll can’t count by itself, and the crew is s
   const own = await backend.client('crew').rpc('my_warehouse_sessions')
   expect((own.data as any[]).map(nameOf)).toEqual(['nobody’s', 'counted', 'early'])
   expect((await backend.client('other').rpc('payroll_warehouse_sessions', { p_employer: firm })).error).not.toBeNull()
+})
+
+test('a shift that nobody ended is over after twelve hours, and paid once the office has said when it was', async () => {
+  const [{ id: staff }] = (await backend.sql('select id from warehouse_staff where user_id = $1', [idOf('crew')])) as [
+    { id: string },
+  ]
+  const began = new Date(Date.now() - 64 * 3_600_000)
+  const begin = () =>
+    backend.sql(
+      'insert into warehouse_shifts (id, employer, staff_id, person_id, clock_in) values ($1, $2, $3, $4, $5)',
+      [idOf('forgotten'), firm, staff, idOf('crew'), began],
+    )
+  const owner = backend.client('owner')
+  const waiting = async () =>
+    ((await owner.rpc('payroll_warehouse_sessions', { p_employer: firm })).data as any).forgotten
+  await begin()
+  expect((await owner.rpc('clock_in_staff', { p_staff: staff })).error, 'the next day').toBeNull()
+  await owner.rpc('clock_out_staff', { p_staff: staff })
+  expect(await waiting()).toMatchObject([{ hours: 12 }])
+  await backend.sql('delete from warehouse_shifts where id = $1', [idOf('forgotten')])
+  await begin()
+  await owner.rpc('clock_out_staff', { p_staff: staff })
+  expect(await waiting()).toMatchObject([{ hours: 12 }])
+  const end = (hours: number) =>
+    settle('owner', 'forgotten', 'end', { p_end: new Date(began.getTime() + hours * 3_600_000).toISOString() })
+  expect((await end(-1)).error?.message).toMatch(/Enter when/)
+  expect((await end(8)).error).toBeNull()
+  expect(await waiting()).toEqual([])
+  expect((await standing())[0]).toContain('forgotten')
 })

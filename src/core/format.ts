@@ -56,6 +56,12 @@ export function fmtTime(value: string | number | Date | null | undefined): strin
   return date ? times().format(date) : '—'
 }
 
+/** When something began that is still going on: the day stands before the time unless it was today. */
+export function fmtSince(value: string | null | undefined): string {
+  const isToday = fmtDate(value) === fmtDate(rightNow())
+  return isToday ? fmtTime(value) : `${fmtDate(value)}, ${fmtTime(value)}`
+}
+
 /** The beginning of a text, cut between characters: half a pictograph is no text, and the backend would refuse all of it. */
 export function firstOf(text: string, length: number): string {
   return text.length > length ? [...text].slice(0, length).join('') : text

@@ -59,6 +59,8 @@ export interface WarehousePay {
   /** At these hours their people were at work elsewhere. */
   duplicates: UnsettledShift[]
   before_cutover: UnsettledShift[]
+  /** Nobody clocked these out. */
+  forgotten: (UnsettledShift & { clock_out: string })[]
 }
 
 /** What the backend knows of a team. */
@@ -111,6 +113,7 @@ export const nobody = teamOf({
     unassigned: { count: 0, hours: 0, shifts: [] },
     duplicates: [],
     before_cutover: [],
+    forgotten: [],
   },
   crewBy: new Map(),
 })

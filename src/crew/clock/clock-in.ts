@@ -4,7 +4,7 @@ import { uuid } from '../../core/device/ids'
 import { clearOpenShift, getOpenShift, setOpenShift } from '../../core/device/open-shift'
 import { getLoc } from '../../core/device/position'
 import { openDialog } from '../../core/dialog'
-import { fmtTime } from '../../core/format'
+import { fmtSince } from '../../core/format'
 import { $ } from '../../core/page'
 import { distanceText } from '../../core/point'
 import { clockAhead } from '../../core/right-time'
@@ -40,7 +40,7 @@ async function begin(job: string, costCategory: string): Promise<void> {
   const locating = getLoc()
   const [stop, isOn] = await Promise.all([findStop(job), isOnElsewhere()])
   if (isOn) {
-    const since = fmtTime(crew.openEntry?.clock_in)
+    const since = fmtSince(crew.openEntry?.clock_in)
     return toast(`You have been on the clock since ${since}: you clocked in on another phone or tablet.`)
   }
   if (stop) {

@@ -2,7 +2,7 @@ import { breakMin, fmtHrs, hrs } from '../../business/hours'
 import { hoursIn } from '../../business/pay'
 import { todayOf } from '../../business/pay-period'
 import { put } from '../../core/controls'
-import { fmtTime } from '../../core/format'
+import { fmtSince, fmtTime } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $, T } from '../../core/page'
@@ -63,7 +63,7 @@ function showTime(): void {
     delete status.dataset.i18n
     draw(
       status,
-      html`On the clock since <b>${fmtTime(shift.clock_in)}</b>${[job, shift.cost_category].map((part) => part && ` · ${part}`)} · <b class="num">${fmtHrs(elapsed)}</b> h`,
+      html`On the clock since <b>${fmtSince(shift.clock_in)}</b>${[job, shift.cost_category].map((part) => part && ` · ${part}`)} · <b class="num">${fmtHrs(elapsed)}</b> h`,
     )
     draw($('oc-job'), job ? html` · <b>${job}</b>` : html``)
     draw($('oc-elapsed'), html`${elapsedText(elapsed)}`)

@@ -1,5 +1,5 @@
 import { logAudit } from '../../business/audit'
-import { dayOf, workDate, workTime } from '../../business/calendar'
+import { dayOf, instantOf, localTime, workDate, workTime } from '../../business/calendar'
 import { fmtHrs } from '../../business/hours'
 import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
@@ -15,7 +15,7 @@ import { mayChangePay, mayPay } from './rights'
 
 /** The warehouse's hours on their way into payroll: what counts, and what somebody has to decide first. */
 export function drawWarehouse({ warehouse }: Team): void {
-  const { enabled_from, has_shifts, unassigned, duplicates, before_cutover: early } = warehouse
+  const { enabled_from, has_shifts, unassigned, duplicates, before_cutover: early, forgotten = [] } = warehouse
   const from = fmtDate(enabled_from)
   const blocks = [
     unassigned.count > 0 &&
@@ -32,6 +32,13 @@ export function drawWarehouse({ warehouse }: Team): void {
         'They are not counted until you decide — exclude the warehouse shift, or fix the other entry in Crew time.',
         duplicates,
         button('exclude', 'Exclude warehouse shift'),
+      ),
+    forgotten.length > 0 &&
+      block(
+        `${forgotten.length} warehouse shift${forgotten.length === 1 ? ' was' : 's were'} never clocked out.`,
+        'They ended by themselves after 12 hours and are not counted until you say when the work was over.',
+        forgotten,
+        html`${button('end', 'Set the end')}${button('exclude', 'Exclude')}`,
       ),
     early.length > 0 &&
       block(
@@ -80,6 +87,21 @@ export const decisions = {
     return p_person ? resolve(shift, 'assign', { p_person }) : toast('Pick who worked this shift, then Assign.')
   },
   exclude: (shift: string) => mayChangePay() && exclude(shift),
+  end: (shift: string) => mayChangePay() && setEnd(shift),
+}
+
+async function setEnd(id: string): Promise<void> {
+  const rules = settingsOf(manager.business)
+  const { clock_in, clock_out, person } = manager.team.warehouse.forgotten.find((shift) => shift.id === id)!
+  const values = await openDialog({
+    title: 'When did this shift end?',
+    note: `${person ?? 'Crew row'}, clocked in ${workDate(clock_in, rules)}, ${workTime(clock_in, rules)}`,
+    fields: [
+      { name: 'end', label: 'Clock out', type: 'datetime-local', value: localTime(clock_out, rules), required: true },
+    ],
+    okText: 'Save',
+  })
+  if (values) await resolve(id, 'end', { p_end: instantOf(values.end, rules).toISOString() })
 }
 
 async function exclude(shift: string): Promise<void> {
@@ -92,7 +114,11 @@ async function exclude(shift: string): Promise<void> {
   if (values) await resolve(shift, 'exclude', { p_note: values.reason.trim() })
 }
 
-async function resolve(p_id: string, p_action: string, more: { p_person?: string; p_note?: string }): Promise<void> {
+async function resolve(
+  p_id: string,
+  p_action: string,
+  more: { p_person?: string; p_note?: string; p_end?: string },
+): Promise<void> {
   const { error } = await supa.rpc('resolve_warehouse_shift', { p_id, p_action, ...more })
   await settled(p_id, error)
 }

@@ -4,7 +4,7 @@ import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { currencySign, fmtTime, money } from '../../core/format'
+import { currencySign, fmtSince, money } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
@@ -207,7 +207,7 @@ async function change(
 function row(member: Member, people: Person[]): Markup {
   const { id, name, role, location, pay_rate, on_shift, open_shift_loc, open_since, hours_7d, cost_7d, flag_7d } =
     member
-  const since = `${open_shift_loc ? ` · ${open_shift_loc}` : ''}${open_since ? ` · since ${fmtTime(open_since)}` : ''}`
+  const since = `${open_shift_loc ? ` · ${open_shift_loc}` : ''}${open_since ? ` · since ${fmtSince(open_since)}` : ''}`
   const strayed = `${flag_7d} warehouse clock-in(s) outside the geofence in the last 7 days`
   return html`<tr data-id="${id}">
     <td><b>${name}</b>${flag_7d > 0 && html` <span class="pill overdue" title="${strayed}"><span class="pic">⚠️ </span>${flag_7d} off-site</span>`}</td>
