@@ -103,9 +103,11 @@ create or replace function list_time_entries(p_employer uuid, p_from timestamptz
     order by clock_in desc, id) listed
 $$;
 
--- Seconds of the breaks that have ended; null where there are no breaks.
-create or replace function wf.rest(breaks jsonb) returns table (rest float) language sql stable as $$
-  select sum(greatest(0, extract(epoch from (b ->> 'end_time')::timestamptz - (b ->> 'start_time')::timestamptz)))::float
+-- Seconds of the breaks that have ended, as far as they lie within the shift; null where there are no breaks.
+drop function if exists wf.rest(jsonb);
+create or replace function wf.rest(breaks jsonb, began timestamptz, ended timestamptz) returns table (rest float) language sql stable as $$
+  select sum(greatest(0, case when b ->> 'end_time' is not null then
+    extract(epoch from least((b ->> 'end_time')::timestamptz, ended) - greatest((b ->> 'start_time')::timestamptz, began)) end))::float
   from jsonb_array_elements(breaks) b
 $$;
 
@@ -115,7 +117,7 @@ create or replace function list_paid_time(p_employer uuid) returns json language
   select coalesce(json_agg(t), '[]') from (
     select worker, approved, worker_added, geo_flag,
       array_agg(array[extract(epoch from clock_in), extract(epoch from clock_out - clock_in), rest]::float[]) as shifts
-    from time_entries, wf.rest(breaks) where employer = p_employer
+    from time_entries, wf.rest(breaks, clock_in, clock_out) where employer = p_employer
     group by worker, approved, worker_added, geo_flag) t
 $$;
 
@@ -127,7 +129,7 @@ create or replace function wf.worked(p_employer uuid) returns table (
   select worker, job_id, cost_category, clock_in, clock_out, flagged_review, approved or not worker_added,
     greatest(0, took / 60 - coalesce(rest / 60, case when auto_lunch and took / 60 > coalesce(nullif(auto_lunch_threshold_min, 0), 300)
       then coalesce(nullif(auto_lunch_deduct_min, 0), 30) end, 0)) / 60
-  from time_entries left join client_settings on client_id = employer, wf.rest(breaks),
+  from time_entries left join client_settings on client_id = employer, wf.rest(breaks, clock_in, clock_out),
     lateral (select extract(epoch from clock_out - clock_in)::float as took) length
   where employer = p_employer
 $$;
@@ -183,13 +185,28 @@ create or replace function list_worker_payments(p_employer uuid) returns json la
   select coalesce(json_agg(p order by paid_on desc, id), '[]') from worker_payments p where employer = p_employer
 $$;
 
--- Approves many closed shifts at once, which answers what they were flagged for. One that was reopened or grew past 16 hours in the meantime waits for a look of its own.
-create or replace function approve_time_entries(p_ids uuid[]) returns integer language plpgsql as $$
+-- What somebody looks at before they approve a shift.
+create or replace function wf.hours_in(shift time_entries) returns jsonb language sql stable as $$
+  select jsonb_build_array(shift.clock_in, shift.clock_out, jsonb_strip_nulls(coalesce(shift.breaks, '[]')),
+    coalesce(shift.flagged_review, false), coalesce(shift.correction_notes, ''))
+$$;
+
+-- Approves closed shifts, which answers what they were flagged for, and tells how many. `p_shown` are the shifts as whoever approves them
+-- saw them: what was corrected or asked for since waits for a look of its own. So do those over 16 hours, unless they are meant (`p_long`).
+drop function if exists approve_time_entries(uuid[]);
+create or replace function approve_time_entries(p_ids uuid[] default null, p_shown jsonb default null, p_long boolean default false,
+  p_note text default null) returns integer language plpgsql as $$
 declare
   approved_now integer;
 begin
-  update time_entries set approved = true, approved_by = auth.uid(), approved_at = now(), flagged_review = false
-  where id = any (p_ids) and not approved and clock_out - clock_in <= interval '16 hours';
+  update time_entries t set approved = true, approved_by = auth.uid(), approved_at = now(), flagged_review = false,
+    correction_notes = coalesce(concat_ws(' · ', nullif(correction_notes, ''), p_note), correction_notes)
+  from (
+    select id, null::time_entries as seen from unnest(p_ids) id
+    union all
+    select id, s from jsonb_populate_recordset(null::time_entries, p_shown) s) shown
+  where t.id = shown.id and not t.approved and (p_long or t.clock_out - t.clock_in <= interval '16 hours') and t.clock_out is not null
+    and (p_shown is null or wf.hours_in(t) = wf.hours_in(seen));
   get diagnostics approved_now = row_count;
   return approved_now;
 end $$;

@@ -5,16 +5,6 @@ import { byWorker, hoursOf, type PayableShift } from './pay'
 
 type TimeEntry = Database['public']['Tables']['time_entries']['Row']
 
-/** What approving a shift writes. It answers whatever the shift was flagged for. */
-export function approvalBy(person: string | null | undefined) {
-  return {
-    approved: true,
-    approved_by: person ?? null,
-    approved_at: new Date().toISOString(),
-    flagged_review: false,
-  } satisfies Partial<TimeEntry>
-}
-
 /** What shifts come to once they are approved, those included that their workers added. */
 export function hoursToApprove(shifts: PayableShift[], rules: LunchRule): number {
   return hoursOf(

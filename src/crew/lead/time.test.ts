@@ -79,7 +79,7 @@ test('approving settles nothing that a worker has asked for since the lead looke
   await row.getByRole('button', { name: 'Approve' }).waitFor()
   await oldest(`clock_out = clock_out - interval '2 hours'`)
   await row.getByRole('button', { name: 'Approve' }).click()
-  await page.getByText('Nothing was changed').waitFor()
+  await page.getByText('1 shift was changed').waitFor()
   expect(await backend.sql('select approved from time_entries order by clock_in limit 1')).toEqual([
     { approved: false },
   ])

@@ -1,20 +1,17 @@
-import { mayApprove, readDoubled } from '../../business/approving'
+import { approveShown, mayApprove, readDoubled } from '../../business/approving'
 import { workDate, workTime } from '../../business/calendar'
 import { fmtHrs, hoursSoFar, LONG_SHIFT } from '../../business/hours'
-import { approvalBy, whatIsApproved } from '../../business/hours-approval'
+import { whatIsApproved } from '../../business/hours-approval'
 import { correctShift } from '../../business/time-card'
-import { supa } from '../../core/client'
 import { mapAddress } from '../../core/device/position'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { fmtDate } from '../../core/format'
-import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { heldTable } from '../../core/lists/held'
 import { $ } from '../../core/page'
 import { distanceText } from '../../core/point'
-import { portions } from '../../core/reading'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { crew } from '../context'
@@ -127,7 +124,7 @@ async function approveClean(): Promise<void> {
     note: `Open, over-long, or flagged shifts are left for you to review.\n\n${whatIsApproved(clean, shown.nameOf, crew.lunchCfg, doubled)}`,
     okText: 'Approve',
   })
-  if (sure) await setApproved(clean)
+  if (sure && (await approveShown(clean))) await load()
 }
 
 async function approve(id: string): Promise<void> {
@@ -140,26 +137,7 @@ async function approve(id: string): Promise<void> {
   const sure = await mayApprove(shift, nameOf(shift), crew.lunchCfg).catch(({ message }) => {
     toast(`Couldn't approve: ${explain(message)}`)
   })
-  if (sure) await setApproved([shift])
-}
-
-async function setApproved(shifts: Shift[]): Promise<void> {
-  const approval = approvalBy(crew.user.id)
-  const isQuestioned = shifts.some(({ flagged_review }) => flagged_review)
-  const [{ clock_in, clock_out } = {}, ...more] = shifts
-  const write = (ids: string[]) => {
-    const pending = supa.from('time_entries').update(approval).in('id', ids).not('clock_out', 'is', null)
-    // Hours are approved as they were seen: the office may have corrected them meanwhile.
-    const seen = more.length ? pending : pending.eq('clock_in', clock_in!).eq('clock_out', clock_out!)
-    const unapproved = seen.eq('approved', false)
-    // An approval settles what a shift is flagged for: that must have been seen.
-    return (isQuestioned ? unapproved : unapproved.not('flagged_review', 'is', true)).select('id')
-  }
-  const answers = await Promise.all(portions(shifts.map(({ id }) => id)).map(write))
-  const failed = answers.find(({ error }) => error)?.error
-  if (failed) toast(`Couldn't approve: ${explain(failed.message)}`)
-  else await hasChanged({ data: answers.flatMap(({ data }) => data ?? []) })
-  await load()
+  if (sure && (await approveShown([shift], { isLong: true }))) await load()
 }
 
 async function edit(id: string): Promise<void> {

@@ -1,7 +1,6 @@
-import { mayApprove } from '../../business/approving'
+import { approveShown, mayApprove } from '../../business/approving'
 import { timeOf, workDate, workTime } from '../../business/calendar'
 import { hrs, LONG_SHIFT } from '../../business/hours'
-import { approvalBy } from '../../business/hours-approval'
 import { settingsOf } from '../../business/settings'
 import { correctShift } from '../../business/time-card'
 import { supa } from '../../core/client'
@@ -15,7 +14,9 @@ import type { Shift } from '../team'
 export async function approve({ id, clock_in, clock_out }: Shift): Promise<boolean> {
   const { data: shift, error } = await supa
     .from('time_entries')
-    .select('clock_in, clock_out, id, worker, flagged_review, correction_notes, injured, hours_accurate, worker_added')
+    .select(
+      'clock_in, clock_out, breaks, id, worker, flagged_review, correction_notes, injured, hours_accurate, worker_added',
+    )
     .eq('id', id)
     .maybeSingle()
   if (error || !shift) {
@@ -35,12 +36,7 @@ export async function approve({ id, clock_in, clock_out }: Shift): Promise<boole
   const length = hrs(shift.clock_in, shift.clock_out)
   const reason = length > LONG_SHIFT ? await askWhy(length) : null
   if (length > LONG_SHIFT && !reason) return false
-  const change = {
-    ...approvalBy(window.__auditActor),
-    ...(reason && { correction_notes: [shift.correction_notes, reason].filter(Boolean).join(' · ') }),
-  }
-  await hasChanged(supa.from('time_entries').update(change).eq('id', id).select('id'))
-  return true
+  return approveShown([shift], { isLong: true, note: reason })
 }
 
 /** The note that says why a shift of so many hours is right, or nothing. */

@@ -1,4 +1,4 @@
-import { readDoubled } from '../../business/approving'
+import { approveShown, readDoubled } from '../../business/approving'
 import { hrs, LONG_SHIFT } from '../../business/hours'
 import { whatIsApproved } from '../../business/hours-approval'
 import { settingsOf } from '../../business/settings'
@@ -41,11 +41,7 @@ export async function bulkApprove(range: Range, listed?: string): Promise<void> 
     okText: 'Approve',
   })
   if (!sure) return
-  const { data: approved, error } = await supa.rpc('approve_time_entries', { p_ids: fine.map(({ id }) => id) })
-  if (error) return toast(`Couldn't approve: ${explain(error.message)}`)
-  // Some may have been approved, reopened or made longer while the question was open.
-  toast(`${approved} time ${approved === 1 ? 'entry' : 'entries'} approved ✓`)
-  load()
+  if (await approveShown(fine)) load()
 }
 
 function unapproved(business: string, { from, until }: Range) {
