@@ -40,6 +40,8 @@ create table if not exists time_entries (
 );
 -- When a change of the hours took the signature off, until they are signed again.
 alter table time_entries add column if not exists unsigned_at timestamptz;
+-- When it ended because its worker was archived.
+alter table time_entries add column if not exists cut_off timestamptz;
 -- Whoever adds hours up goes through the breaks as a list of times. One that can't be read would keep a whole crew from its pay.
 create or replace function wf.are_breaks(breaks jsonb) returns boolean language plpgsql immutable as $$
 begin
@@ -88,37 +90,32 @@ create or replace function wf.end_of(shift time_entries) returns timestamptz lan
   select coalesce(shift.clock_out, shift.clock_in + interval '12 hours')
 $$;
 
--- Whether somebody ended it. The end of a forgotten one gives way to what its worker's phone says later.
+-- Whether somebody ended it. The end of a forgotten one, and of one that was cut off, gives way to what its worker's phone says later.
 create or replace function wf.is_ended(shift time_entries) returns boolean language sql stable as $$
-  select shift.clock_out is not null and abs(extract(epoch from shift.clock_out - shift.clock_in) - 12 * 3600) >= 1
+  select shift.clock_out is not null and shift.clock_out is distinct from shift.cut_off and abs(extract(epoch from shift.clock_out - shift.clock_in) - 12 * 3600) >= 1
 $$;
 
-create or replace function wf.has_break(breaks jsonb, start text) returns boolean language sql immutable as $$
-  select exists (select from jsonb_array_elements(breaks) b where coalesce(left(b ->> 'start_time', 19), '') = coalesce(left(start, 19), ''))
-$$;
-
--- Two devices of a person may each know breaks that the other has never heard of, and both send whole shifts. A break is known
--- by its start, its first end stays, and one that nobody ended is over with the shift.
+-- Two devices of a person may each know breaks that the other has never heard of, and both send whole shifts. A break is known by
+-- its start. The earlier end of two holds, and one that nobody ended is over with the shift.
+drop function if exists wf.has_break(jsonb, text);
 create or replace function wf.join_breaks(before time_entries, after time_entries) returns time_entries language plpgsql as $$
 declare
-  known jsonb := coalesce(before.breaks, '[]');
-  running text := to_jsonb(before.active_break_start at time zone 'UTC') #>> '{}';
+  ended constant timestamptz := case when wf.is_ended(before) then least(before.clock_out, after.clock_out) else after.clock_out end;
+  running timestamptz;
 begin
-  select known || coalesce(jsonb_agg(b), '[]') into after.breaks
-  from jsonb_array_elements(after.breaks) b where not wf.has_break(known, b ->> 'start_time');
+  select coalesce(jsonb_agg(punched order by place), '[]') into after.breaks from (
+    select (array_agg(b order by (b ->> 'end_time')::timestamptz, place))[1] as punched, min(place) as place
+    from jsonb_array_elements(coalesce(before.breaks, '[]') || coalesce(after.breaks, '[]')) with ordinality punch (b, place)
+    group by date_trunc('second', (b ->> 'start_time')::timestamptz)) known;
   perform wf.require_short(after.breaks, 50, 'A shift can have at most %s breaks.');
-  if wf.has_break(after.breaks, to_jsonb(after.active_break_start at time zone 'UTC') #>> '{}') then
-    after.active_break_start := null;
+  select began into running from unnest(array[before.active_break_start, after.active_break_start]) with ordinality b (began, place)
+  where began is not null and not exists (select from jsonb_array_elements(after.breaks) over
+    where date_trunc('second', (over ->> 'start_time')::timestamptz) = date_trunc('second', began))
+  order by place limit 1;
+  if running < ended then
+    after.breaks := after.breaks || jsonb_build_object('id', gen_random_uuid(), 'start_time', running, 'end_time', least(ended, now()));
   end if;
-  if running is null or wf.has_break(after.breaks, running) or after.active_break_start = before.active_break_start then
-    return after;
-  end if;
-  if after.clock_out is null then
-    after.active_break_start := before.active_break_start;
-  else
-    after.breaks := after.breaks || jsonb_build_object('id', gen_random_uuid(), 'start_time', running || 'Z',
-      'end_time', least(after.clock_out, now()));
-  end if;
+  after.active_break_start := case when ended is null then running end;
   return after;
 end $$;
 
@@ -150,7 +147,7 @@ begin
     if not by_office then
       new.approved := false; new.approved_by := null; new.approved_at := null;
       new.edited_by := null; new.edited_at := null; new.correction_notes := null;
-      new.worker_added := false;
+      new.worker_added := false; new.cut_off := null;
       new.billed := false; new.billed_invoice := null;
       if new.worker = auth.uid() and wf.is_late(new) then new := wf.hold_late(new); end if;
     elsif new.edited_at is not null then
@@ -187,18 +184,24 @@ begin
         first.breaks_taken := coalesce(first.breaks_taken, old.breaks_taken, new.breaks_taken);
         first.hours_accurate := coalesce(first.hours_accurate, old.hours_accurate, new.hours_accurate);
         first.flagged_review := new.flagged_review;
+        first.breaks := new.breaks;
+        first.active_break_start := null;
         new := first;
       end if;
     end if;
     new.approved := old.approved; new.approved_by := old.approved_by; new.approved_at := old.approved_at;
     new.correction_notes := old.correction_notes;
-    new.worker_added := old.worker_added;
+    new.worker_added := old.worker_added; new.cut_off := old.cut_off;
     new.billed := old.billed; new.billed_invoice := old.billed_invoice;
     if wf.is_late(new) and not wf.is_late(old) then new := wf.hold_late(new); end if;
   elsif wf.crew_of() is null or not changed <@ '{clock_in, clock_out, job_id, cost_category, task_notes, breaks, flagged_review,
     correction_notes, approved, approved_by, approved_at, edited_by, edited_at}'
   then
     raise exception 'You don''t have the right to change this shift.' using errcode = '42501';
+  end if;
+  -- Whoever is on the clock again has yet to end the shift, and nobody has seen its hours.
+  if old.clock_out is not null and new.clock_out is null then
+    new.approved := false; new.approved_by := null; new.approved_at := null;
   end if;
   -- An approval and a correction carry the name of who is signed in.
   if new.approved and changed && '{approved, approved_by}' then new.approved_by := auth.uid(); end if;
@@ -216,6 +219,8 @@ begin
   -- To a phone whose clock is ahead a running shift looks forgotten. It goes on.
   if tg_op = 'UPDATE' and old.clock_out is null and new.clock_out > now() and not wf.is_ended(new) then return null; end if;
   if new.clock_in > now() then new.clock_in := now(); end if;
+  -- Where the phone was ahead from the start, the hours that are cut off here were worked.
+  if new.clock_out > now() + interval '5 minutes' then new.flagged_review := true; end if;
   if new.clock_out > now() then new.clock_out := now(); end if;
   if new.clock_in < '2020-01-01' then
     new.clock_in := coalesce(new.clock_out, now());

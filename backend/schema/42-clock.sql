@@ -156,10 +156,11 @@ create or replace trigger tell_injury_later after update on time_entries for eac
 revoke execute on function wf.tell_injury from public, anon, authenticated;
 
 -- Whoever is archived can't clock out any more. Their running shift ends now, or where a forgotten one does, and the office looks at it:
--- open, it would never be paid.
+-- open, it would never be paid. Somebody who was archived by mistake may be at work, and ends it later.
 create or replace function wf.end_running_shift() returns trigger language plpgsql security definer set search_path = public as $$
 begin
-  update time_entries t set clock_out = least(now(), wf.end_of(t)), flagged_review = true where worker = new.id and clock_out is null;
+  update time_entries t set clock_out = least(now(), wf.end_of(t)), cut_off = least(now(), wf.end_of(t)), flagged_review = true
+  where worker = new.id and clock_out is null;
   return null;
 end $$;
 create or replace trigger end_running_shift after update of active on private.profiles for each row

@@ -149,7 +149,10 @@ test('a phone whose clock is wrong neither adds hours nor loses a shift', async 
   expect(Math.abs(began.clock_in - Date.now())).toBeLessThan(10_000)
   const ended = await punch('an hour ahead', soon(60), soon(300))
   expect(ended.clock_out - ended.clock_in).toBeLessThan(10_000)
-  expect(ended).toMatchObject({ clock_in: began.clock_in, flagged_review: false })
+  expect(ended, 'hours that were cut off may have been worked').toMatchObject({
+    clock_in: began.clock_in,
+    flagged_review: true,
+  })
   expect(await punch('set back', soon(-60), soon(-90))).toMatchObject({ flagged_review: true })
   // To a phone that is a day ahead, a shift that has just begun looks forgotten.
   const { id, clock_in } = await punch('a day ahead', soon(24 * 60))
@@ -255,6 +258,7 @@ test('breaks that two devices of a person punched are all in the shift, each onc
 
   await save('left on a break', coffee.start_time, [])
   expect(await save('left on a break', null, [], { clock_out: '2026-04-08T17:00Z' })).toBe('15–17')
+  expect(await save('left on a break', null, [coffee]), 'ended in time, by a phone without signal').toBe('15–16')
 })
 
 test('a shift ends once, whatever a second device still shows', async () => {
@@ -291,6 +295,41 @@ test('a shift ends once, whatever a second device still shows', async () => {
     .from('time_entries')
     .upsert({ ...late, clock_out: '2026-04-15T02:00Z' })
   expect(await stored(forgotten)).toMatchObject({ clock_out: new Date('2026-04-15T02:00Z') })
+})
+
+test('a shift that the office opens again waits for its end, and for an approval', async () => {
+  const id = await shift('opened again', '2026-04-16T13:00Z', '2026-04-16T17:00Z', { approved: true })
+  const office = backend.client('office').from('time_entries')
+  expect((await office.update({ clock_out: null, edited_at: '2026-04-17T00:00Z' }).eq('id', id)).error).toBeNull()
+  expect(await stored(id)).toMatchObject({ approved: false, approved_at: null })
+  const punch = {
+    id,
+    employer: firm,
+    worker: idOf('crew'),
+    clock_in: '2026-04-16T13:00Z',
+    clock_out: '2026-04-16T21:00Z',
+  }
+  expect((await backend.client('crew').from('time_entries').upsert(punch, { onConflict: 'id' })).error).toBeNull()
+  expect(await stored(id)).toMatchObject({ clock_out: new Date(punch.clock_out) })
+})
+
+test('hours are approved as they were seen', async () => {
+  const id = await shift('looked at', '2026-04-17T13:00Z', '2026-04-17T21:00Z')
+  const [seen] = (await backend.client('office').from('time_entries').select('*').eq('id', id)).data!
+  const approve = async (shown: object) =>
+    (await backend.client('office').rpc('approve_time_entries', { p_shown: [shown] })).data
+  for (const change of [
+    { clock_out: '2026-04-17T20:00Z' },
+    { flagged_review: true, correction_notes: 'I left at four' },
+  ]) {
+    await backend.sql(
+      `update time_entries set ${Object.keys(change).map((key, at) => `${key} = $${at + 2}`)} where id = $1`,
+      [id, ...Object.values(change)],
+    )
+    expect(await approve(seen!)).toBe(0)
+  }
+  const [now] = (await backend.client('office').from('time_entries').select('*').eq('id', id)).data!
+  expect(await approve(now!)).toBe(1)
 })
 
 test('a change of hours takes the signature off, and nothing else does', async () => {
@@ -401,4 +440,19 @@ test('the running shift of somebody who is archived ends, to be looked at and pa
     [3, true],
     [12, true],
   ])
+
+  // Archived by mistake, at work without signal: what the phone says later holds.
+  const phone = (clock_out: string) => {
+    const punch = { id: running, employer: firm, worker: idOf('crew'), clock_in: hours(3), clock_out }
+    return backend.client('crew').from('time_entries').upsert(punch, { onConflict: 'id' })
+  }
+  await backend.client('office').from('profiles').update({ active: true }).eq('id', idOf('crew'))
+  await backend.sql(
+    `update time_entries set clock_out = clock_out - interval '1 hour', cut_off = cut_off - interval '1 hour' where id = $1`,
+    [running],
+  )
+  expect((await phone(hours(0))).error).toBeNull()
+  expect(await length(running)).toEqual([3, true])
+  expect((await phone(hours(1))).error).toBeNull()
+  expect(await length(running), 'the first end of a person stays').toEqual([2, true])
 })

@@ -13,6 +13,14 @@ test('paid hours take punched breaks off, else the lunch of shifts beyond the th
   const day = (from: string, to: string, breaks?: [string, string?][]) => shift(at(5, from), at(5, to), breaks)
   for (const [entry, rule, hours] of [
     [day('07:00', '15:30', [['10:00', '10:15'], ['12:00', '12:30'], ['15:00']]), LUNCH, 7.75],
+    [
+      day('08:00', '13:00', [
+        ['07:00', '08:30'],
+        ['12:30', '20:00'],
+      ]),
+      LUNCH,
+      4,
+    ],
     [day('07:00', '12:00'), LUNCH, 5],
     [day('07:00', '12:01'), LUNCH, 4.52],
     [day('07:00', '15:00', [['12:00']]), LUNCH, 8],

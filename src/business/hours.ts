@@ -43,9 +43,15 @@ export function applyLunch(hours: number, rule?: LunchRule | null): number {
   return Math.max(0, hours - (rule.auto_lunch_deduct_min || 30) / 60)
 }
 
-/** Minutes of the breaks that have ended. */
+/** Minutes of the breaks that have ended, as far as they lie within the shift: its times may have been corrected since. */
 export function breakMin(shift: Shift | null | undefined): number {
-  return (shift?.breaks ?? []).reduce((sum, { start_time, end_time }) => sum + hrs(start_time, end_time) * 60, 0)
+  const { clock_in, clock_out, breaks } = shift ?? {}
+  const began = clock_in ? timeOf(clock_in) : -Infinity
+  const ended = clock_out ? timeOf(clock_out) : Infinity
+  return (breaks ?? []).reduce((sum, { start_time, end_time }) => {
+    if (!start_time || !end_time) return sum
+    return sum + hrs(Math.max(timeOf(start_time), began), Math.min(timeOf(end_time), ended)) * 60
+  }, 0)
 }
 
 /**

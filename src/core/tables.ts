@@ -1660,6 +1660,7 @@ export interface Database {
         clock_out: string | null
         correction_notes: string | null
         cost_category: string | null
+        cut_off: string | null
         edited_at: string | null
         edited_by: string | null
         employer: string | null
@@ -1706,6 +1707,7 @@ export interface Database {
         clock_in: string
         clock_out: string | null
         employer: string
+        forgotten: boolean
         id: string
         in_lat: number | null
         in_lng: number | null
@@ -1923,7 +1925,7 @@ export interface Database {
       allocate_invoice_no: { Args: { p_owner: string | null }; Returns: Json }
       answer_incident: { Args: { p_incident: string | null; p_known: Json | null; p_change: Json | null }; Returns: Json }
       answer_invitation: { Args: { p_id: string | null; p_join: boolean | null }; Returns: Json }
-      approve_time_entries: { Args: { p_ids: string[] | null }; Returns: number | null }
+      approve_time_entries: { Args: { p_ids?: string[] | null; p_shown?: Json | null; p_long?: boolean | null; p_note?: string | null }; Returns: number | null }
       attach_agency_referral: { Args: { p_code: string | null }; Returns: boolean | null }
       attach_client_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
       attach_homeowner_referral: { Args: { p_code: string | null; p_source?: string | null }; Returns: boolean | null }
@@ -2143,7 +2145,7 @@ export interface Database {
       request_agent_promotion: { Args: { p_note?: string | null }; Returns: undefined }
       request_receipt_cost: { Args: { p_job: string | null; p_amount: number | null; p_vendor?: string | null; p_note?: string | null; p_receipt?: string | null; p_id?: string | null }; Returns: undefined }
       request_vertical_change: { Args: { p_client: string | null; p_pack: string | null }; Returns: string | null }
-      resolve_warehouse_shift: { Args: { p_id: string | null; p_action: string | null; p_person?: string | null; p_note?: string | null }; Returns: undefined }
+      resolve_warehouse_shift: { Args: { p_id: string | null; p_action: string | null; p_person?: string | null; p_note?: string | null; p_end?: string | null }; Returns: undefined }
       review_affiliate_kyc: { Args: { p_affiliate_id: string | null; p_status: string | null; p_notes?: string | null; p_submitted?: string | null }; Returns: undefined }
       review_agency_kyc: { Args: { p_agency_user: string | null; p_status: string | null; p_notes?: string | null; p_submitted?: string | null }; Returns: undefined }
       review_stock_movements: { Args: { p_ids: string[] | null; p_note?: string | null }; Returns: undefined }

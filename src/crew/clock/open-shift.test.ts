@@ -20,11 +20,12 @@ interface Case {
   /** The backend didn't answer, so its shifts are the phone's copy. */
   stale?: boolean
   earlier?: Shift[]
+  employer?: string
 }
 
-function judge({ kept = null, backend = [], punches = [], offline, stale, earlier = [] }: Case) {
+function judge({ kept = null, backend = [], punches = [], offline, stale, earlier = [], employer }: Case) {
   const shifts = withPunches(backend, punches)
-  return openShiftOf({ kept, shifts, fresh: !stale, earlier, punches, online: !offline, now: NOW })
+  return openShiftOf({ kept, shifts, fresh: !stale, earlier, punches, online: !offline, now: NOW, employer })
 }
 
 test.each<[string, Case, open: string | null, drop?: string, overdue?: string[]]>([
@@ -38,6 +39,12 @@ test.each<[string, Case, open: string | null, drop?: string, overdue?: string[]]
   ['only the queue survived', { punches: [waits(shift('a', 3))], offline: true, stale: true }, 'a'],
   ['ended by the office', { kept: shift('a', 3), backend: [shift('a', 3, 1)] }, null, 'ended'],
   ['deleted by the office', { kept: shift('a', 3), earlier: [shift('a', 3)] }, null, 'deleted'],
+  [
+    'of the last employer',
+    { kept: { ...shift('a', 3), employer: 'old' }, earlier: [shift('a', 3)], employer: 'new' },
+    null,
+    'left',
+  ],
   ['not heard of since', { kept: shift('a', 3), earlier: [shift('a', 3)], stale: true }, 'a'],
   ['ended here, the end not sent yet', { backend: [shift('a', 3)], punches: [waits(shift('a', 3, 1))] }, null],
   [

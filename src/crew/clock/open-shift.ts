@@ -19,12 +19,14 @@ export interface Situation {
   punches: Punch[]
   online: boolean
   now: number
+  /** For whom the person works by now. */
+  employer?: string | null
 }
 
 export interface Verdict {
   open: Shift | null
   /** Why the phone must no longer keep its shift as open. */
-  drop?: 'ended' | 'overdue' | 'refused' | 'deleted'
+  drop?: 'ended' | 'overdue' | 'refused' | 'deleted' | 'left'
   /** The backend has never heard of the open shift, and nothing waits here that would tell it. */
   unsent: boolean
   /** Shifts at the backend that were forgotten: they end now, at their limit. */
@@ -53,7 +55,7 @@ export function openShiftOf(situation: Situation): Verdict {
 }
 
 function objectionTo(
-  { kept, shifts, fresh, earlier, punches, online }: Situation,
+  { kept, shifts, fresh, earlier, punches, online, employer }: Situation,
   ended: Set<string | undefined>,
   overdue: Shift[],
 ): Verdict['drop'] {
@@ -62,7 +64,8 @@ function objectionTo(
   const known = shifts.find(isKept)
   // Later punches carry the whole shift, so one that was refused matters only if the backend never got any.
   if (!known && punches.some(({ payload, rejected }) => rejected && isKept(payload))) return 'refused'
-  if (!known && fresh && earlier.some(isKept)) return 'deleted'
+  const isOfOther = kept.employer && employer && kept.employer !== employer
+  if (!known && fresh && earlier.some(isKept)) return isOfOther ? 'left' : 'deleted'
   if (ended.has(kept.id) || (online && known?.clock_out)) return 'ended'
   return overdue.some(isKept) ? 'overdue' : undefined
 }
@@ -73,12 +76,15 @@ function asCorrected(kept: Shift, known: Shift): Shift {
   return { ...kept, clock_in, job_id, cost_category, ...joinedBreaks(kept, known) }
 }
 
-/** The person may have punched others on another phone. A break is known by its start; the database joins them alike. */
+/** The person may have punched others on another phone. A break is known by its start, and its earlier end holds; the database joins them alike. */
 function joinedBreaks(kept: Shift, known: Shift): Pick<Shift, 'breaks' | 'active_break_start'> {
-  const breaks: Break[] = [...(known.breaks ?? [])]
-  const isOver = (start?: string | null) =>
-    breaks.some(({ start_time }) => Date.parse(start_time ?? '') === Date.parse(start ?? ''))
-  breaks.push(...(kept.breaks ?? []).filter(({ start_time }: Break) => !isOver(start_time)))
-  const running = [kept, known].find(({ active_break_start: since }) => since && !isOver(since))
-  return { breaks, active_break_start: running?.active_break_start ?? null }
+  const startOf = ({ start_time }: Break) => Date.parse(start_time ?? '')
+  const endOf = ({ end_time }: Break) => Date.parse(end_time ?? '') || Infinity
+  const breaks = new Map<number, Break>()
+  for (const punched of [...(known.breaks ?? []), ...(kept.breaks ?? [])] as Break[]) {
+    const same = breaks.get(startOf(punched))
+    if (!same || endOf(punched) < endOf(same)) breaks.set(startOf(punched), punched)
+  }
+  const running = [kept, known].find(({ active_break_start: since }) => since && !breaks.has(Date.parse(since)))
+  return { breaks: [...breaks.values()], active_break_start: running?.active_break_start ?? null }
 }

@@ -1,4 +1,5 @@
 import { supa } from '../../core/client'
+import { keep, recall } from '../../core/memory'
 import { setClockAhead } from '../../core/right-time'
 import { within } from '../session'
 
@@ -7,6 +8,10 @@ const MINUTE = 60_000
 const PATIENCE = 3000
 /** Phones are a little off now and then. */
 const TOLERATED = 2 * MINUTE
+
+/** Where the error lies on the device: opened without signal, the app can't find it out. */
+const KEPT = 'wf_clock_ahead'
+setClockAhead(Number(recall(KEPT)) || 0)
 
 let expected: Promise<string | null | undefined> | undefined
 
@@ -28,7 +33,9 @@ async function compareClocks(come?: Promise<string | null | undefined>): Promise
   // The phone may have fallen asleep over it.
   if (!time || Date.now() - start > MINUTE) return
   const ahead = Date.now() - Date.parse(time)
-  setClockAhead(Math.abs(ahead) < TOLERATED ? 0 : ahead)
+  const error = Math.abs(ahead) < TOLERATED ? 0 : ahead
+  setClockAhead(error)
+  keep(KEPT, String(error))
 }
 
 /** "3 h ahead"; nothing when the clock is right. */

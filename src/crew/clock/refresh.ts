@@ -88,10 +88,12 @@ function settle({ shifts, from }: Hours, punches: Punch[], earlier: Shift[] | nu
     punches,
     online: !isOffline(),
     now: rightNow().getTime(),
+    employer: crew.profile.employer,
   })
   if (verdict.drop) clearOpenShift(user.id)
   if (verdict.drop === 'refused') tellRefused(kept!, punches)
   if (verdict.drop === 'deleted') tellDeleted(kept!)
+  if (verdict.drop === 'left') tellLeft(kept!)
 
   crew.openEntry = verdict.open
   crew.lastTes = verdict.open && !all.some(({ id }) => id === verdict.open!.id) ? [verdict.open, ...all] : all
@@ -118,6 +120,13 @@ function tellDeleted({ clock_in }: Shift): void {
   toast(
     `The office deleted the shift that you began at ${fmtTime(clock_in)}, so you are clocked out. ` +
       'If you are still working, clock in again and tell them.',
+  )
+}
+
+function tellLeft({ clock_in }: Shift): void {
+  toast(
+    `You work for somebody else by now, so the shift that you began at ${fmtTime(clock_in)} has ended. ` +
+      'Your last employer keeps its hours.',
   )
 }
 
