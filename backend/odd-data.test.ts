@@ -39,7 +39,8 @@ test('a release starts whatever people have written into the data of an older on
       and atttypid in ('text'::regtype, 'jsonb'::regtype, 'numeric'::regtype, 'date'::regtype, 'timestamptz'::regtype)
       and not exists (select from pg_constraint where conrelid = attrelid and attnum = any (conkey)
         and (contype = 'f' or contype = 'c' and conname <> all (${GUARDS})))
-      and not exists (select from pg_index where indrelid = attrelid and indisunique and attnum = any (indkey))`)
+      and not exists (select from pg_index where indrelid = attrelid and indisunique
+        and (attnum = any (indkey) or pg_get_indexdef(indexrelid) like '%lower(' || attname || ')%'))`)
   const older = await sql<{ step: string }>(`
     select format('alter table %s drop constraint if exists %I', conrelid::regclass, conname) as step
     from pg_constraint where conname = any (${GUARDS})
@@ -47,27 +48,30 @@ test('a release starts whatever people have written into the data of an older on
     from pg_index join pg_class on pg_class.oid = indrelid where ${TABLES} and not indisunique`)
 
   for (const [round, odd] of ODD.entries()) {
-    await database.transaction(async ({ execute }) => {
-      for (const { step } of older) await execute(step)
-      await execute(`set local session_replication_role = replica;
-        drop table wf.repairs;
-        delete from local.facts where name = 'release';
-        update local.facts set value = 'older' where name = 'schema'`)
-      for (const [at, { place, name, type }] of columns.entries()) {
-        await execute(`update ${place} set ${name} = ${odd[type]!.replace('%s', name)}
-          where ${name} is not null and (ctid::text::point)[1]::int % 2 = ${(at + round) % 2}`)
-      }
-    })
+    const steps = [
+      ...older.map(({ step }) => step),
+      'drop table wf.repairs',
+      `delete from local.facts where name = 'release'`,
+      `update local.facts set value = 'older' where name = 'schema'`,
+      ...columns.map(
+        ({ place, name, type }, at) => `update ${place} set ${name} = ${odd[type]!.replace('%s', name)}
+          where ${name} is not null and (ctid::text::point)[1]::int % 2 = ${(at + round) % 2}`,
+      ),
+    ]
+    // Each by itself: the backend's own work goes on beside it.
+    for (const step of steps) {
+      await database.transaction(({ execute }) => execute(`set local session_replication_role = replica; ${step}`))
+    }
     await applySchema(database)
   }
   const failed = await sql('select repair, reason from wf.unrepaired where record is null')
   expect(failed, 'repairs of which one record stopped all').toEqual([])
   expect(await sql('select from wf.unrepaired')).not.toEqual([])
 
-  await sql('update wf.repeated_work set last_start = null, failure = null')
+  const begun = new Date()
   const stop = startWork(context)
-  const ran = () => sql(`select from wf.repeated_work where name = 'commission_run' and last_start is not null`)
-  await expect.poll(ran).toHaveLength(1)
+  const ran = () => sql('select name, failure from wf.repeated_work where last_start >= $1', [begun])
+  await expect.poll(ran).toContainEqual({ name: 'commission_run', failure: null })
   await stop()
-  expect(await sql('select name, failure from wf.repeated_work where failure is not null')).toEqual([])
+  expect((await ran()).filter(({ failure }) => failure)).toEqual([])
 })

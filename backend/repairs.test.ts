@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { backendForTest, type TestBackend } from '../tests/backend'
-import { applySchema } from './schema'
+import { applySchema, schemaFiles } from './schema'
 import { firm } from './seed/world'
 
 const files = readdirSync('backend/repairs')
@@ -38,6 +38,11 @@ test('a new database has every repair behind it, by the name of its file', async
   const backend = await backendForTest()
   expect(await done(backend)).toEqual(files)
   expect(await backend.sql('select * from wf.unrepaired')).toEqual([])
+})
+
+test('what people have entered is changed by repairs alone, never again at each release', () => {
+  const changes = schemaFiles.flatMap(([name, sql]) => (/^(update|delete)\b/im.test(sql) ? name : []))
+  expect(changes).toEqual([])
 })
 
 test('after an update every sum is what it was', async () => {

@@ -114,7 +114,10 @@ test.runIf(server)('the schema stands on a hosted service, where its role owns n
   await service.close()
   const schema = await openDatabase({ url: Object.assign(hosted, { username: 'hosted_schema' }).href })
   // As SETUP-PORTAL.md says, with what the first release leaves to the second.
-  const release = [['renewal', renewal] as const, ...schemaFiles.filter(([name]) => name.startsWith('./schema/'))]
+  const release = [
+    ['renewal', renewal] as const,
+    ...schemaFiles.filter(([name]) => /^\.\/(schema|repairs)\//.test(name)),
+  ]
   const older = `
     create policy "Everybody reads customers" on private.customers using (true);
     drop function worker_name;
