@@ -7,7 +7,7 @@ import { openPage, PHONE } from './browser'
 test('a project is made, grows by a change order that its customer signs, is drawn and closed', async () => {
   const backend = await backendForTest()
   const stored = async () =>
-    (await backend.sql('select * from private.jobs where employer = $1 and name = $2', [firm, 'Garage suite']))[0]!
+    (await backend.sql('select * from jobs where employer = $1 and name = $2', [firm, 'Garage suite']))[0]!
   const office = await openPage(backend, 'dashboard.html#view-team-jobs', { as: 'owner' })
   await office.locator('#jobs-list tr', { hasText: 'Kensington Row' }).waitFor()
   await expectAccessible(office, '#view-team-jobs')

@@ -218,17 +218,19 @@ begin
 end $$;
 
 -- Shows a table of the schema `private` to callers, as a view of the same name. Some of its columns only where a
--- condition holds; they follow in pairs, `'pay_rate, bill_rate', 'id = auth.uid()'`. Elsewhere they read as empty.
+-- condition holds; they follow in pairs, `'pay_rate, bill_rate', 'id = auth.uid()'`. Elsewhere they read as empty. A column that
+-- says what other tables know is worked out by the function of its name.
 -- Callers can't upsert into such a view. Code of our own that counts something up names the table itself.
 create or replace function wf.show(name text, variadic hidden text[]) returns void language plpgsql as $$
 declare
   shown text;
 begin
   select string_agg(coalesce((
-    select format('case when current_user not in (''anon'', ''authenticated'') or (%s) then %I end as %2$I', hidden[at + 1], attname)
+    select format('case when current_user not in (''anon'', ''authenticated'') or (%s) then %s end as %I', hidden[at + 1], said, attname)
     from generate_series(1, cardinality(hidden), 2) at
-    where attname = any (regexp_split_to_array(hidden[at], ',\s*'))), quote_ident(attname)), ', ' order by attnum)
-  into shown from pg_attribute
+    where attname = any (regexp_split_to_array(hidden[at], ',\s*'))), format('%s as %I', said, attname)), ', ' order by attnum)
+  into shown from pg_attribute cross join lateral (select format(case
+    when to_regprocedure(format('wf.%I(private.%I)', attname, name)) is null then '%I' else 'wf.%I(%I)' end, attname, name) as said) s
   where attrelid = format('private.%I', name)::regclass and attnum > 0 and not attisdropped;
   execute format('create or replace view public.%I with (security_invoker = true) as select %s from private.%1$I', name, shown);
   execute format('create or replace trigger pass_on instead of insert or update on public.%I

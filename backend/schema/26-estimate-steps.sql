@@ -7,7 +7,8 @@ language plpgsql security definer set search_path = public as $$
 declare
   held estimates;
 begin
-  select * into held from estimates where id = estimate for update;
+  perform wf.hold_agreement(array[estimate]);
+  select * into held from estimates where id = estimate;
   if held.id is null then raise exception 'This estimate no longer exists. Reload the page.'; end if;
   perform wf.require(held.owner, 'money');
   return held;
@@ -43,13 +44,15 @@ create or replace function wf.price_of(offer estimates, option integer) returns 
 $$;
 
 -- What an estimate comes to: the option that the customer chose, else the one that the office goes on with, else the first.
+create or replace function wf.agreed_option(offer estimates) returns jsonb language sql immutable as $$
+  select coalesce(offer.options -> coalesce(offer.chosen_option, offer.working_option), to_jsonb(offer))
+$$;
 create or replace function wf.agreed_price(offer estimates) returns numeric language sql immutable as $$
   select round(coalesce(wf.price_of(offer, coalesce(offer.chosen_option, offer.working_option)), 0), 2)
 $$;
-
--- What of it is the second tax. A visit that was planned from the estimate charges it only if the customer agreed to it.
-create or replace function wf.agreed_second_tax(offer estimates) returns numeric language sql immutable as $$
-  select coalesce((coalesce(offer.options -> coalesce(offer.chosen_option, offer.working_option), to_jsonb(offer)) ->> 'tax_2_amount')::numeric, 0)
+create or replace function wf.agreed_net(offer estimates) returns numeric language sql immutable as $$
+  select round(wf.agreed_price(offer) - coalesce((sold ->> 'gst_amount')::numeric, 0) - coalesce((sold ->> 'tax_2_amount')::numeric, 0), 2)
+  from wf.agreed_option(offer) sold
 $$;
 
 -- A draft is sent once its customer has it in any way.
@@ -75,30 +78,40 @@ end $$;
 create or replace trigger follow_price before update of options, amount on estimates for each row
   when (old.status in ('accepted', 'declined') and new.status = old.status) execute function wf.follow_price();
 
--- Makes a draft invoice of one option, less what was billed of the estimate so far. `p_invoice` is the page's own id of the invoice:
--- asked again after a lost answer, it is the same one.
-create or replace function convert_estimate(p_estimate uuid, p_option integer, p_invoice uuid) returns jsonb
+-- Makes a draft invoice of one option, or of what is left of it, less what was paid ahead. `p_invoice` is the page's own id of the invoice:
+-- asked again after a lost answer, it is the same one. With `p_beyond` it asks for all of it, whatever was billed before.
+drop function if exists convert_estimate(uuid, integer, uuid);
+create or replace function convert_estimate(p_estimate uuid, p_option integer, p_invoice uuid, p_beyond boolean default false) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   held estimates := wf.hold_estimate(p_estimate);
-  billed constant numeric := wf.billed_of('{deposit}', held.id);
   sold invoices;
+  due numeric;
+  ahead numeric;
+  lines jsonb;
 begin
-  if held.converted_invoice is distinct from p_invoice then
-    perform wf.refuse_invoiced(held);
+  if not exists (select from billed_items where invoice_id = p_invoice and record = held.id) then
+    if not p_beyond then perform wf.refuse_invoiced(held); end if;
     sold := jsonb_populate_record(null::invoices, wf.option_of(held, p_option));
     sold.amount := round(coalesce(sold.amount, 0), 2);
-    if billed > greatest(sold.amount, 0) then
+    update estimates set chosen_option = coalesce(p_option, 0) where id = held.id returning * into held;
+    due := case when p_beyond then wf.agreed_net(held) else wf.due_of_estimate(held) end;
+    ahead := case when p_beyond then 0 else (select a.ahead from wf.accounts(array[held.id]) a) end;
+    if due <= 0 and wf.agreed_net(held) > 0 then perform wf.refuse_billed(held.id, 'This estimate'); end if;
+    lines := wf.agreed_lines(held, format('Rest of estimate %s', held.number), due);
+    if due < wf.agreed_net(held) then
+      sold := jsonb_populate_record(null::invoices, wf.agreed_taxes(held) || jsonb_build_object('line_items', lines));
+    elsif ahead > greatest(sold.amount, 0) then
       raise exception 'The deposits come to %, which is more than the % of this option. Correct or delete one of their invoices first.',
-        wf.money(billed, held.owner), wf.money(sold.amount, held.owner);
+        wf.money(ahead, held.owner), wf.money(sold.amount, held.owner);
     end if;
     sold := jsonb_populate_record(sold, jsonb_build_object('id', p_invoice, 'owner', held.owner, 'number', null, 'status', null,
-      'customer_id', held.customer_id, 'customer_name', held.customer_name, 'customer_email', held.customer_email, 'job_id', held.job_id,
+      'customer_id', held.customer_id, 'customer_name', held.customer_name, 'customer_email', held.customer_email,
+      'job_id', coalesce(held.job_id, (select id from private.jobs where source_estimate_id = held.id order by created_at limit 1)),
       'issued_on', null, 'terms', held.terms, 'subject', held.subject, 'customer_notes', held.customer_notes,
       'terms_conditions', held.terms_conditions, 'share_token', null, 'sent_at', null));
-    update estimates set chosen_option = coalesce(p_option, 0) where id = held.id;
-    sold := wf.make_invoice(sold, billed);
-    perform wf.bill(sold, 'estimate', held.id, sold.amount);
+    sold := wf.make_invoice(sold, ahead);
+    perform wf.bill(sold, 'estimate', held.id, due, case when not p_beyond then held.id end, -sold.less_billed, lines);
   end if;
   return (select jsonb_build_object('id', id, 'number', number) from invoices where id = p_invoice);
 end $$;
@@ -131,7 +144,7 @@ begin
       'customer_id', held.customer_id, 'customer_name', held.customer_name, 'customer_email', held.customer_email, 'job_id', held.job_id,
       'terms', held.terms, 'subject', held.subject, 'sub_total', part, 'amount', part,
       'line_items', jsonb_build_array(jsonb_build_object('desc', line, 'rate', part, 'gst', false))));
-    perform wf.bill(wf.make_invoice(draft), 'deposit', held.id, part);
+    perform wf.bill(wf.make_invoice(draft), 'deposit', held.id, 0, held.id, part);
   end if;
   return (select jsonb_build_object('number', number, 'amount', amount, 'remaining', wf.left_of_estimate(held))
     from invoices where id = p_invoice);
@@ -167,9 +180,10 @@ begin
   update estimates set working_option = p_option, job_id = coalesce(job_id, p_job) where id = held.id;
 end $$;
 
--- Bills what is left of a priced change order, once, to the customer of its project: draws of the contract may hold a part of it.
--- `p_invoice` as above.
-create or replace function bill_change_order(p_change_order uuid, p_invoice uuid) returns jsonb
+-- Bills what is left of a priced change order, once, to the customer of its project: draws of the contract may hold a part of it, and older ones
+-- that don't tell may reach so far into it. `p_invoice` and `p_beyond` as above.
+drop function if exists bill_change_order(uuid, uuid);
+create or replace function bill_change_order(p_change_order uuid, p_invoice uuid, p_beyond boolean default false) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   extra record;
@@ -177,14 +191,15 @@ declare
   line text;
   made invoices;
 begin
-  select c.*, j.customer_id as buyer, coalesce(b.name, j.customer_name, c.customer_name) as buyer_name into extra
-  from change_orders c left join jobs j on j.id = c.job_id left join customers b on b.id = j.customer_id
-  where c.id = p_change_order for update of c;
+  perform wf.hold_agreement(array[(select job_id from private.change_orders where id = p_change_order)]);
+  select c.*, wf.due_of_extra(c) as due, j.customer_id as buyer, coalesce(b.name, j.customer_name, c.customer_name) as buyer_name into extra
+  from private.change_orders c left join private.jobs j on j.id = c.job_id left join customers b on b.id = j.customer_id
+  where c.id = p_change_order;
   if not found then raise exception 'This change order no longer exists. Reload the page.'; end if;
   perform wf.require(extra.employer, 'money');
   if not exists (select from invoices where id = p_invoice and owner = extra.employer) then
-    if extra.status = 'invoiced' then raise exception 'This change order has already been billed. Reload the page to see it.'; end if;
-    price := round(extra.amount - extra.billed_amount, 2);
+    price := round(case when p_beyond then extra.amount else extra.due end, 2);
+    if price <= 0 and extra.amount > 0 then raise exception 'This change order has already been billed. Reload the page to see it.'; end if;
     if not coalesce(price > 0, false) then
       raise exception 'Add a price to this change order before you can bill it.';
     end if;
@@ -192,7 +207,7 @@ begin
     made := wf.make_invoice(jsonb_populate_record(null::invoices, jsonb_build_object('id', p_invoice, 'owner', extra.employer,
       'customer_id', extra.buyer, 'customer_name', extra.buyer_name, 'job_id', extra.job_id,
       'line_items', jsonb_build_array(jsonb_build_object('desc', line, 'rate', price)))));
-    perform wf.bill(made, 'change_order', extra.id, price);
+    perform wf.bill(made, 'change_order', extra.id, price, case when not p_beyond then extra.id end);
   end if;
   return (select jsonb_build_object('number', number) from invoices where id = p_invoice);
 end $$;

@@ -61,6 +61,8 @@ alter table private.jobs add column if not exists source_connection_id uuid;
 -- What was planned for days before this one counts as settled: nobody wakes up to the visits of years when an older database
 -- learns to keep them in view.
 alter table private.jobs add column if not exists open_since date not null default current_date - 14;
+-- Whether it was planned as a single visit: extra work may make a project of it later.
+alter table private.jobs add column if not exists began_as_visit boolean;
 -- With this a record can name only jobs of its own business.
 create unique index if not exists jobs_of_business on private.jobs (id, employer);
 create unique index if not exists jobs_visit_no on private.jobs (employer, visit_no);
@@ -130,6 +132,15 @@ drop policy if exists "The crew reads the jobs of its employer" on private.jobs;
 create policy "The crew reads the jobs of its employer" on private.jobs for select
   using (employer = (select wf.crew_of()) and (active or id = any ((select wf.crew_jobs())::uuid[])));
 
+-- What was drawn of the contract and of the extra work in it. The table itself says only what was drawn without an invoice of ours.
+create or replace function wf.drawn_amount(job private.jobs) returns numeric
+language plpgsql stable security definer set search_path = public as $$
+declare
+  extras constant uuid[] := array(select id from private.change_orders where job_id = job.id and decided_at is not null);
+begin
+  return coalesce(job.drawn_amount, 0) + coalesce((select sum(amount) from billed_items where work = any (extras || job.id) and stands), 0)
+    + coalesce((select sum(amount) from private.change_orders where id = any (extras) and status = 'invoiced'), 0);
+end $$;
 select wf.show('jobs',
   'contract_value, drawn_amount, budget_hours, budget_by_code, progress_token, weekly_update_email, homeowner_code, notes',
   'employer = any ((select wf.businesses(''read''))::uuid[])');
@@ -153,6 +164,7 @@ begin
     -- What was a project without a date is one with a date.
     if tg_op = 'UPDATE' then new.status := coalesce(new.status, 'Active'); end if;
   end if;
+  if tg_op = 'INSERT' then new.began_as_visit := new.visit_no is not null and new.status is null; end if;
   return new;
 end $$;
 create or replace trigger number_job_visit before insert or update on private.jobs for each row execute function wf.mark_job();
@@ -287,7 +299,6 @@ create table if not exists private.change_orders (
   created_at timestamptz not null default now(),
   foreign key (job_id, employer) references private.jobs (id, employer)
 );
--- What stands on invoices, its own and draws of the contract that hold a part of it.
 alter table private.change_orders add column if not exists billed_amount numeric not null default 0;
 create index if not exists change_orders_newest on private.change_orders (employer, created_at desc);
 create index if not exists change_orders_job on private.change_orders (job_id);
@@ -308,6 +319,16 @@ create policy "Crew leads raise change orders" on private.change_orders for inse
     and status = 'pending_field' and coalesce(amount, 0) = 0
     and share_token is null and signer_name is null and signed_at is null and decided_at is null);
 
+-- What stands on invoices, its own and draws of the contract that hold a part of it. Once that is all of it, it is billed.
+create or replace function wf.billed_amount(extra private.change_orders) returns numeric
+language plpgsql stable security definer set search_path = public as $$
+begin
+  return case extra.status when 'invoiced' then extra.amount -- somebody has said so, without an invoice of ours
+    else (select coalesce(sum(amount), 0) from billed_items where work = extra.id and stands) end;
+end $$;
+create or replace function wf.status(extra private.change_orders) returns text language sql stable as $$
+  select case when extra.amount > 0 and wf.billed_amount(extra) > extra.amount - 0.005 then 'invoiced' else extra.status end
+$$;
 select wf.show('change_orders', 'share_token', 'employer = any ((select wf.businesses(''books''))::uuid[])');
 
 create table if not exists permits (

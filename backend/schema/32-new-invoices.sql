@@ -93,15 +93,6 @@ $$;
 -- What was billed before and is taken off this invoice. A copy of it asks for the whole again.
 alter table invoices add column if not exists less_billed numeric;
 
--- What was paid ahead for the work of some estimates, less what the invoices of that work have taken off by now.
-create or replace function wf.paid_ahead(offers uuid[]) returns numeric
-language sql stable security definer set search_path = public as $$
-  select greatest(0, coalesce(sum(case when wf.is_for_work(i.id) then -greatest(i.less_billed, 0) else billed end), 0)) from (
-    select invoice_id, sum(amount) as billed from billed_items
-    where record = any (offers) and kind in ('deposit', 'estimate') and stands group by invoice_id) b
-  join invoices i on i.id = b.invoice_id
-$$;
-
 -- Makes the invoice. What `draft` says stands, and the rest follows from business and customer: a number that was typed by hand, the
 -- day, the terms. An `amount` comes with all sums of a document that somebody has agreed to; without one they follow from the lines.
 -- `less` was billed before and is taken off. For procedures, which check the caller's right themselves.
@@ -142,7 +133,7 @@ begin
   else
     draft.line_items := wf.invoice_lines(draft.line_items, coalesce(draft.gst_amount, 0) > 0, false);
   end if;
-  less := least(less, greatest(draft.amount, 0));
+  less := greatest(least(less, draft.amount), 0);
   draft.less_billed := less;
   if less > 0 then
     draft.adjustment := coalesce(draft.adjustment, 0) - less;
@@ -192,4 +183,4 @@ begin
   return jsonb_build_object('id', made.id, 'number', made.number, 'amount', made.amount, 'due_on', made.due_on);
 end $$;
 
-revoke execute on function wf.taxes, wf.tax_name, wf.due_on, wf.paid_ahead, wf.make_invoice from public, anon, authenticated;
+revoke execute on function wf.taxes, wf.tax_name, wf.due_on, wf.make_invoice from public, anon, authenticated;

@@ -1,10 +1,29 @@
+-- The shifts that have ended and are on no invoice. `held` says why somebody may not want them on one: a price was agreed for the job (`price`),
+-- a work order of the same person asks for the hours (`order`), or nobody has approved them yet (`approval`).
+create or replace function wf.unbilled_shifts(business uuid) returns table (id uuid, worker uuid, job_id uuid, clock_in timestamptz, clock_out timestamptz, held text)
+language plpgsql stable as $$
+begin
+  return query with shift as materialized (
+    select t.* from time_entries t where employer = business and not billed and t.clock_out is not null),
+  priced as materialized (
+    select work from wf.accounts(array(select distinct s.job_id from shift s where s.job_id is not null)) where agreed > 0),
+  ordered as materialized (
+    select o.created_by, o.job_id, max(o.created_at) as sent from work_orders o
+    where employer = business and status <> 'rejected' and source_estimate_id is null and line_items @> '[{"unit": "hr"}]' group by o.created_by, o.job_id),
+  -- The office may keep a person under several records: orders come from the one that they sign in with.
+  person as materialized (select own.worker, wf.login_of(own.worker) as login from (select distinct s.worker from shift s) own)
+  select s.id, s.worker, s.job_id, s.clock_in, s.clock_out,
+    case when s.clock_out < sent then 'order' when work is not null then 'price' when not s.approved then 'approval' end
+  from shift s join person p on p.worker = s.worker left join ordered o on created_by = login and o.job_id = s.job_id left join priced on work = s.job_id;
+end $$;
+
 -- What each of the crew did for each project and nobody has billed yet, breaks included. There are tens of thousands of shifts, so it
 -- answers sums. `newest` is the last of the shifts to begin: with it `bill_work` finds the same ones again.
 create or replace function unbilled_time(p_employer uuid) returns json language sql stable as $$
-  select coalesce(json_agg(t order by newest desc, worker, job_id), '[]') from (
-    select worker, job_id, max(clock_in) as newest, count(*) as shifts,
+  select coalesce(json_agg(t order by newest desc, worker, job_id, held), '[]') from (
+    select worker, job_id, held, max(clock_in) as newest, count(*) as shifts,
       extract(epoch from sum(greatest(clock_out - clock_in, '0')))::float / 3600 as hours
-    from time_entries where employer = p_employer and not billed and clock_out is not null group by worker, job_id) t
+    from wf.unbilled_shifts(p_employer) group by worker, job_id, held) t
 $$;
 
 -- The invoice for hours and materials, in one step with what it bills, so that nothing is billed twice and nothing is marked without
@@ -23,15 +42,16 @@ begin
   perform wf.require(draft.owner, 'money');
   if exists (select from invoices where id = draft.id) then return true; end if;
   with shown as (
-    select * from jsonb_to_recordset(p_time) as (worker uuid, job_id uuid, newest timestamptz, shifts bigint, hours float)
-  ), held as (
-    select t.* from time_entries t join shown on t.worker = shown.worker and t.job_id is not distinct from shown.job_id
-    where employer = draft.owner and clock_in <= newest and not billed and clock_out is not null order by t.id for update of t
+    select * from jsonb_to_recordset(p_time) as (worker uuid, job_id uuid, held text, newest timestamptz, shifts bigint, hours float)
+  ), ready as (
+    select t.*, own.held from time_entries t join wf.unbilled_shifts(draft.owner) own using (id)
+      join shown on t.worker = shown.worker and t.job_id is not distinct from shown.job_id and own.held is not distinct from shown.held
+    where employer = draft.owner and t.clock_in <= newest and not billed and t.clock_out is not null order by t.id for update of t
   )
-  select array(select id from held), exists (
-    select worker, job_id, shifts, hours from shown except
-    select worker, job_id, count(*), extract(epoch from sum(greatest(clock_out - clock_in, '0')))::float / 3600
-    from held group by worker, job_id)
+  select array(select id from ready), exists (
+    select worker, job_id, held, shifts, hours from shown except
+    select worker, job_id, held, count(*), extract(epoch from sum(greatest(clock_out - clock_in, '0')))::float / 3600
+    from ready group by worker, job_id, held)
   into billed_shifts, changed;
   if changed then return false; end if;
   billed_expenses := array(
@@ -41,29 +61,35 @@ begin
   if cardinality(billed_expenses) < jsonb_array_length(p_expenses) then return false; end if;
 
   draft := wf.make_invoice(draft);
-  -- What an hour was charged at, by whose it was. Each shift has its share of the line, to the cent.
-  insert into billed_items (invoice_id, owner, kind, record, amount)
-  select draft.id, draft.owner, 'shift', id, round(sum(worth) over own, 2) - round(sum(worth) over own - worth, 2)
+  -- What an hour was charged at, by whose it was. Each shift has its share of the line, to the cent. Where a price was agreed for the job, they
+  -- count to it.
+  with priced as (
+    select work from wf.accounts(array(select distinct job_id from time_entries where id = any (billed_shifts) and job_id is not null)) where agreed > 0)
+  insert into billed_items (invoice_id, owner, kind, record, work, amount)
+  select draft.id, draft.owner, 'shift', id, (select work from priced where work = shift.job_id),
+    round(sum(worth) over own, 2) - round(sum(worth) over own - worth, 2)
   from (
-    select t.id, t.worker, t.job_id, coalesce((draft.line_items -> (place - 1)::integer ->> 'rate')::numeric, 0)
+    select t.id, t.job_id, place, coalesce((draft.line_items -> (place - 1)::integer ->> 'rate')::numeric, 0)
       * greatest(extract(epoch from clock_out - clock_in), 0) / 3600 as worth
-    from time_entries t join jsonb_array_elements(p_time) with ordinality shown (own, place)
-      on worker = (own ->> 'worker')::uuid and job_id is not distinct from (own ->> 'job_id')::uuid
+    from wf.unbilled_shifts(draft.owner) t join jsonb_array_elements(p_time) with ordinality shown (own, place)
+      on worker = (own ->> 'worker')::uuid and job_id is not distinct from (own ->> 'job_id')::uuid and held is not distinct from own ->> 'held'
     where t.id = any (billed_shifts)) shift
-  window own as (partition by worker, job_id order by id);
+  window own as (partition by place order by id);
   insert into billed_items (invoice_id, owner, kind, record, amount)
   select draft.id, draft.owner, 'expense', id, amount from expenses where id = any (billed_expenses);
   return true;
 end $$;
 
--- What was invoiced for each job without taxes, and what of it came in: the invoices of a job, and its part of those that bill hours and
--- materials of several. Drafts count as well, for whoever doesn't leave them out.
+-- What was invoiced for each job without taxes, and what of it came in: the invoices of a job and those of its estimate, and its part of those
+-- that bill hours and materials of several. Drafts count as well, for whoever doesn't leave them out.
 create or replace function wf.job_sales(business uuid)
 returns table (job_id uuid, amount numeric, collected numeric, issued_on date, status text) language sql stable as $$
   with part as (
-    select invoice_id, coalesce(t.job_id, e.job_id) as job_id, sum(b.amount) / nullif(sum(sum(b.amount)) over (partition by invoice_id), 0) as share
+    select invoice_id, coalesce(t.job_id, e.job_id, o.job_id, (select id from private.jobs where source_estimate_id = o.id order by created_at limit 1)) as job_id,
+      sum(greatest(b.amount, ahead)) / nullif(sum(sum(greatest(b.amount, ahead))) over (partition by invoice_id), 0) as share
     from billed_items b left join time_entries t on kind = 'shift' and t.id = record left join expenses e on kind = 'expense' and e.id = record
-    where b.owner = business and kind in ('shift', 'expense') group by invoice_id, 2)
+      left join estimates o on kind in ('deposit', 'estimate') and o.id = record
+    where b.owner = business and kind in ('shift', 'expense', 'deposit', 'estimate') group by invoice_id, 2)
   select own.job_id, round(net * share, 2), round(coalesce(amount_paid * net / nullif(i.amount, 0), 0) * share, 2), i.issued_on, i.status
   from (
     select id as invoice_id, invoices.job_id, 1 as share from invoices where owner = business and invoices.job_id is not null

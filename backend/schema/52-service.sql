@@ -29,6 +29,8 @@ alter table private.service_schedules add column if not exists open_since date n
 alter table private.service_schedules alter column start_date set default current_date;
 -- What was paid ahead on this estimate is taken off the first visits.
 alter table private.service_schedules add column if not exists source_estimate_id uuid references estimates on delete set null;
+create or replace trigger leave_to_work after update of source_estimate_id on private.service_schedules for each row
+  when (old.source_estimate_id is not null and new.source_estimate_id is null) execute function wf.leave_to_work();
 create index if not exists service_schedules_newest on private.service_schedules (employer, created_at desc);
 create index if not exists service_schedules_worker on private.service_schedules (worker) where active;
 
@@ -118,20 +120,19 @@ end $$;
 create or replace trigger own_visits_only before insert or update or delete on service_visits
   for each row when (current_user = 'authenticated') execute function wf.own_visits_only();
 
--- What the crew takes back is planned again where the office has put it: on another day, or with somebody else than its plan
--- says. (Triggers go by their names: whose visit it is has been checked by then.)
+-- What the crew takes back is planned again where the office has put it: on another day, or with somebody else than its plan says. So is
+-- what anybody takes back that was moved from a day which counts as settled by now, or it would be on no list any more, and what was billed:
+-- done again, it is known for the same visit.
 create or replace function wf.plan_again() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
-  if wf.crew_of() is distinct from old.employer or (old.moved_to is null
-    and old.worker is not distinct from (select worker from private.service_schedules where id = old.schedule_id))
-  then return old; end if;
-  update service_visits set status = 'planned', started_at = null, start_lat = null, start_lng = null, photo_before = null,
-    completed_at = null, lat = null, lng = null, photo = null, notes = null, checklist = null, price = null
-  where id = old.id;
+  insert into service_visits (id, schedule_id, visit_date, employer, moved_to, worker, invoiced)
+  select old.id, old.schedule_id, old.visit_date, old.employer, old.moved_to, old.worker, old.invoiced from private.service_schedules s
+  where id = old.schedule_id and (old.invoiced or old.status <> 'planned' and old.moved_to is not null and old.visit_date < open_since
+    or wf.crew_of() = old.employer and (old.moved_to is not null or old.worker is distinct from s.worker));
   return null;
 end $$;
-create or replace trigger plan_again before delete on service_visits
+create or replace trigger plan_again after delete on service_visits
   for each row when (current_user = 'authenticated') execute function wf.plan_again();
 
 -- Finished visits that are on no invoice yet, for whoever may write their invoices.
@@ -142,39 +143,51 @@ $$;
 
 -- The draft invoice for finished visits, in one step with what it bills: only those that nobody has billed by now. Each line of
 -- `p_invoice` is for the visit at its place in `p_visits`. The page's own id keeps it the only one when it is sent again after a lost
--- answer. Answers nothing when no visit is left.
+-- answer. Answers nothing when no visit is left. What was billed of a plan's estimate is taken off its first visits.
 create or replace function bill_visits(p_invoice jsonb, p_visits uuid[]) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   draft invoices := jsonb_populate_record(null::invoices, p_invoice - '{number, amount}'::text[]);
+  asked constant jsonb := draft.line_items;
   made invoices;
-  free uuid[];
-  offers uuid[];
+  booked jsonb;
+  less numeric;
 begin
   perform wf.require(draft.owner, 'money');
   select * into made from invoices where id = draft.id and owner = draft.owner;
   if made.id is null then
-    free := array(
-      select id from service_visits where id = any (p_visits) and employer = draft.owner and status = 'done' and not invoiced
-      order by id for update);
-    if free = '{}' then return null; end if;
-    select jsonb_agg(line - 'tax' || jsonb_build_object('visit', p_visits[place]) order by place) into draft.line_items
-    from jsonb_array_elements(draft.line_items) with ordinality as lines (line, place) where p_visits[place] = any (free);
-    offers := array(select e.id from estimates e where id in (
-      select source_estimate_id from service_visits v join private.service_schedules s on s.id = v.schedule_id where v.id = any (free))
-      order by e.id for update);
-    made := wf.make_invoice(draft, wf.paid_ahead(offers));
-    insert into billed_items (invoice_id, owner, kind, record, amount)
-    select made.id, made.owner, 'visit', (line ->> 'visit')::uuid, (line ->> 'amount')::numeric
-    from jsonb_array_elements(draft.line_items) line;
-    -- Each estimate has its share of what the invoice asks for.
-    perform wf.bill_estimate(made, e,
-      round((made.amount + made.less_billed) * asked / made.sub_total - made.less_billed * asked / sum(asked) over (), 2))
-    from (
-      select source_estimate_id, sum(b.amount) as asked
-      from billed_items b join service_visits v on v.id = b.record join private.service_schedules s on s.id = v.schedule_id
-      where b.invoice_id = made.id group by source_estimate_id having sum(b.amount) > 0) own
-    join estimates e on e.id = source_estimate_id;
+    perform from service_visits where id = any (p_visits) order by id for update;
+    perform wf.hold_agreement(array(
+      select source_estimate_id from service_visits v join private.service_schedules s on s.id = schedule_id where v.id = any (p_visits)));
+    with visit as (
+      select place, v.id, coalesce(e.id, s.id) as work, worth, lines, (
+          select sum(coalesce(own ->> 'amount', own ->> 'rate')::numeric * (1 + case when coalesce((own ->> 'gst')::boolean, charged) then gst / 100 else 0 end
+            + case when coalesce((own ->> 'pst')::boolean, doubled) then pst / 100 else 0 end)) from jsonb_array_elements(lines) own) as total
+      from wf.taxes(draft.owner, draft.customer_id), jsonb_array_elements(asked) with ordinality given (line, place)
+      join service_visits v on v.id = p_visits[place] join private.service_schedules s on s.id = schedule_id
+      left join estimates e on e.id = source_estimate_id
+      cross join lateral (select coalesce((line ->> 'amount')::numeric, 0) as worth) asked_for
+      cross join lateral (select case when e.id is null then jsonb_build_array(line - 'tax') else wf.agreed_lines(e, line ->> 'desc', worth) end as lines) own
+      where v.employer = draft.owner and v.status = 'done' and not invoiced),
+    -- What a converted estimate asked for was asked ahead of the visits, too.
+    known as (
+      select a.work, ahead + converted * coalesce(ratio, 1) as ahead, case when agreed > 0 then greatest(agreed - billed, 0) end as due
+      from (select work, sum(total) / nullif(sum(worth), 0) as ratio from visit group by work) v join wf.accounts(array(select work from visit)) a using (work)
+      cross join lateral (select coalesce(sum(amount), 0) as converted from billed_items b where b.work = a.work and kind = 'estimate' and stands) own),
+    share as (
+      select v.*, least(greatest(ahead - sum(total) over earlier + total, 0), total) as taken,
+        coalesce(least(greatest(due - sum(worth) over earlier + worth, 0), worth), worth) as counted
+      from visit v join known using (work) window earlier as (partition by work order by place))
+    select jsonb_agg(jsonb_build_object('record', id, 'work', work, 'amount', counted, 'ahead', -round(taken, 2),
+        'gst', (select sum((own ->> 'rate')::numeric) from jsonb_array_elements(lines) own where counted > 0 and (own ->> 'gst')::boolean),
+        'pst', (select sum((own ->> 'rate')::numeric) from jsonb_array_elements(lines) own where counted > 0 and (own ->> 'pst')::boolean))), round(sum(taken), 2),
+      (select jsonb_agg(line order by place) from share, jsonb_array_elements(lines) line)
+    into booked, less, draft.line_items from share;
+    if booked is null then return null; end if;
+    made := wf.make_invoice(draft, less);
+    insert into billed_items (invoice_id, owner, kind, record, work, amount, ahead, gst, pst)
+    select made.id, made.owner, 'visit', record, work, amount, ahead, coalesce(gst, 0), coalesce(pst, 0)
+    from jsonb_to_recordset(booked) as own (record uuid, work uuid, amount numeric, ahead numeric, gst numeric, pst numeric);
   end if;
   return jsonb_build_object('id', made.id, 'number', made.number, 'amount', made.amount);
 end $$;

@@ -249,61 +249,57 @@ begin
   return drive;
 end $$;
 
--- The draft invoice of a visit: its price from the catalogue or the contract, and the drives to it. What was billed of the estimate
--- that it was planned from is taken off, and what it asks for counts to that estimate.
-create or replace function wf.bill_job(visit private.jobs, invoice uuid) returns invoices
+-- The draft invoice of a job: a visit at the price that was agreed, else at that of the catalogue, a day of a project for what is done and not
+-- drawn yet. The drives to it come on top, and what was paid ahead is taken off.
+create or replace function wf.bill_job(visit private.jobs, invoice uuid, beyond boolean default false) returns invoices
 language plpgsql security definer set search_path = public as $$
 declare
   title constant text := coalesce(nullif(visit.name, ''), 'Service visit');
   day constant text := to_char(coalesce(wf.day_of(visit.work_done_at, visit.employer), visit.scheduled_date, wf.today(visit.employer)), 'Mon FMDD, YYYY');
+  line constant text := title || coalesce(' (' || visit.visit_no || ')', '') || ' — ' || day;
+  offer constant estimates := wf.estimate_of(visit);
+  price numeric := wf.due_of_job(visit);
   item items;
-  offer estimates;
-  drawn constant numeric := wf.billed_of('{draw}', visit.id);
-  agreed numeric;
-  price numeric;
   drive record;
+  lines jsonb;
   draft invoices;
 begin
+  if beyond and price is not null then price := coalesce(nullif(visit.contract_value, 0), wf.agreed_net(offer)); end if;
+  if price = 0 and wf.is_one_visit(visit) then perform wf.refuse_billed(visit.id, 'this visit'); end if;
+  if price = 0 then raise exception 'this is a day of a project, and all that is done of it is billed. Raise its progress %% first.'; end if;
   select * into item from items where owner = visit.employer and lower(trim(name)) = lower(trim(visit.name)) order by id limit 1;
-  -- The contract holds the extra work that was agreed on. That has invoices of its own.
-  agreed := visit.contract_value - (select coalesce(sum(amount), 0) from private.change_orders
-    where job_id = visit.id and status in ('approved', 'invoiced') and decided_at is not null);
-  price := round(coalesce(case when item.id is null then agreed else item.rate end, 0), 2);
-  if drawn > 0 then
-    price := price - drawn;
-    if price <= 0 then raise exception 'the progress draws of this project have billed all of it.'; end if;
-  end if;
   select round(sum(km), 1) as km, coalesce(round(sum(amount), 2), 0) as amount into drive from mileage_logs where job_id = visit.id;
-  select * into offer from estimates where id = visit.source_estimate_id for update;
-  draft := jsonb_populate_record(null::invoices, jsonb_build_object('id', invoice, 'owner', visit.employer,
-    'customer_id', visit.customer_id, 'customer_name', visit.customer_name, 'job_id', visit.id,
-    'subject', concat_ws(' — ', title, visit.visit_no, day), 'customer_notes', 'Visit completed ' || day || '.',
-    'line_items', jsonb_build_array(jsonb_strip_nulls(jsonb_build_object('desc', title || coalesce(' (' || visit.visit_no || ')', '') || ' — ' || day,
-        'rate', price, 'gst', case when item.is_gst_eligible is false then false end,
-        'pst', case when offer.id is not null then wf.agreed_second_tax(offer) > 0 when item.is_pst_eligible is false then false end)))
-      || case when drive.km > 0 and drive.amount > 0 then jsonb_build_array(jsonb_build_object('desc',
-        'Travel — ' || trim_scale(drive.km) || ' km', 'rate', drive.amount, 'gst', false)) else '[]' end));
-  draft := wf.make_invoice(draft, wf.paid_ahead(array[offer.id]));
-  perform wf.bill(draft, 'job', visit.id, draft.amount - draft.adjustment);
-  -- Extra work may make a project of it later, whose draws mustn't bill this again.
-  perform wf.bill(draft, 'draw', visit.id, greatest(agreed - drawn, 0));
-  perform wf.bill_estimate(draft, offer, draft.amount);
+  lines := case when offer.id is not null then wf.agreed_lines(offer, line, price) else
+    jsonb_build_array(jsonb_strip_nulls(jsonb_build_object('desc', line, 'rate', round(coalesce(price, item.rate, 0), 2),
+      'gst', case when item.is_gst_eligible is false then false end, 'pst', case when item.is_pst_eligible is false then false end))) end;
+  lines := lines || case when drive.km > 0 and drive.amount > 0 then jsonb_build_array(jsonb_build_object('desc',
+    'Travel — ' || trim_scale(drive.km) || ' km', 'rate', drive.amount, 'gst', false, 'pst', false)) else '[]' end;
+  draft := jsonb_populate_record(null::invoices, case when offer.id is null then '{}' else wf.agreed_taxes(offer) end || jsonb_build_object('id', invoice,
+    'owner', visit.employer, 'customer_id', visit.customer_id, 'customer_name', visit.customer_name, 'job_id', visit.id,
+    'subject', concat_ws(' — ', title, visit.visit_no, day), 'customer_notes', 'Visit completed ' || day || '.', 'line_items', lines));
+  if price is not null and not wf.is_one_visit(visit) then return wf.bill_share(draft, visit, line, price, beyond); end if;
+  draft := wf.make_invoice(draft, case when beyond then 0 else (select ahead from wf.accounts(array[visit.id])) end);
+  perform wf.bill(draft, 'job', visit.id, coalesce(price, 0), case when not beyond then visit.id end, -draft.less_billed, lines);
   return draft;
 end $$;
 
--- The office's draft invoice of a visit, once. `p_invoice` is the page's own id of it: asked again after a lost answer, it is the same.
-create or replace function bill_job(p_job uuid, p_invoice uuid) returns jsonb
+-- The office's draft invoice of a visit, once. `p_invoice` is the page's own id of it: asked again after a lost answer, it is the same. With
+-- `p_beyond` it asks for the whole price, whatever was billed before.
+drop function if exists bill_job(uuid, uuid);
+create or replace function bill_job(p_job uuid, p_invoice uuid, p_beyond boolean default false) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   visit private.jobs;
   made invoices;
 begin
-  select * into visit from private.jobs where id = p_job for update;
+  perform wf.hold_agreement(array[p_job]);
+  select * into visit from private.jobs where id = p_job;
   if visit.id is null then raise exception 'this visit has been deleted. Reload the page.'; end if;
   perform wf.require(visit.employer, 'money');
-  select * into made from invoices where id = coalesce(wf.invoice_of_job(p_job), p_invoice) and owner = visit.employer;
+  select * into made from invoices where owner = visit.employer and id = coalesce(
+    (select id from invoices where id = p_invoice), case when not p_beyond then wf.invoice_of_job(p_job) end);
   if made.id is null then
-    made := wf.bill_job(visit, p_invoice);
+    made := wf.bill_job(visit, p_invoice, p_beyond);
   elsif made.id <> p_invoice then
     raise exception 'this visit is on invoice % already. Reload the page to see it.', made.number;
   end if;
@@ -321,6 +317,7 @@ begin
     raise exception 'Your office writes the invoices itself.' using errcode = '42501';
   end if;
   if visit.work_done_at is null then raise exception 'Finish the visit first.' using errcode = '22023'; end if;
+  perform wf.hold_agreement(array[visit.id]);
   billed := wf.invoice_of_job(visit.id);
   return jsonb_build_object('already', billed is not null, 'number',
     coalesce((select number from invoices where id = billed), (wf.bill_job(visit, gen_random_uuid())).number));

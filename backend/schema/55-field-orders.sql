@@ -28,38 +28,76 @@ end $$;
 -- and are on no invoice yet are those of `p_inv_items`. Lines that were billed before stay as they are: the table itself refuses
 -- anything else. `p_version` says which lines the page had read. `p_invoice` is the draft's id from the page: sent again after a lost
 -- answer, it is one, unless other lines are ticked by then.
+-- An order that was made of an estimate asks for no more than is left of that, with its taxes. Any other is billed whole. On a project it counts
+-- to the contract, unless its customer has signed for it as extra work; the price of a visit holds none. `p_beyond` bills it on top of everything.
+drop function if exists convert_workorder_to_invoice(uuid, uuid, text, uuid, text, uuid, jsonb, numeric, jsonb, text, text, integer, uuid);
 create or replace function convert_workorder_to_invoice(
   p_wo_id uuid, p_owner uuid, p_customer text, p_customer_id uuid, p_subject text, p_job_id uuid, p_inv_items jsonb,
   p_subtotal numeric, p_wo_lines jsonb, p_status text, p_decided_by text,
-  p_version integer default null, p_invoice uuid default gen_random_uuid()
+  p_version integer default null, p_invoice uuid default gen_random_uuid(), p_beyond boolean default false
 ) returns jsonb language plpgsql security definer set search_path = public as $$
 declare
   held work_orders;
+  offer estimates;
+  worth constant numeric := (select sum((line ->> 'amount')::numeric) from jsonb_array_elements(p_inv_items) line);
+  work uuid;
+  due numeric;
+  ahead numeric := 0;
   ticked jsonb;
+  lines jsonb;
   made invoices;
 begin
   perform wf.require(p_owner, 'money');
   select * into held from work_orders where id = p_wo_id and employer = p_owner for update;
   if held.id is null then raise exception 'This work order no longer exists. Go back to the list.'; end if;
-  select * into made from invoices where id = p_invoice and owner = p_owner
-    and jsonb_array_length(line_items) = jsonb_array_length(p_inv_items) and sub_total = round(p_subtotal, 2);
+  select jsonb_agg(line order by place) into ticked from jsonb_array_elements(p_wo_lines) with ordinality l (line, place)
+  where (line ->> 'billed')::boolean and line ->> 'invoice_id' is null;
+  select * into made from invoices where id = p_invoice and owner = p_owner and (
+    select (count(*), sum((line ->> 'amount')::numeric)) = (jsonb_array_length(p_inv_items), worth)
+    from jsonb_array_elements(line_items) line where (line ->> 'rate')::numeric > 0);
   if found then return jsonb_build_object('invoice_id', made.id, 'number', made.number, 'amount', made.amount); end if;
   if held.lines_version <> p_version or held.status = 'rejected' then
     raise exception 'This work order was changed meanwhile. Reopen it and try again.' using errcode = '42501';
   end if;
 
-  made := wf.make_invoice(jsonb_populate_record(null::invoices, jsonb_build_object('id', p_invoice, 'owner', p_owner,
-    'customer_id', p_customer_id, 'customer_name', p_customer, 'job_id', p_job_id, 'subject', p_subject,
-    'line_items', (select jsonb_agg(line - 'tax') from jsonb_array_elements(p_inv_items) line))));
-  select jsonb_agg(line) into ticked from jsonb_array_elements(p_wo_lines) line
-  where (line ->> 'billed')::boolean and line ->> 'invoice_id' is null;
+  perform wf.hold_agreement(array[held.source_estimate_id, held.job_id]);
+  select * into offer from estimates where id = held.source_estimate_id;
+  select jsonb_agg(line - 'tax') into lines from jsonb_array_elements(p_inv_items) line;
+  if p_beyond then null;
+  elsif offer.id is not null then
+    work := offer.id;
+    due := wf.due_of_estimate(offer);
+    if due <= 0 then perform wf.refuse_billed(offer.id, 'Estimate ' || offer.number); end if;
+    ahead := (select a.ahead from wf.accounts(array[work]) a);
+    select jsonb_agg(line || jsonb_build_object('gst', sold -> 'gst', 'pst', sold -> 'pst') order by place) into lines
+    from jsonb_array_elements(lines) with ordinality l (line, place)
+    -- The lines of the order are numbered as those of the estimate.
+    left join lateral (select jsonb_strip_nulls(wf.agreed_option(offer) -> 'line_items' -> (substr(ticked -> (place::integer - 1) ->> 'id', 12)::integer - 1)) as sold) s
+      on ticked -> (place::integer - 1) ->> 'id' ~ '^li_[0-9a-f]{8}\d{1,3}$';
+    if worth > due then
+      lines := lines || (
+        select wf.taxed_lines('Billed before', due - worth, taxed.gst - a.gst - own.gst, taxed.pst - a.pst - own.pst)
+        from wf.accounts(array[work]) a, wf.taxed_of(offer) taxed, lateral (
+          select coalesce(sum(amount) filter (where coalesce(gst, taxed.gst > 0)), 0) as gst, coalesce(sum(amount) filter (where pst), 0) as pst
+          from jsonb_to_recordset(lines) line (amount numeric, gst boolean, pst boolean)) own);
+    end if;
+  elsif held.client_signed_at is null then
+    select a.work, greatest(agreed - billed, 0) into work, due from wf.accounts(array[held.job_id]) a join private.jobs j on j.id = a.work
+    where agreed > 0 and not wf.is_one_visit(j);
+  end if;
+  made := wf.make_invoice(jsonb_populate_record(null::invoices, case when work = offer.id then wf.agreed_taxes(offer) else '{}' end || jsonb_build_object(
+    'id', p_invoice, 'owner', p_owner, 'customer_id', p_customer_id, 'customer_name', p_customer, 'job_id', p_job_id, 'subject', p_subject,
+    'line_items', lines)), ahead);
   update work_orders set decided_by_name = p_decided_by, decided_at = now(), line_items = (
     select coalesce(jsonb_agg(case when line ->> 'invoice_id' is null then line || '{"billed": false}' else line end order by place), '[]')
     from jsonb_array_elements(p_wo_lines) with ordinality l (line, place))
   where id = p_wo_id;
-  insert into billed_items (invoice_id, owner, kind, record, line, amount)
-  select made.id, made.owner, 'order_line', held.id, line ->> 'id',
-    round(coalesce((line ->> 'qty')::numeric, 1) * coalesce((line ->> 'rate')::numeric, 0), 2)
-  from jsonb_array_elements(ticked) line;
+  insert into billed_items (invoice_id, owner, kind, record, line, work, amount, ahead, gst, pst)
+  select made.id, made.owner, 'order_line', held.id, line ->> 'id', work, counted, case when place = 1 then -made.less_billed else 0 end,
+    case when (lines -> (place::integer - 1) ->> 'gst')::boolean then counted else 0 end,
+    case when (lines -> (place::integer - 1) ->> 'pst')::boolean then counted else 0 end
+  from (select line, place, price, least(price, greatest(coalesce(due, price) - sum(price) over (order by place) + price, 0)) as counted
+    from jsonb_array_elements(ticked) with ordinality l (line, place), lateral (
+    select round(coalesce((line ->> 'qty')::numeric, 1) * coalesce((line ->> 'rate')::numeric, 0), 2) as price) worth) own;
   return jsonb_build_object('invoice_id', made.id, 'number', made.number, 'amount', made.amount);
 end $$;

@@ -155,7 +155,7 @@ create or replace function wf.job_costs(business uuid) returns table (
     from stock_movements s where s.employer = business and s.job_id is not null and s.reviewed_at is null group by s.job_id),
   worked as (
     select w.job_id, sum(w.hours)::numeric as hours, sum(w.cost)::numeric as cost from wf.job_work(job_costs.business) w group by w.job_id)
-  select j.id, j.name, coalesce(nullif(j.contract_value, 0), e.amount, 0), coalesce(b.amount, 0), coalesce(m.direct, 0),
+  select j.id, j.name, coalesce(nullif(j.contract_value, 0), wf.agreed_net(e), 0), coalesce(b.amount, 0), coalesce(m.direct, 0),
     coalesce(m.stock, 0), coalesce(m.other, 0), round(coalesce(w.hours, 0), 2), round(coalesce(w.cost, 0), 2),
     round(coalesce(o.committed, 0), 2), coalesce(o.undecided, 0)::integer, coalesce(i.unreviewed, 0)::integer
   from private.jobs j left join estimates e on e.id = j.source_estimate_id

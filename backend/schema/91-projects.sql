@@ -1,14 +1,6 @@
 -- Projects from contract to closeout. What a contract is worth, what was drawn of it and what a customer agreed to change in one
 -- step each, which starts from what is stored at that moment.
 
--- What is done of the contract and not billed yet. Extra work that has an invoice of its own is billed whole already, so it neither
--- grows with the progress nor holds the rest back.
-create or replace function wf.left_to_draw(project private.jobs) returns numeric language sql stable as $$
-  select round((coalesce(project.contract_value, 0) - extras) * coalesce(project.progress, 0) / 100 + extras - coalesce(project.drawn_amount, 0), 2)
-  from (select coalesce(sum(amount), 0) as extras from private.change_orders
-    where job_id = project.id and status = 'invoiced' and decided_at is not null) billed
-$$;
-
 -- Extra work on a visit makes a project of it: that is where the office prices it and sees it through.
 create or replace function wf.be_project() returns trigger language plpgsql security definer set search_path = public as $$
 begin
@@ -22,7 +14,7 @@ revoke execute on function wf.be_project from public, anon, authenticated;
 -- read a part gets none of it.
 create or replace function list_projects(p_employer uuid) returns json language sql stable as $$
   with project as materialized (
-    select id, name, address, active, lat, lng, lead_worker, phase, progress, contract_value, drawn_amount, customer_name,
+    select id, name, address, active, lat, lng, lead_worker, phase, progress, contract_value, customer_name,
       warranty_start, warranty_months, closed, required_specialties, progress_token, budget_hours, status, created_at,
       target_completion_date, notes
     from jobs where employer = p_employer and wf.is_project(visit_no, status))
@@ -67,26 +59,28 @@ create or replace function list_projects(p_employer uuid) returns json language 
       where employer = p_employer and status not in ('done', 'triage') and job_id is not null
         and (priority = 'critical' or due_date <= current_date)) t),
     'billed', (select coalesce(json_agg(b), '[]') from (
-      select p.id as job_id, coalesce(sum(s.amount), 0) as amount, coalesce(sum(s.collected), 0) as collected,
-        (select wf.left_to_draw(own) from private.jobs own where own.id = p.id) as to_draw
-      from project p left join wf.job_sales(p_employer) s on s.job_id = p.id group by p.id) b))
+      select c.job as job_id, coalesce(sum(s.amount), 0) as amount, coalesce(sum(s.collected), 0) as collected, c.to_draw, c.unbilled
+      from wf.contracts(array(select id from project)) c left join wf.job_sales(p_employer) s on s.job_id = c.job
+      where wf.may(p_employer, 'books') group by c.job, c.to_draw, c.unbilled) b))
 $$;
 
 -- What was signed, approved or billed stands: neither its price nor the decision changes any more. Whoever changes the price
 -- before that takes the customer's link back, so that nobody signs a price that they never saw.
 create or replace function wf.keep_agreement() returns trigger language plpgsql as $$
+declare
+  is_billed constant boolean := wf.billed_amount(old) > 0;
 begin
   if new.amount is distinct from old.amount then
-    if old.signer_name is not null or old.status in ('approved', 'invoiced') then
+    if old.signer_name is not null or old.status in ('approved', 'invoiced') or is_billed then
       raise exception 'This change order is agreed, so its price stands. Raise another one for the difference.';
     end if;
     if new.share_token is not distinct from old.share_token then new.share_token := null; end if;
   end if;
   if new.status <> old.status then
-    if old.status = 'invoiced' and new.billed_amount >= old.billed_amount or (old.status = 'approved' and new.status <> 'invoiced') then
-      raise exception 'This change order is % already. Reload the page to see it.', case old.status when 'invoiced' then 'billed' else old.status end;
+    if old.status = 'invoiced' or (old.status = 'approved' and new.status <> 'invoiced') or is_billed and new.status = 'rejected' then
+      raise exception 'This change order is % already. Reload the page to see it.', case when old.status = 'invoiced' or is_billed then 'billed' else old.status end;
     end if;
-    if new.status in ('approved', 'rejected') and old.status <> 'invoiced' then new.decided_at := now(); end if;
+    if new.status in ('approved', 'rejected') then new.decided_at := now(); end if;
     if new.status = 'approved' then new.work_stalled := false; end if;
     if new.status = 'rejected' then new.share_token := null; end if;
   end if;
@@ -97,78 +91,94 @@ create or replace trigger keep_signed before update on private.change_orders for
   when (current_user = 'authenticated' and (old.signer_name is not null or old.status in ('approved', 'invoiced')))
   execute function wf.keep_signed('signer_name', 'signed_at', 'job_id', 'title', 'description', 'est_hours', 'est_materials', 'photos');
 
--- An approved change order belongs to the contract, whoever approved it. Marked as billed without an invoice of ours, it is drawn of the
--- contract all the same, or the next draw would bill it again.
+-- An approved change order belongs to the contract, whoever approved it.
 create or replace function wf.follow_change_order() returns trigger language plpgsql security definer set search_path = public as $$
 begin
-  if new.status = 'approved' and old.status <> 'invoiced' then
-    update private.jobs set contract_value = coalesce(contract_value, 0) + coalesce(new.amount, 0) where id = new.job_id;
-  elsif new.status = 'invoiced' and old.status = 'approved' then
-    update private.jobs set drawn_amount = coalesce(drawn_amount, 0) + coalesce(new.amount, 0) - new.billed_amount where id = new.job_id;
-  end if;
+  update private.jobs set contract_value = coalesce(contract_value, 0) + coalesce(new.amount, 0) where id = new.job_id;
   return null;
 end $$;
 create or replace trigger follow_change_order after update on private.change_orders for each row
-  when (old.status <> new.status) execute function wf.follow_change_order();
+  when (old.status <> 'approved' and new.status = 'approved') execute function wf.follow_change_order();
 
--- The contract keeps what was agreed on when its change order is deleted: what draws have billed of that is drawn of the contract itself from
--- then on, and free again without their invoices.
+-- The contract keeps what was agreed on when its change order is deleted: what was billed of that is drawn of the contract itself from then on,
+-- and free again without its invoices.
 create or replace function wf.leave_to_contract() returns trigger language plpgsql security definer set search_path = public as $$
 begin
-  update private.jobs set drawn_amount = drawn_amount - old.billed_amount where id = old.job_id;
-  insert into billed_items as drawn (invoice_id, owner, kind, record, amount, stands)
-  select invoice_id, owner, 'draw', old.job_id, amount, stands from billed_items where kind = 'change_order' and record = old.id
-  on conflict (invoice_id, kind, record, line) do update set amount = drawn.amount + excluded.amount;
-  delete from billed_items where kind = 'change_order' and record = old.id;
+  if old.status = 'invoiced' then update private.jobs set drawn_amount = coalesce(drawn_amount, 0) + old.amount where id = old.job_id; end if;
+  update billed_items set work = case when old.status <> 'invoiced' then old.job_id end where work = old.id;
   return null;
 end $$;
 create or replace trigger leave_to_contract after delete on private.change_orders for each row
   when (current_user = 'authenticated' and old.job_id is not null and old.decided_at is not null) execute function wf.leave_to_contract();
 revoke execute on function wf.leave_to_contract from public, anon, authenticated;
 
+-- What a share of a contract is made of: the extra work that it holds, one after the other, and the contract itself.
+create or replace function wf.parts_of(project private.jobs, share numeric) returns table (extra uuid, title text, amount numeric)
+language sql stable security definer set search_path = public as $$
+  with due as (
+    select e.id, c.title, e.created_at, greatest(round(e.amount * coalesce(project.progress, 0) / 100, 2) - billed, 0) as part
+    from wf.extras_of(project.id) e join private.change_orders c using (id)),
+  held as (select id, title, greatest(least(part, share - sum(part) over (order by created_at, id) + part), 0) as amount from due)
+  select id, title, amount from held where amount > 0
+  union all
+  select null, null, share - coalesce(sum(amount), 0) from held
+$$;
+
+-- Makes the invoice for a share of a contract: the day of a project, or its draw. What was paid ahead for an estimate is taken off its own work alone,
+-- and so are its taxes.
+create or replace function wf.bill_share(draft invoices, project private.jobs, line text, share numeric, beyond boolean default false) returns invoices
+language plpgsql security definer set search_path = public as $$
+declare
+  offer constant estimates := wf.estimate_of(project);
+  contract constant numeric := case when beyond then share else (select amount from wf.parts_of(project, share) where extra is null) end;
+  lines jsonb := jsonb_build_array(jsonb_build_object('desc', line, 'rate', share));
+  less numeric := 0;
+begin
+  if offer.id is not null then
+    lines := wf.agreed_lines(offer, line, contract);
+    draft := jsonb_populate_record(draft, wf.agreed_taxes(offer));
+    draft.line_items := lines || coalesce((select jsonb_agg(jsonb_build_object('desc', 'Change order — ' || title, 'rate', amount))
+      from wf.parts_of(project, share) where extra is not null and not beyond), '[]');
+  else
+    draft.line_items := lines;
+  end if;
+  if not beyond then
+    less := (select least(ahead, round(contract * coalesce(estimated_total / nullif(estimated, 0), 1), 2)) from wf.accounts(array[project.id]));
+  end if;
+  draft := wf.make_invoice(draft, less);
+  if draft.amount <= 0 then raise exception 'Nothing new to bill — what was paid ahead on estimate % covers this progress.', offer.number; end if;
+  perform wf.bill(draft, 'change_order', extra, amount, extra) from wf.parts_of(project, share) where extra is not null and not beyond;
+  perform wf.bill(draft, 'draw', project.id, contract, case when not beyond then project.id end, -draft.less_billed, lines);
+  return draft;
+end $$;
+
 -- Bills the share of the contract that is done and not drawn yet, as a draft invoice. `p_invoice` is the page's own id of it: sent
--- again after a lost answer, it is drawn once. The amounts are without tax, as the contract is.
-create or replace function draw_progress(p_job uuid, p_invoice uuid, p_issued_on date, p_customer_name text, p_customer uuid) returns jsonb
+-- again after a lost answer, it is drawn once. The amounts are without tax, as the contract is. With `p_beyond` it asks for all that is done,
+-- whatever was billed before.
+drop function if exists draw_progress(uuid, uuid, date, text, uuid);
+create or replace function draw_progress(p_job uuid, p_invoice uuid, p_issued_on date, p_customer_name text, p_customer uuid,
+  p_beyond boolean default false) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   project private.jobs;
   drawn invoices;
-  offer estimates;
-  extra record;
   share numeric;
-  rest numeric;
-  line text;
 begin
-  select * into project from private.jobs where id = p_job for update;
+  perform wf.hold_agreement(array[p_job]);
+  select * into project from private.jobs where id = p_job;
   if project.id is null then raise exception 'This project no longer exists. Reload the page.'; end if;
   perform wf.require(project.employer, 'money');
   select * into drawn from invoices where id = p_invoice and owner = project.employer;
   if drawn.id is null then
-    share := wf.left_to_draw(project);
+    share := case when p_beyond then round(coalesce(project.contract_value, 0) * coalesce(project.progress, 0) / 100, 2)
+      else (select to_draw from wf.contracts(array[p_job])) end;
     if share <= 0 then raise exception 'Nothing new to bill — raise the progress %% or contract value first.'; end if;
-    -- The project may have begun as a visit from an estimate. What was billed of that is taken off, as from a visit's own invoice.
-    select * into offer from estimates where id = project.source_estimate_id for update;
-    line := format('Progress draw — %s — Phase %s (%s%% complete)', project.name, coalesce(project.phase, 1), coalesce(project.progress, 0));
-    drawn := wf.make_invoice(jsonb_populate_record(null::invoices, jsonb_build_object('id', p_invoice, 'owner', project.employer,
+    drawn := wf.bill_share(jsonb_populate_record(null::invoices, jsonb_build_object('id', p_invoice, 'owner', project.employer,
       -- two customers may have one name
       'customer_id', coalesce(case when project.customer_name = trim(p_customer_name) then project.customer_id end, p_customer),
       'customer_name', p_customer_name, 'job_id', p_job, 'issued_on', p_issued_on, 'subject', 'Progress draw — ' || project.name,
-      'line_items', jsonb_build_array(jsonb_build_object('desc', line, 'rate', share)),
-      'customer_notes', 'Progress billing — percentage of completion.')), wf.paid_ahead(array[offer.id]));
-    if drawn.amount <= 0 then raise exception 'Nothing new to bill — what was billed of estimate % covers this progress.', offer.number; end if;
-    -- The contract holds the extra work that was agreed on, so a part of that is billed with it.
-    rest := share;
-    for extra in
-      select id, round(amount * coalesce(project.progress, 0) / 100, 2) - billed_amount as part from private.change_orders
-      where job_id = p_job and status = 'approved' and decided_at is not null order by created_at, id
-    loop
-      extra.part := least(rest, extra.part);
-      continue when extra.part <= 0;
-      perform wf.bill(drawn, 'change_order', extra.id, extra.part);
-      rest := rest - extra.part;
-    end loop;
-    perform wf.bill(drawn, 'draw', p_job, rest);
-    perform wf.bill_estimate(drawn, offer, greatest(0, (drawn.amount + drawn.less_billed) * rest / share - drawn.less_billed));
+      'customer_notes', 'Progress billing — percentage of completion.')), project,
+      format('Progress draw — %s — Phase %s (%s%% complete)', project.name, coalesce(project.phase, 1), coalesce(project.progress, 0)), share, p_beyond);
   end if;
   return jsonb_build_object('number', drawn.number, 'amount', drawn.sub_total);
 end $$;

@@ -33,8 +33,19 @@ const put = async (table: string, fields: Record<string, unknown>) => {
   return row!.id
 }
 const job = (fields = {}) => put('private.jobs', { employer: firm, name: 'Pump', contract_value: 100, ...fields })
-const accepted = (number: string, amount: number) =>
-  put('estimates', { owner: firm, number, amount, status: 'accepted', responded_at: new Date() })
+/** What a customer has agreed to: `amount` with 5 % tax. */
+const accepted = (number: string, amount: number, fields = {}) => {
+  const taxes = { gst_pct: 5, gst_amount: amount - amount / 1.05 }
+  return put('estimates', {
+    owner: firm,
+    number,
+    amount,
+    ...taxes,
+    status: 'accepted',
+    responded_at: new Date(),
+    ...fields,
+  })
+}
 const draft = (id: string, amount = 100) => ({ id, owner: firm, line_items: [{ desc: 'Work', amount, rate: amount }] })
 const line = { id: 'a', description: 'Trap', qty: 1, rate: 100, kind: 'material', billed: false, invoice_id: null }
 
@@ -124,7 +135,7 @@ const KINDS: Record<string, Kind> = {
       return id
     },
     bill: (p_change_order, p_invoice) => office.rpc('bill_change_order', { p_change_order, p_invoice }),
-    mark: 'select status as mark from private.change_orders where id = $1',
+    mark: 'select status as mark from change_orders where id = $1',
     open: 'approved',
     billed: 'invoiced',
   },
@@ -138,7 +149,7 @@ const KINDS: Record<string, Kind> = {
         p_customer_name: 'Ann',
         p_customer: null,
       }),
-    mark: 'select drawn_amount::int as mark from private.jobs where id = $1',
+    mark: 'select drawn_amount::int as mark from jobs where id = $1',
     open: 0,
     billed: 100,
   },
@@ -436,7 +447,7 @@ test('a visit in Quebec is billed with both taxes, its drives with none', async 
 
   const planned = async (tax_2_amount: number) => {
     const offer = await put('estimates', { owner: business, amount: 105 + tax_2_amount, gst_amount: 5, tax_2_amount })
-    const visit = await job({ employer: business, source_estimate_id: offer })
+    const visit = await job({ employer: business, scheduled_date: '2026-03-02', source_estimate_id: offer })
     const [bill] = await backend.sql(
       'select (wf.bill_job(v, gen_random_uuid())).amount::float from private.jobs v where id = $1',
       [visit],
@@ -483,12 +494,12 @@ test('what was billed before there was a book is taken into it, once, and is fre
     { kind: 'order_line', amount: 100 },
   ]
   for (const _time of ['first', 'again']) {
-    await backend.sql('select wf.take_up_billing()')
+    await backend.sql('select wf.take_up_billing(), wf.count_billing()')
     expect(await booked()).toEqual(expected)
     await job({ name: 'Old barn' })
   }
   const drawn = async (id: string) =>
-    (await backend.sql('select drawn_amount::int as drawn from private.jobs where id = $1', [id]))[0]!.drawn
+    (await backend.sql('select drawn_amount::int as drawn from jobs where id = $1', [id]))[0]!.drawn
   expect([await drawn(project), await drawn(visit), await drawn(barn)]).toEqual([400, 150, 0])
   await backend.sql('delete from invoices where id = any ($1)', [[invoice, draw, ofVisit]])
   expect([await drawn(project), await drawn(visit)]).toEqual([0, 50])
@@ -553,11 +564,6 @@ test('what an estimate’s invoice asked for is taken off the work once, be it v
     return due((invoice) => KINDS['service visit']!.bill(record, invoice))
   }
   expect(await visit('2026-03-02')).toBe(0)
-  // Older releases didn't note what the invoice of a visit had taken off.
-  await backend.sql(`delete from billed_items where kind = 'deposit' and amount = 0 and record = $1`, [
-    plan.source_estimate_id,
-  ])
-  await backend.sql('select wf.take_up_billing()')
   expect([await visit('2026-03-09'), await visit('2026-03-16')]).toEqual([105, 105])
 
   const project = await job({
@@ -571,7 +577,7 @@ test('what an estimate’s invoice asked for is taken off the work once, be it v
     await backend.sql(`update private.change_orders set status = 'approved' where id = $1`, [id])
   }
   const draw = () => due((invoice) => KINDS.draw!.bill(project, invoice))
-  expect(await draw()).toMatch('what was billed of estimate EST-2 covers this progress')
+  expect(await draw()).toMatch('Nothing new to bill')
   await extraWork()
   expect(await draw()).toBe(52.5)
   await extraWork()

@@ -61,7 +61,7 @@ test('a change order raises the contract once, whoever approves it, and stands f
   expect((await change(approved, { status: 'approved' })).error?.message).toContain('is billed already')
   expect(await contractOf(job)).toBe(11800)
   // The contract holds it, so a draw mustn't bill it again.
-  const drawn = await backend.sql('select drawn_amount::float as drawn from private.jobs where id = $1', [job])
+  const drawn = await backend.sql('select drawn_amount::float as drawn from jobs where id = $1', [job])
   expect(drawn).toEqual([{ drawn: 1600 }])
 })
 
@@ -105,7 +105,7 @@ test('a draw bills what is done and not drawn yet, once', async () => {
   expect((await draw(crypto.randomUUID(), backend.client('other'))).error?.code).toBe('42501')
   const [invoice] = await backend.sql(
     `select i.status, issued_on::text, sub_total::float, amount::float, job_id, line_items, j.drawn_amount::float as drawn
-     from invoices i, private.jobs j where i.id = $1 and j.id = $2`,
+     from invoices i, jobs j where i.id = $1 and j.id = $2`,
     [id, job],
   )
   expect(invoice).toEqual({
@@ -129,7 +129,7 @@ test('what a draw billed of extra work is free again without its invoice, though
   const invoice = crypto.randomUUID()
   const asked = { p_job: job, p_issued_on: '2026-03-09', p_customer_name: 'Stonegate', p_customer: null }
   await office.rpc('draw_progress', { ...asked, p_invoice: invoice })
-  const drawn = () => backend.sql('select drawn_amount::float as drawn from private.jobs where id = $1', [job])
+  const drawn = () => backend.sql('select drawn_amount::float as drawn from jobs where id = $1', [job])
   expect((await office.from('change_orders').delete().eq('id', extra)).error).toBeNull()
   expect(await drawn()).toEqual([{ drawn: 6000 }])
   await office.from('invoices').update({ status: 'void' }).eq('id', invoice)

@@ -107,13 +107,20 @@ test('two weeks of hours and a job’s materials are one invoice, and what other
 
   const unbilled = () =>
     backend.sql('select id from time_entries where employer = $1 and not billed and clock_out is not null', [firm])
+  // The crew works on contracts, whose price holds its hours: they are billed on purpose alone.
+  const tick = async () => {
+    const left = page.locator('#bt-list input:not(:checked)')
+    for (let count = await left.count(); count > 0; count--) await left.first().check()
+  }
   const [taken] = await unbilled()
+  await tick()
   await backend.sql('update time_entries set billed = true where id = $1', [taken!.id])
   await create.click()
   await page.getByText('have been billed, changed or deleted meanwhile').waitFor()
   expect(await backend.sql(`select id from invoices where number = 'INV-WORK'`)).toEqual([])
 
   const hours = (await unbilled()).length
+  await tick()
   await create.click()
   await page.getByText(`Invoice INV-WORK created — ${hours} time entries + 1 material billed ✓`).waitFor()
   expect(await unbilled()).toEqual([])
@@ -184,7 +191,7 @@ test('a customer’s profile tells everything, bills a visit once and takes in w
   const job = idOf('job Kensington Row townhouses')
   await backend.sql(
     `update private.jobs set name = '50% deposit', contract_value = 120, work_done_at = now(), customer_name = 'Dana Whitford',
-    customer_id = $2 where id = $1`,
+    customer_id = $2, began_as_visit = true, drawn_amount = 0 where id = $1`,
     [job, known.customer.id],
   )
   await backend.sql('update invoices set job_id = null where job_id = $1', [job])

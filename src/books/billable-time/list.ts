@@ -10,7 +10,7 @@ import { createInvoice } from './create'
 import { readUnbilled } from './reading'
 import { recalc, type Work } from './selection'
 import { startTaxes } from './taxes'
-import { byCustomer, type Labour, labourIn, type Material } from './work'
+import { byCustomer, HELD, type Labour, labourIn, type Material } from './work'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -42,7 +42,7 @@ const work = view<Work>({
     $('bt-empty')!.hidden = all.labour.length > 0
     $('bt-exp-empty')!.hidden = all.materials.length > 0
     $<HTMLButtonElement>('bt-create')!.disabled = false
-    setBadge('badge-billtime', all.labour.length + all.materials.length)
+    setBadge('badge-billtime', all.labour.filter(({ time }) => !time.held).length + all.materials.length)
     recalc(all)
   },
   blank() {
@@ -78,8 +78,8 @@ function project(rows: Labour[]): Markup {
   return html`<tr class="bt-grp"><td colspan="4"><i data-ic=doc></i> <b data-no-tr>${time.job_id ? jobName || 'Project' : '(No project)'}</b> · ${fmtHrs(hours)} h</td></tr>
     ${rows.map(
       ({ key, name, time }) => html`<tr data-id="${key}">
-        <td><label class="tick"><input type="checkbox" checked aria-label="Bill ${name}"></label></td>
-        <td class="ac-title"><b data-no-tr>${name}</b><small class="rate"></small></td>
+        <td><label class="tick"><input type="checkbox"${!time.held && html` checked`} aria-label="Bill ${name}"></label></td>
+        <td class="ac-title"><b data-no-tr>${name}</b><small class="rate"></small>${time.held && html`<small>${HELD[time.held]}</small>`}</td>
         <td class="num" data-label="Unbilled hrs">${fmtHrs(time.hours)}</td>
         <td class="num amount" data-label="At bill rate">—</td>
       </tr>`,

@@ -17,11 +17,19 @@ export type Job = Pick<Tables['jobs']['Row'], 'id' | 'name'>
 export interface Time {
   worker: string
   job_id: string | null
+  /** Why they may belong on no invoice: they are ticked only on purpose. */
+  held?: keyof typeof HELD | null
   /** When the last of them began. */
   newest: string
   shifts: number
   /** The whole span from clocking in to clocking out. */
   hours: number
+}
+
+export const HELD = {
+  price: 'a price was agreed for this job',
+  order: 'in a work order',
+  approval: 'not approved yet',
 }
 
 /** What the crew has done and the business has bought for customers, and nobody has billed yet. */
@@ -50,7 +58,7 @@ export function labourIn({ crew, time, jobs }: Unbilled): Labour[] {
   const rows = time.map((own) => {
     const worker = people.get(own.worker)
     return {
-      key: `${own.job_id ?? ''} ${own.worker}`,
+      key: `${own.job_id ?? ''} ${own.worker} ${own.held ?? ''}`,
       worker,
       name: worker?.full_name || worker?.business || 'Worker',
       jobName: names.get(own.job_id ?? ''),

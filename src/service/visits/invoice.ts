@@ -53,7 +53,8 @@ export async function billDueVisits(business: string): Promise<number> {
     const plans = await plansOf(unbilled)
     const due = unbilled.filter(({ schedule_id, visit_date }) => {
       const plan = plans[schedule_id]
-      return plan?.active && plan.auto_invoice && isDue(visit_date, plan.bill_period)
+      // Nothing comes after the last visits of a plan that has ended.
+      return plan?.auto_invoice && (!plan.active || isDue(visit_date, plan.bill_period))
     })
     const bills = groupVisits(due, plans)
     const outcomes = await invoiceVisits(business, bills, 'Auto-billed recurring service visits.')

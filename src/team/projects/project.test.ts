@@ -168,20 +168,18 @@ test('nobody approves extra work at a price that a colleague has changed meanwhi
   await expect.poll(stored).toEqual([{ amount: 950, status: 'approved' }])
 })
 
-test('a draw that would ask for more than the contract is asked about first', async () => {
+test('what an invoice of its own has asked for is taken off the next draw of a project', async () => {
   const backend = await backendForTest()
   await backend.sql('update private.jobs set contract_value = 90000, progress = 100 where id = $1', [known.project.id])
-  await backend.sql(
-    `insert into invoices (owner, job_id, number, subject, amount) values ($1, $2, 'DEP-1', 'Deposit', 5000)`,
-    [firm, known.project.id],
-  )
+  const deposit = { owner: firm, job_id: known.project.id, number: 'DEP-1', subject: 'Deposit', amount: 5000 }
+  await backend.client('bookkeeper').from('invoices').insert(deposit)
   const page = await openPage(backend, 'dashboard.html#view-team-jobs', { as: 'owner' })
   await page.locator('.stages button', { hasText: known.project.name }).click()
   await page.getByRole('button', { name: 'Draws & closeout' }).click()
+  // The demo has drawn 40,250 before.
+  await page.getByText('bill up to current progress (100%): $44,750.00').waitFor()
   await page.getByRole('button', { name: 'Generate draw invoice' }).click()
-  await page.getByText('they would ask for more than the $90,000.00 contract').waitFor()
-  await page.getByRole('button', { name: 'Generate it all the same' }).click()
-  await page.getByText(/^Draft draw invoice/).waitFor()
+  await page.getByText(/^Draft draw invoice INV-\d+ for \$44,750.00/).waitFor()
 })
 
 test('what the trade app offers on a project leads somewhere', async () => {

@@ -14,7 +14,6 @@ export type Project = Pick<
   | 'phase'
   | 'progress'
   | 'contract_value'
-  | 'drawn_amount'
   | 'customer_name'
   | 'warranty_start'
   | 'warranty_months'
@@ -58,6 +57,8 @@ export interface Billed {
   collected: number
   /** What is done of the contract and not billed yet. Below 0 when more was drawn. */
   to_draw: number
+  /** What of the contract is on no invoice, deposits included. */
+  unbilled: number
 }
 
 type OfJob<Facts> = Facts & { job_id: string }

@@ -44,7 +44,7 @@ function facts(
   { signals }: Projects,
 ): Markup {
   const labour = signals.jobLabor.get(id)
-  const billed = signals.billedByJob.get(id)?.amount ?? 0
+  const { amount: billed = 0, unbilled = 0 } = signals.billedByJob.get(id) ?? {}
   const contract = Number(contract_value) || 0
   return html`${customer_name && html`<small data-no-tr>${customer_name}</small>`}
     <small>Phase ${phase || 1}: ${PHASES[phase || 1]} · ${progress || 0}%${target && ` · due ${fmtDate(target)}`}</small>
@@ -55,7 +55,7 @@ function facts(
     }
     ${
       (contract > 0 || billed > 0) &&
-      html`<small>Contract ${money(contract)} · Billed ${money(billed)}${contract > 0 && ` · Out ${money(Math.max(0, contract - billed))}`}</small>`
+      html`<small>Contract ${money(contract)} · Billed ${money(billed)}${contract > 0 && ` · Out ${money(unbilled)}`}</small>`
     }`
 }
 

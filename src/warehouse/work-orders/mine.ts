@@ -154,11 +154,27 @@ function showPhotos(): void {
   draw($('wo-photo-prev'), html`${photos.map(({ picture }) => html`<img src="${picture}" alt="Photo of the work">`)}`)
 }
 
-/** Adds what the person has worked on the project, as the clock knows it. */
+/** When the person last sent an order with hours for the project: what they had worked by then stands in it. */
+function lastSent(job: string): string | undefined {
+  const own = orders.data?.filter(
+    ({ job_id, from_office, status, line_items }) =>
+      job_id === job &&
+      !from_office &&
+      status !== 'rejected' &&
+      (line_items as Partial<Line>[] | null)?.some(({ unit }) => unit === 'hr'),
+  )
+  return own
+    ?.map(({ created_at }) => created_at || new Date().toISOString())
+    .sort()
+    .at(-1)
+}
+
+/** Adds what the person has worked on the project since they last did so, as the clock knows it. */
 async function addHours(): Promise<void> {
   const job = $<HTMLSelectElement>('wo-project-sel')!.value
   if (!job) return say('wo-msg', 'Pick a project first.', 'err')
   const { selves, netT } = WF.worker!
+  const since = lastSent(job)
   try {
     const shifts = await pageAll((from, to) =>
       supa
@@ -166,14 +182,20 @@ async function addHours(): Promise<void> {
         .select('id, clock_in, clock_out, breaks')
         .in('worker', selves)
         .eq('job_id', job)
-        .not('clock_out', 'is', null)
+        .gt('clock_out', since || '-infinity')
         .order('clock_in', { ascending: false })
         .order('id')
         .range(from, to)
         .retry(false),
     )
     const qty = Math.round(shifts.reduce((sum, shift) => sum + netT(shift), 0) * 100) / 100
-    if (!qty) return say('wo-msg', 'No clocked hours found on this project yet.')
+    if (!qty)
+      return say(
+        'wo-msg',
+        since
+          ? 'Your hours on this project are in your last work order.'
+          : 'No clocked hours found on this project yet.',
+      )
     lines.add({ description: 'On-site labor', qty, unit: 'hr' })
     say('wo-msg', `Added ${qty} h of your clocked time — adjust if needed.`, 'ok')
   } catch {

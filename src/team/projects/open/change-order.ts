@@ -1,7 +1,5 @@
-import { leftToBill } from '../../../business/extra-work'
 import { money2 } from '../../../core/money'
 import type { RateCards } from '../../rates/cards'
-import type { Project } from '../project'
 import type { RecordOf } from './records'
 
 export type ChangeOrder = RecordOf<'change_orders'>
@@ -26,14 +24,6 @@ export function isAgreed({ status, signer_name }: Priced): boolean {
 
 export function isReadyToBill(order: Priced): boolean {
   return isAgreed(order) && order.status !== 'invoiced' && Number(order.amount) > 0
-}
-
-/** Whether older draws, which don't tell, reach so far into the contract that they have billed this extra work too. */
-export function isDrawn(
-  order: Parameters<typeof leftToBill>[0],
-  { contract_value, drawn_amount }: Pick<Project, 'contract_value' | 'drawn_amount'>,
-): boolean {
-  return money2(Number(drawn_amount) + leftToBill(order)) > money2(contract_value)
 }
 
 /** What can be done with a change order besides opening it. */

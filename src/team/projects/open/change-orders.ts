@@ -13,17 +13,7 @@ import { toast } from '../../../core/toast'
 import { run } from '../../../shell/areas'
 import { readRates } from '../../rates/cards'
 import { projects } from '../projects'
-import {
-  type ChangeOrder,
-  COSTAT,
-  floorOf,
-  floorRateOf,
-  isAgreed,
-  isDrawn,
-  offersOf,
-  PENDING,
-  pipelineOf,
-} from './change-order'
+import { type ChangeOrder, COSTAT, floorOf, floorRateOf, isAgreed, offersOf, PENDING, pipelineOf } from './change-order'
 import { current } from './current'
 import { openFile } from './files'
 import { anew, asksToDelete, readOf } from './records'
@@ -217,16 +207,6 @@ async function link(order: ChangeOrder, control: HTMLElement): Promise<boolean> 
 }
 
 async function bill(order: ChangeOrder): Promise<boolean> {
-  const project = current()
-  if (project && isDrawn(order, project)) {
-    const { drawn_amount: drawn, contract_value: contract } = project
-    const sure = await openDialog({
-      title: 'Has a progress draw billed this already?',
-      note: `${order.title}. The draws come to ${money(drawn)} of the ${money(contract)} contract, which includes this change order. Bill it on its own only if no draw held it.`,
-      okText: 'Bill it on its own',
-    })
-    if (!sure) return false
-  }
   const billed = await run('billChangeOrder', order, projects.business)
   if (billed?.ok) await projects.load()
   return Boolean(billed?.ok)

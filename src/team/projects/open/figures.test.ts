@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Person } from '../project'
-import { floorOf, floorRateOf, isDrawn, offersOf, pipelineOf } from './change-order'
+import { floorOf, floorRateOf, offersOf, pipelineOf } from './change-order'
 import { type Books, pnlOf } from './pnl-figures'
 import { changesTo, shownOf } from './stage-fields'
 
@@ -35,7 +35,7 @@ const people = new Map([
   ['ana', { trade: 'Plumber', bill_rate: 100 } as Person],
   ['ben', { trade: '', bill_rate: null } as Person],
 ])
-const billed = { amount: 500, collected: 200, to_draw: 0 }
+const billed = { amount: 500, collected: 200, to_draw: 0, unbilled: 600 }
 const books: Books = {
   work: [
     { worker: 'ana', hours: 2, cost: 80 },
@@ -54,12 +54,13 @@ test('profit and loss counts what was worked and ordered', () => {
     totalCost: 420,
     billed: 500,
     collected: 200,
-    outstanding: 500,
+    // A hundred was billed on top of the contract.
+    outstanding: 600,
     margin: 58,
   })
   expect(figures.byTrade.map(([trade]) => trade)).toEqual(['Plumber', 'Unassigned'])
   expect(pnlOf({ contract: 0, ...billed }, books, people, {})).toMatchObject({ outstanding: null, margin: null })
-  expect(pnlOf({ contract: 400, ...billed }, books, people, {})).toMatchObject({ outstanding: 0, margin: -5 })
+  expect(pnlOf({ contract: 400, ...billed }, books, people, {})).toMatchObject({ margin: -5 })
 })
 
 test('a figure that rests on something unread is none', () => {
@@ -81,14 +82,6 @@ test.each([
   ['invoiced', 'Matt', 900, []],
 ])('a change order that is %s, signed by %s, at %d offers %j', (status, signer_name, amount, offers) => {
   expect(offersOf({ status, signer_name, amount })).toEqual(offers)
-})
-
-test('extra work is drawn once the draws reach into its share of the contract', () => {
-  const project = { contract_value: 11000, drawn_amount: 10000 }
-  expect(isDrawn({ amount: 1000 }, project)).toBe(false)
-  expect(isDrawn({ amount: 1000 }, { ...project, drawn_amount: 10450 })).toBe(true)
-  // The draws say what they held of it.
-  expect(isDrawn({ amount: 1000, billed_amount: 450 }, { ...project, drawn_amount: 10450 })).toBe(false)
 })
 
 test('the pipeline tells what waits for whom', () => {

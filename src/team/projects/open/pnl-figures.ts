@@ -38,7 +38,7 @@ export interface Pnl {
 }
 
 export function pnlOf(
-  { contract, amount: billed, collected }: Billed & { contract: number },
+  { contract, amount: billed, collected, unbilled }: Billed & { contract: number },
   books: Books,
   people: Map<string, Person>,
   rules: Partial<SettingsRow>,
@@ -62,7 +62,7 @@ export function pnlOf(
     collected,
     quoted: estimates && amountOf(estimates),
     estimates: estimates?.length ?? 0,
-    outstanding: contract > 0 ? Math.max(0, contract - billed) : null,
+    outstanding: contract > 0 ? unbilled : null,
     margin: contract > 0 && totalCost !== null ? marginOf(contract, totalCost) : null,
   }
 }

@@ -1,3 +1,4 @@
+import { agreedPrice } from '../../../business/estimate-options'
 import { fmtHrs } from '../../../business/hours'
 import { settingsOf } from '../../../business/settings'
 import { supa } from '../../../core/client'
@@ -29,9 +30,18 @@ async function loadProjPnl(job: string): Promise<Books> {
   const [work, materials, estimates] = await Promise.all([
     known(answerOf<Books['work']>(supa.rpc('job_work', { p_employer: projects.business, p_jobs: [job] }))),
     known(answerOf<Books['materials']>(supa.rpc('job_materials', { p_job: job }))),
-    known(pageAll((from, to) => supa.from('estimates').select('amount').eq('job_id', job).order('id').range(from, to))),
+    known(
+      pageAll((from, to) =>
+        supa
+          .from('estimates')
+          .select('amount, options, chosen_option, working_option')
+          .eq('job_id', job)
+          .order('id')
+          .range(from, to),
+      ),
+    ),
   ])
-  return { work, materials, estimates }
+  return { work, materials, estimates: estimates?.map((estimate) => ({ amount: agreedPrice(estimate) })) ?? null }
 }
 
 async function answerOf<Sums>(asked: PromiseLike<{ data: unknown; error: { message: string } | null }>) {

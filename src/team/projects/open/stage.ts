@@ -5,7 +5,6 @@ import { uuid } from '../../../core/device/ids'
 import { openDialog } from '../../../core/dialog'
 import { explain } from '../../../core/failure'
 import { money, today10 } from '../../../core/format'
-import { money2 } from '../../../core/money'
 import { WF } from '../../../core/namespace'
 import { hasGoodNumbers } from '../../../core/number-fields'
 import { $, say } from '../../../core/page'
@@ -117,7 +116,6 @@ async function billProgress(): Promise<void> {
   if (toDraw(project) === 0) {
     return say('jd-draw-msg', 'Nothing new to bill — raise the progress % or contract value first.', 'err')
   }
-  if (!(await fitsContract(project))) return
   const customer = customer_name || (await askForCustomer(name))
   if (!customer) return
   if (next.project !== id) next = { project: id, invoice: uuid() }
@@ -137,18 +135,6 @@ async function billProgress(): Promise<void> {
     void window.__reloadInvoices?.()
   }
   await projects.load()
-}
-
-/** A deposit or an invoice written by hand may have asked for a part of the contract, which draws don't know. */
-async function fitsContract(project: Project): Promise<boolean> {
-  const [contract, billed, draw] = [Number(project.contract_value) || 0, billedOf(project).amount, toDraw(project)]
-  if (money2(billed + draw) <= money2(contract)) return true
-  const sure = await openDialog({
-    title: 'Has some of this been billed already?',
-    note: `${project.name}. Its invoices come to ${money(billed)}. With this draw of ${money(draw)} they would ask for more than the ${money(contract)} contract.`,
-    okText: 'Generate it all the same',
-  })
-  return sure !== null
 }
 
 async function askForCustomer(project: string): Promise<string | undefined> {

@@ -1,0 +1,1 @@
+select wf.once('08-agreements', 'select wf.count_billing()');

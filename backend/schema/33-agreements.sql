@@ -1,0 +1,332 @@
+-- What was agreed for a piece of work, what of that is billed, and what is left. Every step that bills asks here, and every page that
+-- tells. Agreed are the price of an estimate, the contract of a project, the price of a visit and that of extra work. Amounts are without
+-- taxes; a `total` is with them.
+
+-- Jobs and estimates that belong together, however that came about: the job was planned from the estimate, or the estimate names it.
+create or replace view wf.ties as
+  select id as one, source_estimate_id as other from private.jobs where source_estimate_id is not null
+  union all select source_estimate_id, id from private.jobs where source_estimate_id is not null
+  union all select id, job_id from estimates where job_id is not null
+  union all select job_id, id from estimates where job_id is not null;
+revoke all on wf.ties from public, anon, authenticated;
+
+create or replace function wf.sharing(works uuid[]) returns table (work uuid, member uuid)
+language sql stable rows 3 security definer set search_path = public as $$
+  with recursive shared (work, member) as (
+    select w, w from unnest(works) w
+    union select s.work, other from shared s join wf.ties on one = member)
+  select * from shared
+$$;
+
+-- Two steps that bill parts of one agreement come one after the other, and the second sees what the first has billed.
+create or replace function wf.hold_agreement(works uuid[]) returns void language plpgsql security definer set search_path = public as $$
+begin
+  perform from private.jobs where id in (select member from wf.sharing(works)) order by id for update;
+  perform from estimates where id in (select member from wf.sharing(works)) order by id for update;
+end $$;
+
+-- A visit is done in one go, and so is its invoice, also once extra work makes a project of it.
+create or replace function wf.is_one_visit(job private.jobs) returns boolean language sql immutable as $$
+  select coalesce(job.began_as_visit, not wf.is_project(job.visit_no, job.status))
+$$;
+
+-- The extra work that the contract of a job holds.
+create or replace function wf.extras_of(job uuid) returns table (id uuid, amount numeric, billed numeric, created_at timestamptz)
+language sql stable rows 2 security definer set search_path = public as $$
+  select id, coalesce(amount, 0), wf.billed_amount(c), created_at from private.change_orders c
+  where job_id = job and status in ('approved', 'invoiced') and decided_at is not null
+$$;
+
+-- What was agreed for some jobs, plans or estimates together with all that share it, and what of that is billed: `own` of this very work, and
+-- `ahead` before any work was done, with taxes. Of the estimates those count that somebody goes on with. A visit that was planned from one has no price
+-- of its own; other jobs have, and the greater holds: an estimate may ask for a part of a contract, or for more than it.
+create or replace function wf.accounts(works uuid[])
+returns table (work uuid, agreed numeric, estimated numeric, estimated_total numeric, contracted numeric, billed numeric, own numeric, ahead numeric,
+  gst numeric, pst numeric)
+language sql stable rows 2 security definer set search_path = public as $$
+  select s.work, coalesce(nullif(greatest(sum(e.price), sum(j.price) filter (where not planned)), 0), sum(j.price), 0),
+    coalesce(sum(e.price), 0), coalesce(sum(e.total), 0), coalesce(sum(j.price) filter (where not is_visit), 0),
+    coalesce(sum(b.amount), 0) + coalesce(sum(drawn_amount), 0),
+    coalesce(sum(b.amount) filter (where member = s.work), 0) + coalesce(sum(drawn_amount) filter (where member = s.work), 0),
+    coalesce(sum(b.ahead), 0), coalesce(sum(b.gst), 0), coalesce(sum(b.pst), 0)
+  from wf.sharing(works) s
+  left join lateral (select sum(amount) as amount, sum(own.ahead) as ahead, sum(own.gst) as gst, sum(own.pst) as pst
+    from billed_items own where own.work = member and stands) b on true
+  left join lateral (
+    select wf.agreed_net(o) as price, wf.agreed_price(o) as total from estimates o where id = member and (id = s.work or status in ('accepted', 'invoiced')
+      or b.amount is not null or exists (select from private.jobs where source_estimate_id = o.id))) e on true
+  left join lateral (
+    select greatest(coalesce(contract_value, 0) - coalesce((select sum(amount) from wf.extras_of(o.id)), 0), 0) as price, drawn_amount,
+      is_visit, is_visit and source_estimate_id is not null as planned
+    from private.jobs o, wf.is_one_visit(o) is_visit where id = member) j on true
+  group by s.work
+$$;
+
+-- What was drawn of some contracts, what is done and not drawn yet (below 0 where more was drawn), and what is on no invoice at all. What estimates
+-- of a project ask for beyond its contract is not drawn of it. Extra work that is billed whole neither grows with the progress nor holds the
+-- rest back.
+create or replace function wf.contracts(jobs uuid[]) returns table (job uuid, drawn numeric, to_draw numeric, unbilled numeric)
+language sql stable security definer set search_path = public as $$
+  select j.id, round(counted + extra.billed, 2), round(price * done + extra.due - counted, 2),
+    round(greatest(coalesce(contract_value, 0) - counted - extra.billed - ahead * coalesce(estimated / nullif(estimated_total, 0), 1), 0), 2)
+  from wf.accounts(jobs) a join private.jobs j on j.id = a.work
+  cross join lateral (select coalesce(progress, 0) / 100 as done) made
+  cross join lateral (select coalesce(sum(amount), 0) as amount, coalesce(sum(e.billed), 0) as billed,
+    coalesce(sum(greatest(amount * done - e.billed, 0)), 0) as due from wf.extras_of(j.id) e) extra
+  cross join lateral (select greatest(coalesce(contract_value, 0) - extra.amount, 0) as price) base
+  cross join lateral (select own + greatest(a.billed - own - greatest(agreed - price, 0), 0) as counted) shared
+$$;
+
+-- What extra work asks for now. The contract holds it: older draws, which don't tell, may reach so far into that.
+create or replace function wf.due_of_extra(extra private.change_orders) returns numeric
+language sql stable security definer set search_path = public as $$
+  select greatest(0, round(least(extra.amount - wf.billed_amount(extra), (
+    select contract_value - drawn from wf.contracts(array[extra.job_id]) join private.jobs on id = job
+    where extra.decided_at is not null and extra.status <> 'rejected')), 2))
+$$;
+
+-- What a job asks for now: a visit its price, a project what is done and not drawn. Nothing is known where no price was agreed.
+create or replace function wf.due_of_job(job private.jobs) returns numeric
+language sql stable security definer set search_path = public as $$
+  select case when agreed = 0 then null
+    when wf.is_one_visit(job) then greatest(0, round(least(coalesce(nullif(price, 0), agreed) - own, agreed - billed), 2))
+    else greatest(0, (select to_draw from wf.contracts(array[job.id]))) end
+  from wf.accounts(array[job.id]), lateral (
+    select coalesce(job.contract_value, 0) - coalesce((select sum(amount) from wf.extras_of(job.id)), 0) as price) own_price
+$$;
+
+-- What of an estimate is on no invoice yet.
+create or replace function wf.due_of_estimate(offer estimates) returns numeric
+language sql stable security definer set search_path = public as $$
+  select greatest(0, round(least(wf.agreed_net(offer) - own, agreed - billed), 2)) from wf.accounts(array[offer.id])
+$$;
+create or replace function wf.left_of_estimate(offer estimates) returns numeric
+language sql stable security definer set search_path = public as $$
+  select round(greatest(0, total - coalesce((net - wf.due_of_estimate(offer)) * total / nullif(net, 0), 0) - ahead), 2)
+  from wf.accounts(array[offer.id]), lateral (select wf.agreed_price(offer) as total, wf.agreed_net(offer) as net) price
+$$;
+
+-- The estimate whose taxes hold for a job.
+create or replace function wf.estimate_of(job private.jobs) returns estimates
+language sql stable security definer set search_path = public as $$
+  select e.* from estimates e where id = job.source_estimate_id or job_id = job.id and status in ('accepted', 'invoiced')
+  order by id = job.source_estimate_id desc nulls last, created_at desc limit 1
+$$;
+
+-- What of the price of an estimate is charged with the first tax, and with the second.
+create or replace function wf.taxed_of(offer estimates, out gst numeric, out pst numeric) language sql immutable as $$
+  select coalesce(sum(amount * kept) filter (where coalesce((line ->> 'gst')::boolean, has_gst)), case when has_gst then wf.agreed_net(offer) else 0 end),
+    coalesce(sum(amount * kept) filter (where coalesce((line ->> 'pst')::boolean, has_pst)), case when has_pst then wf.agreed_net(offer) else 0 end)
+  from wf.agreed_option(offer) sold
+  cross join lateral (select coalesce((sold ->> 'gst_amount')::numeric, 0) > 0 as has_gst, coalesce((sold ->> 'tax_2_amount')::numeric, 0) > 0 as has_pst,
+    1 - coalesce((sold ->> 'discount_amount')::numeric / nullif((sold ->> 'sub_total')::numeric, 0), 0) as kept) known
+  left join lateral (select line, coalesce((line ->> 'amount')::numeric, 0) as amount
+    from jsonb_array_elements(case jsonb_typeof(sold -> 'line_items') when 'array' then sold -> 'line_items' else '[]' end) line) own on true
+  group by has_gst, has_pst
+$$;
+
+-- Work as lines of an invoice: one, or several where the taxes differ.
+create or replace function wf.taxed_lines(name text, worth numeric, gst numeric, pst numeric) returns jsonb language sql immutable as $$
+  select coalesce(jsonb_agg(jsonb_build_object('desc', name, 'rate', rate, 'gst', first, 'pst', second) order by abs(rate) desc), '[]')
+  from (select round(worth, 2) as w, round(gst, 2) as g, round(pst, 2) as p) cents
+  cross join lateral (select case when worth < 0 then greatest(g, p) else least(g, p) end as b) own
+  cross join lateral (values (b, true, true), (g - b, true, false), (p - b, false, true), (w - g - p + b, false, false)) part (rate, first, second)
+  where rate <> 0
+$$;
+
+-- Work of an estimate with the taxes that were agreed for it: a part of each, or what the other invoices have left.
+create or replace function wf.agreed_lines(offer estimates, name text, worth numeric) returns jsonb
+language sql stable security definer set search_path = public as $$
+  select case when is_rest then wf.taxed_lines(name, worth, taxed.gst - a.gst, taxed.pst - a.pst)
+    else wf.taxed_lines(name, worth, worth * taxed.gst / nullif(net, 0), worth * taxed.pst / nullif(net, 0)) end
+  from wf.accounts(array[offer.id]) a, wf.taxed_of(offer) taxed, wf.agreed_net(offer) net,
+    lateral (select billed > 0 and estimated = net and abs(agreed - billed - worth) < 0.005 as is_rest) whole
+$$;
+create or replace function wf.agreed_taxes(offer estimates) returns jsonb language sql immutable as $$
+  select jsonb_strip_nulls(jsonb_build_object('gst_pct', nullif((sold ->> 'gst_pct')::numeric, 0), 'tax_name', sold -> 'tax_name',
+    'tax_2_pct', nullif((sold ->> 'tax_2_pct')::numeric, 0), 'tax_2_name', sold -> 'tax_2_name'))
+  from wf.agreed_option(offer) sold
+$$;
+
+-- What an invoice comes to without its taxes.
+create or replace function wf.net_of(invoice invoices) returns numeric language sql immutable as $$
+  select round(invoice.amount - coalesce(invoice.gst_amount, 0) - coalesce(invoice.tax_2_amount, 0), 2)
+$$;
+
+-- The invoice that asks for a one-time visit: its own, or the one that closed its estimate, unless that left some of its price.
+create or replace function wf.invoice_of_job(job uuid) returns uuid language sql stable as $$
+  select coalesce(
+    (select invoice_id from public.billed_items where kind = 'job' and record = job and stands),
+    (select converted_invoice from (
+        select j, converted_invoice from private.jobs j join public.estimates e on e.id = j.source_estimate_id where j.id = job and e.status = 'invoiced'
+        union all
+        select j, converted_invoice from private.jobs j join public.estimates e on e.job_id = j.id where j.id = job and e.status = 'invoiced'
+        offset 0) closed -- few have one, and only of those it is asked what is left
+      where wf.is_one_visit(j) and coalesce(wf.due_of_job(j), 0) < 0.005 limit 1))
+$$;
+
+-- The invoices of some one-time visits, for who may read them.
+create or replace function job_invoices(p_jobs uuid[]) returns table (job_id uuid, id uuid, number text, amount numeric, status text)
+language sql stable as $$
+  select job, i.id, i.number, i.amount, i.status from unnest(p_jobs) job join invoices i on i.id = wf.invoice_of_job(job)
+$$;
+
+-- The latest invoice that asks for something of the same agreement.
+create or replace function wf.invoice_of(works uuid[], other_than uuid default null) returns uuid
+language sql stable security definer set search_path = public as $$
+  select i.id from wf.sharing(works) s join billed_items b on b.work = s.member and stands join invoices i on i.id = invoice_id
+  where i.id is distinct from other_than order by b.amount > 0 desc, i.created_at desc limit 1
+$$;
+
+create or replace function wf.refuse_billed(work uuid, what text) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  number constant text := (select coalesce(i.number, '') from invoices i where id = wf.invoice_of(array[work]));
+begin
+  raise exception '% is billed in full%. Reload the page to see it.', what, coalesce(', on invoice ' || number || ' last', '');
+end $$;
+
+-- Lists look for estimates by their state, so it is stored with them, and written here alone. An estimate is billed by the invoice that it was
+-- converted to, or once its work has asked for all of it. Without those it is open again, and so is its option, unless the customer chose it.
+create or replace function wf.mark_estimates(works uuid[]) returns void
+language sql security definer set search_path = public as $$
+  update estimates e set converted_invoice = final, deposit_billed = case when final is null then wf.agreed_price(e) - wf.left_of_estimate(e) else 0 end,
+    status = case when final is not null then 'invoiced' when status is distinct from 'invoiced' then status
+      when responded_at is not null and coalesce(response_amount = wf.agreed_price(e), true) then 'accepted'
+      when sent_at is not null then 'sent' else 'draft' end,
+    chosen_option = case when final is not null or status is distinct from 'invoiced' or responded_at is not null then chosen_option end
+  from (
+    select o.id as estimate, coalesce(
+      (select invoice_id from billed_items where kind = 'estimate' and record = o.id and stands),
+      case when a.billed > 0 and agreed - a.billed < 0.005 and contracted < estimated + 0.005
+        and (own > 0 or status in ('accepted', 'invoiced') or exists (select from private.jobs where source_estimate_id = o.id))
+      then wf.invoice_of(array[o.id]) end) as final
+    from estimates o join wf.accounts(array(select distinct member from wf.sharing(works))) a on a.work = o.id) billed
+  where e.id = estimate
+$$;
+
+-- Another price or another job may leave something to bill, or nothing. What was planned at the price of its estimate goes on at the new one.
+create or replace function wf.follow_agreement() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  before constant numeric := wf.agreed_net(old);
+  agreed constant numeric := wf.agreed_net(new);
+begin
+  if agreed <> before then
+    update private.jobs j set contract_value = agreed where source_estimate_id = new.id and contract_value = before and wf.is_one_visit(j);
+    update private.service_schedules set price = agreed where source_estimate_id = new.id and price = before;
+  end if;
+  if exists (select from billed_items where work in (select member from wf.sharing(array[new.id, old.job_id]))) then
+    perform wf.mark_estimates(array[new.id, old.job_id]);
+  end if;
+  return null;
+end $$;
+create or replace trigger follow_agreement after update on estimates for each row
+  when ((old.job_id, old.options, old.amount, old.chosen_option, old.working_option)
+    is distinct from (new.job_id, new.options, new.amount, new.chosen_option, new.working_option)) execute function wf.follow_agreement();
+
+-- What was billed of an estimate counts to its work, also when somebody has deleted the estimate.
+create or replace function wf.leave_to_work() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  if tg_op = 'DELETE' then update billed_items set work = old.job_id where work = old.id;
+  elsif not exists (select from estimates where id = old.source_estimate_id) then
+    update billed_items set work = new.id where work = old.source_estimate_id;
+  end if;
+  return null;
+end $$;
+create or replace trigger leave_to_work after delete on estimates for each row when (old.job_id is not null) execute function wf.leave_to_work();
+create or replace trigger leave_to_work after update of source_estimate_id on private.jobs for each row
+  when (old.source_estimate_id is not null and new.source_estimate_id is null) execute function wf.leave_to_work();
+
+-- An invoice that is void asks for nothing, and one that is restored asks for it again, unless others do by now.
+create or replace function wf.follow_void() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  taken uuid;
+begin
+  if new.status not in ('void', 'cancelled') then
+    select other.invoice_id into taken from billed_items own join billed_items other on other.stands
+      and (other.kind, other.record, other.line) = (own.kind, own.record, own.line) and own.kind not in ('deposit', 'draw', 'change_order')
+    where own.invoice_id = new.id limit 1;
+    taken := coalesce(taken, (select wf.invoice_of(array[own.work], new.id) from (
+      select work, sum(amount) as asked, sum(ahead) as ahead, bool_or(kind = 'draw') as is_draw,
+        sum(sum(amount)) over () as whole from billed_items where invoice_id = new.id and work is not null group by work) own
+    where asked > 0.005 + case
+        when is_draw then (select to_draw from wf.contracts(array[work])) + asked - whole
+        else coalesce((select amount - wf.billed_amount(c) from private.change_orders c where id = work),
+          (select agreed - billed from wf.accounts(array[work]) where agreed > 0)) end
+      -- the money, too: somebody may have paid ahead meanwhile
+      or exists (select from wf.accounts(array[work]) a, lateral (select coalesce(estimated_total / nullif(estimated, 0), 1) as rate) r
+        where agreed > 0 and asked * rate + own.ahead > (agreed - billed) * rate - a.ahead + 0.02)
+    order by 1 nulls last limit 1));
+    if taken is not null then
+      raise exception 'What this invoice asked for is on invoice % by now, so it stays void.', (select coalesce(number, '') from invoices where id = taken);
+    end if;
+  end if;
+  update billed_items set stands = new.status not in ('void', 'cancelled') where invoice_id = new.id;
+  return null;
+end $$;
+create or replace trigger follow_void after update of status on invoices for each row
+  when ((old.status in ('void', 'cancelled')) <> (new.status in ('void', 'cancelled'))) execute function wf.follow_void();
+
+-- A later invoice has taken off what was paid ahead. Without that, or at another price, nobody would ask for that part any more, or it would be
+-- asked for twice.
+create or replace function wf.keep_deposit() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  rest text;
+begin
+  select coalesce(i.number, '') into rest from billed_items own cross join lateral wf.sharing(array[own.work])
+    join billed_items later on later.work = member and later.ahead < 0 and later.stands
+    join invoices i on i.id = later.invoice_id and i.id <> old.id and i.created_at > old.created_at
+  where own.invoice_id = old.id and own.kind = any (tg_argv) and own.stands limit 1;
+  if found then raise exception 'This deposit was taken off invoice %. Delete that one first.', rest; end if;
+  return coalesce(new, old);
+end $$;
+create or replace trigger keep_deposit before delete on invoices for each row
+  when (current_user = 'authenticated') execute function wf.keep_deposit('deposit', 'estimate');
+create or replace trigger keep_deposit_valid before update of status on invoices for each row
+  when (current_user = 'authenticated' and new.status in ('void', 'cancelled') and old.status not in ('void', 'cancelled'))
+  execute function wf.keep_deposit('deposit', 'estimate');
+create or replace trigger keep_deposit_amount before update of amount on invoices for each row
+  when (current_user = 'authenticated' and old.amount is distinct from new.amount) execute function wf.keep_deposit('deposit');
+
+-- A deposit or a draw that is corrected changes what is left to bill. What somebody adds to the invoice of a visit, or lets the customer
+-- off, does not.
+create or replace function wf.follow_correction() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  update billed_items set ahead = case kind when 'deposit' then round(new.amount, 2) else ahead end,
+    amount = case kind when 'draw' then amount + wf.net_of(new) - wf.net_of(old) else amount end
+  where invoice_id = new.id and kind in ('deposit', 'draw');
+  return null;
+end $$;
+create or replace trigger follow_correction after update of amount on invoices for each row
+  when (old.amount is distinct from new.amount) execute function wf.follow_correction();
+
+-- Whoever writes an invoice by hand and says which job it is for has billed that visit, or a part of that contract. What is beyond it was
+-- billed on top.
+create or replace function wf.claim_job(invoice invoices) returns void language plpgsql security definer set search_path = public as $$
+declare
+  job private.jobs;
+  due numeric;
+begin
+  select * into job from private.jobs where id = invoice.job_id;
+  if job.id is null or exists (select from billed_items where invoice_id = invoice.id) then return; end if;
+  select greatest(0, agreed - billed) into due from wf.accounts(array[job.id]) where agreed > 0;
+  if not wf.is_one_visit(job) then
+    if due > 0 then perform wf.bill(invoice, 'draw', job.id, least(wf.net_of(invoice), due), job.id); end if;
+  elsif wf.invoice_of_job(job.id) is null then
+    perform wf.bill(invoice, 'job', job.id, least(wf.net_of(invoice), due), job.id);
+  end if;
+end $$;
+create or replace function wf.follow_named_job() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  if tg_op = 'UPDATE' and exists (select from billed_items where invoice_id = new.id and kind in ('job', 'draw') and record = old.job_id) then
+    delete from billed_items where invoice_id = new.id;
+  end if;
+  perform wf.claim_job(new);
+  return null;
+end $$;
+create or replace trigger name_job after insert on invoices for each row
+  when (new.job_id is not null and current_user = 'authenticated') execute function wf.follow_named_job();
+create or replace trigger name_other_job after update of job_id on invoices for each row
+  when (old.job_id is distinct from new.job_id) execute function wf.follow_named_job();
+
+revoke execute on function wf.hold_agreement, wf.mark_estimates, wf.claim_job from public, anon, authenticated;

@@ -1,0 +1,71 @@
+create or replace function wf.with_taxes(net numeric, rate numeric) returns jsonb language sql immutable as $$
+  select jsonb_build_object('net', round(net, 2), 'total', round(net * rate, 2))
+$$;
+
+-- What somebody reads before they bill a piece of work, whatever kind it is: what was agreed, what of that is billed, on which invoices, what is
+-- left, and what the step would ask for now. Each amount is told without taxes (`net`) and with them (`total`), as the customer pays it.
+-- Nothing for who may not see money.
+create or replace function billing_of(p_kind text, p_record uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+declare
+  business uuid;
+  root uuid;
+  job private.jobs;
+  offer estimates;
+  extra private.change_orders;
+  rate numeric; -- of what it costs with taxes to what it costs without
+  agreed numeric;
+  billed numeric;
+  ahead numeric := 0;
+  due numeric;
+begin
+  case p_kind
+    when 'job' then select employer, id into business, root from private.jobs where id = p_record;
+    when 'estimate' then select owner, id into business, root from estimates where id = p_record;
+    when 'change_order' then select employer, id into business, root from private.change_orders where id = p_record;
+    when 'work_order' then select employer, coalesce(source_estimate_id, job_id) into business, root from work_orders where id = p_record;
+    when 'visit' then
+      select v.employer, coalesce(source_estimate_id, s.id), coalesce(v.price, s.price) into business, root, agreed
+      from service_visits v join private.service_schedules s on s.id = schedule_id where v.id = p_record;
+    when 'callback' then select employer into business from callbacks where id = p_record;
+    else raise exception 'Nothing is billed of the kind "%".', p_kind using errcode = '22023';
+  end case;
+  if not wf.may(business, 'books') then return null; end if;
+
+  select * into extra from private.change_orders where id = root;
+  select * into job from private.jobs where id = coalesce(extra.job_id, root);
+  select * into offer from estimates where id = root;
+  if offer.id is null then offer := wf.estimate_of(job); end if;
+  rate := case when offer.id is not null and extra.id is null and wf.agreed_net(offer) > 0 then wf.agreed_price(offer) / wf.agreed_net(offer)
+    else (select 1 + case when charged then gst / 100 else 0 end + case when doubled then pst / 100 else 0 end from wf.taxes(business, job.customer_id)) end;
+  if p_kind = 'visit' then
+    billed := case when (select invoiced from service_visits where id = p_record) then agreed else 0 end;
+    due := agreed - billed;
+  elsif extra.id is not null then
+    agreed := extra.amount;
+    billed := wf.billed_amount(extra);
+    due := wf.due_of_extra(extra);
+  elsif job.id is not null and not wf.is_one_visit(job) then
+    agreed := job.contract_value;
+    select agreed - unbilled, greatest(to_draw, 0) into billed, due from wf.contracts(array[job.id]);
+  else
+    select a.agreed, a.billed + a.ahead / rate into agreed, billed from wf.accounts(array[root]) a;
+    due := case when job.id is not null then wf.due_of_job(job) else wf.due_of_estimate(offer) end;
+  end if;
+  if extra.id is null and p_kind <> 'visit' then ahead := (select a.ahead from wf.accounts(array[root]) a); end if;
+
+  return jsonb_build_object(
+    'agreement', case when nullif(agreed, 0) is null then null
+      when extra.id is not null then jsonb_build_object('kind', 'change_order', 'id', extra.id, 'number', null)
+      when job.id is not null and not wf.is_one_visit(job) then jsonb_build_object('kind', 'contract', 'id', job.id, 'number', null)
+      when offer.id is not null then jsonb_build_object('kind', 'estimate', 'id', offer.id, 'number', offer.number)
+      else jsonb_build_object('kind', 'price', 'id', root, 'number', job.visit_no) end,
+    'agreed', case when agreed > 0 then wf.with_taxes(agreed, rate) end,
+    'billed', wf.with_taxes(coalesce(billed, 0), rate),
+    'left', case when agreed > 0 then wf.with_taxes(greatest(agreed - billed, 0), rate) end,
+    'offered', wf.with_taxes(greatest(due - ahead / rate, 0), rate),
+    'invoices', (select coalesce(jsonb_agg(i order by issued_on desc, created_at desc), '[]') from (
+      select id, number, status, issued_on, amount, created_at from invoices where id in (
+        select invoice_id from billed_items b where stands and (record = p_record or b.work in (
+          select member from wf.sharing(array[root]) union all select e.id from wf.extras_of(job.id) e where extra.id is null)))) i));
+end $$;
