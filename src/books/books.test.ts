@@ -195,6 +195,8 @@ test('a customer’s profile tells everything, bills a visit once and takes in w
     [job, known.customer.id],
   )
   await backend.sql('update invoices set job_id = null where job_id = $1', [job])
+  // Hours that were billed for it would count to its price.
+  await backend.sql(`delete from invoices where number = 'INV-WORK'`)
   // As a pattern the job's name would find this one.
   await backend.sql(`insert into items (owner, name, rate) values ($1, '50 USD deposit', 999)`, [firm])
   await backend.sql(
