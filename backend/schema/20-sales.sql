@@ -316,14 +316,6 @@ alter table recurring_invoices add column if not exists customer_id uuid referen
 create index if not exists recurring_invoices_due on recurring_invoices (owner, next_run);
 create index if not exists recurring_invoices_customer on recurring_invoices (customer_id);
 
-create or replace function wf.follow_customer_name() returns trigger language plpgsql security definer set search_path = public as $$
-begin
-  update recurring_invoices set customer_name = new.name where customer_id = new.id;
-  return null;
-end $$;
-create or replace trigger follow_customer_name after update of name on private.customers for each row
-  when (old.name is distinct from new.name) execute function wf.follow_customer_name();
-
 alter table recurring_invoices enable row level security;
 drop policy if exists "Who sees money reads recurring invoices" on recurring_invoices;
 create policy "Who sees money reads recurring invoices" on recurring_invoices for select

@@ -166,8 +166,8 @@ begin
   perform wf.refuse_invoiced(held);
   lines := wf.option_of(held, p_option) -> 'line_items';
   if jsonb_typeof(lines) is distinct from 'array' or lines = '[]' then lines := coalesce(held.line_items, '[]'); end if;
-  insert into work_orders (id, employer, job_id, created_by, customer_name, title, line_items, note, source_estimate_id)
-  values (p_order, held.owner, coalesce(held.job_id, p_job), auth.uid(), held.customer_name,
+  insert into work_orders (id, employer, job_id, created_by, customer_id, customer_name, title, line_items, note, source_estimate_id)
+  values (p_order, held.owner, coalesce(held.job_id, p_job), auth.uid(), held.customer_id, held.customer_name,
     coalesce(nullif(held.subject, ''), 'From estimate ' || coalesce(held.number, '')),
     (select coalesce(jsonb_agg(jsonb_build_object(
         'id', 'li_' || left(p_order::text, 8) || place,

@@ -107,12 +107,14 @@ begin
   select * into settings from client_settings where client_id = draft.owner;
   select * into buyer from customers where id = draft.customer_id and owner = draft.owner;
   draft.id := coalesce(draft.id, gen_random_uuid());
-  draft.customer_name := coalesce(nullif(trim(draft.customer_name), ''), buyer.name);
+  -- They may have been renamed since the record that is billed was written.
+  draft.customer_name := coalesce(buyer.name, nullif(trim(draft.customer_name), ''));
   draft.customer_email := coalesce(nullif(trim(draft.customer_email), ''), buyer.email);
   draft.customer_address := coalesce(nullif(trim(draft.customer_address), ''), wf.postal_address(buyer));
   draft.customer_phone := coalesce(nullif(trim(draft.customer_phone), ''), nullif(trim(buyer.phone), ''), buyer.mobile);
   draft.issued_on := coalesce(draft.issued_on, wf.today(draft.owner));
-  draft.terms := coalesce(nullif(trim(draft.terms), ''), nullif(trim(settings.default_terms), ''), 'Due on receipt');
+  draft.terms := coalesce(nullif(trim(draft.terms), ''), nullif(trim(buyer.payment_terms), ''), nullif(trim(settings.default_terms), ''),
+    case when draft.recurring_id is null then 'Due on receipt' else 'Net 30' end);
   draft.due_on := coalesce(draft.due_on, wf.due_on(draft.owner, draft.terms, draft.issued_on));
   -- An empty one was taken off this invoice.
   draft.pay_url := nullif(trim(coalesce(draft.pay_url, settings.default_pay_url)), '');

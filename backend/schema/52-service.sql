@@ -420,7 +420,7 @@ begin
     if not claim.billable then raise exception 'This callback is covered by now: there is no charge.'; end if;
     if not coalesce(price > 0 and price < 'infinity', false) then raise exception 'Enter an amount greater than zero.'; end if;
     perform wf.bill(wf.make_invoice(jsonb_populate_record(null::invoices, jsonb_build_object('id', p_invoice, 'owner', claim.employer,
-      'customer_id', coalesce((select customer_id from private.jobs where id = claim.job_id and customer_name = claim.customer_name), p_customer),
+      'customer_id', coalesce(claim.customer_id, p_customer),
       'customer_name', claim.customer_name, 'job_id', claim.job_id,
       'line_items', jsonb_build_array(jsonb_build_object('desc', p_line, 'rate', price))))), 'callback', claim.id, price);
   end if;

@@ -14,7 +14,7 @@ revoke execute on function wf.be_project from public, anon, authenticated;
 -- read a part gets none of it.
 create or replace function list_projects(p_employer uuid) returns json language sql stable as $$
   with project as materialized (
-    select id, name, address, active, lat, lng, lead_worker, phase, progress, contract_value, customer_name,
+    select id, name, address, active, lat, lng, lead_worker, phase, progress, contract_value, customer_id, customer_name,
       warranty_start, warranty_months, closed, required_specialties, progress_token, budget_hours, status, created_at,
       target_completion_date, notes
     from jobs where employer = p_employer and wf.is_project(visit_no, status))

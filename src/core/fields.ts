@@ -24,6 +24,8 @@ export interface Field {
   required?: boolean
   /** For the customer picker: whose customers it offers, and who hears of the choice. */
   owner?: string
+  /** The id of the customer whom the value names. */
+  customer?: string | null
   onSelect?: (customer: any) => void
 }
 
@@ -61,7 +63,7 @@ export function fieldMarkup(field: Field): Markup {
   const picker = type === 'custpicker'
   const hintInside = placeholder ?? (picker ? 'Search a client or add new…' : '')
   return html`<div class="field">${label}<input type="${picker ? 'text' : type}" id="${id}" value="${text}"
-    placeholder="${hintInside}"${picker ? html` autocomplete="off"` : ''}></div>`
+    placeholder="${hintInside}"${picker ? html` autocomplete="off" data-cust-id="${field.customer}"` : ''}></div>`
 }
 
 export function enteredIn(field: Field, control: HTMLInputElement | null): string | boolean {

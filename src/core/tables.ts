@@ -269,6 +269,7 @@ export interface Database {
         assigned_to: string | null
         billable: boolean
         created_by: string | null
+        customer_id: string | null
         customer_name: string | null
         description: string | null
         employer: string
@@ -1740,6 +1741,7 @@ export interface Database {
         coverage: string | null
         created_at: string
         created_by: string | null
+        customer_id: string | null
         customer_name: string | null
         employer: string
         expiry_date: string | null
@@ -1768,6 +1770,7 @@ export interface Database {
         completed_at: string | null
         created_at: string
         created_by: string | null
+        customer_id: string | null
         customer_name: string | null
         decided_at: string | null
         decided_by_name: string | null

@@ -10,7 +10,14 @@ import { tellOfDraft } from '../../shell/drafts'
 import type { Callback } from './callback'
 
 /** Makes the draft invoice for a callback that isn't covered. Answers whether there may be one now. */
-export async function billCallback({ id, employer, title, customer_name, invoice_id }: Callback): Promise<boolean> {
+export async function billCallback({
+  id,
+  employer,
+  title,
+  customer_id,
+  customer_name,
+  invoice_id,
+}: Callback): Promise<boolean> {
   if (invoice_id) {
     toast('This callback has already been invoiced.')
     return true
@@ -31,7 +38,7 @@ export async function billCallback({ id, employer, title, customer_name, invoice
         p_invoice,
         p_line: line.trim(),
         p_amount: money2(amount),
-        p_customer: (await custIdFor(employer, customer_name)) ?? undefined,
+        p_customer: (await custIdFor(employer, customer_name, customer_id)) ?? undefined,
       })
       if (error) return `Couldn't create the invoice: ${explain(error.message)}`
       logAdmin('bill_callback', 'callback', id, `${title || 'Callback'} → ${data}`, { amount: money2(amount) })

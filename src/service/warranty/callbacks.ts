@@ -113,7 +113,8 @@ export async function cbForm(
         label: 'Customer',
         type: 'custpicker',
         owner: business,
-        value: callback?.customer_name || warranty?.customer_name,
+        value: (callback ?? warranty)?.customer_name,
+        customer: (callback ?? warranty)?.customer_id,
       },
       {
         name: 'warranty',
@@ -155,10 +156,9 @@ export async function cbForm(
       { name: 'description', label: 'Details', type: 'textarea', value: callback?.description },
     ],
     async save(values) {
-      // So that the customer can be found by that name from now on.
-      await custIdFor(business, values.customer)
       const fields = {
         title: values.title.trim(),
+        customer_id: await custIdFor(business, values.customer, $('dlg-customer')!.dataset.custId),
         customer_name: values.customer.trim() || null,
         warranty_id: values.warranty || null,
         job_id: values.job || null,

@@ -11,6 +11,7 @@ import { addMonths } from './warranty'
 interface Work {
   id: string
   name?: string | null
+  customer_id?: string | null
   customer_name?: string | null
   warranty_start?: string | null
   warranty_months?: number | string | null
@@ -61,6 +62,7 @@ async function warrantyForJob(job: Work | null | undefined, business?: string | 
         id,
         employer,
         item: item.trim(),
+        customer_id: customer === job.customer_name ? job.customer_id : null,
         customer_name: customer.trim() || null,
         job_id: job.id,
         start_date: start,

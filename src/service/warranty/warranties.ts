@@ -83,7 +83,14 @@ export async function warrForm(business: string, warranty?: Warranty): Promise<b
         value: warranty?.item,
         placeholder: 'e.g. Furnace install',
       },
-      { name: 'customer', label: 'Customer', type: 'custpicker', owner: business, value: warranty?.customer_name },
+      {
+        name: 'customer',
+        label: 'Customer',
+        type: 'custpicker',
+        owner: business,
+        value: warranty?.customer_name,
+        customer: warranty?.customer_id,
+      },
       {
         name: 'job',
         label: 'Link job',
@@ -96,10 +103,9 @@ export async function warrForm(business: string, warranty?: Warranty): Promise<b
       ...coverageFields('Parts & labour on the installed unit…', warranty),
     ],
     async save({ item, customer, job, start, expiry, coverage, terms }) {
-      // So that the customer can be found by that name from now on.
-      await custIdFor(business, customer)
       const fields = {
         item: item.trim(),
+        customer_id: await custIdFor(business, customer, $('dlg-customer')!.dataset.custId),
         customer_name: customer.trim() || null,
         job_id: job || null,
         start_date: start || null,

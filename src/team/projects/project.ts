@@ -14,6 +14,7 @@ export type Project = Pick<
   | 'phase'
   | 'progress'
   | 'contract_value'
+  | 'customer_id'
   | 'customer_name'
   | 'warranty_start'
   | 'warranty_months'

@@ -160,7 +160,10 @@ async function save(): Promise<boolean> {
   if (!hasGoodNumbers($('wo-q-items')!)) return false
   const open = lines.rows().map(lineOf)
   const line_items = [...billedLines(), ...open.filter(({ description }) => description)]
-  const fault = await store({ line_items, customer_name: customer() })
+  const customer_name = customer()
+  // Whoever that names is looked up anew.
+  const other = customer_name !== order.customer_name && { customer_id: null, customer_name }
+  const fault = await store({ line_items, ...other })
   if (fault) fail(`Couldn't save: ${fault}`)
   else say('wo-q-msg', 'Adjustments saved ✓', 'ok')
   return !fault
@@ -193,7 +196,8 @@ async function bill(): Promise<boolean> {
   say('wo-q-msg', 'Creating draft invoice…')
   const { id, employer, job_id } = order
   const billTo = customer() ?? order.customer_name
-  const [by, customerId] = [await decider(), await custIdFor(employer, billTo)]
+  const known = billTo === order.customer_name ? order.customer_id : null
+  const [by, customerId] = [await decider(), await custIdFor(employer, billTo, known)]
   const { data, error } = await supa.rpc('convert_workorder_to_invoice', {
     p_wo_id: id,
     p_owner: employer,

@@ -49,8 +49,7 @@ function loadProjMeta(project: Project, sent?: Entered): void {
     const input = inputOf(id)
     if (before && ![before[field], sent?.[field]].includes(input.value)) continue
     input.value = shown[field]
-    // Whoever was chosen in it belonged to what it held.
-    delete input.dataset.custId
+    if (field === 'customer_name') input.dataset.custId = project.customer_id ?? ''
   }
   filled = project
   const done = Math.min(100, Math.max(0, Number(project.progress) || 0))
@@ -87,11 +86,10 @@ async function store(line: string, more: Partial<Project>, done: string): Promis
   const { id, name } = filled
   const tell = telling(line, filled)
   const sent = entered()
-  const changes: Partial<Project & { customer_id: string | null }> = { ...changesTo(filled, sent), ...more }
+  const changes: Partial<Project> = { ...changesTo(filled, sent), ...more }
   say(line, 'Saving…')
-  // Its extra work is billed to the same customer, and the invoices of a finished project find theirs by the name.
-  const customer = changes.customer_name !== undefined || more.closed ? await customerMeant() : null
-  if (changes.customer_name !== undefined) changes.customer_id = customer
+  // Its extra work and its last invoices are billed to the same customer.
+  if (changes.customer_name !== undefined || more.closed) changes.customer_id = await customerMeant()
   if (Object.keys(changes).length) {
     const { data, error } = await supa.from('jobs').update(changes).eq('id', id).select('id')
     const fault = error
@@ -112,7 +110,7 @@ let next = { project: '', invoice: '' }
 async function billProgress(): Promise<void> {
   const project = current()
   if (!project) return
-  const { id, name, customer_name } = project
+  const { id, name, customer_id, customer_name } = project
   if (toDraw(project) === 0) {
     return say('jd-draw-msg', 'Nothing new to bill — raise the progress % or contract value first.', 'err')
   }
@@ -125,7 +123,7 @@ async function billProgress(): Promise<void> {
     p_invoice: next.invoice,
     p_issued_on: today10(),
     p_customer_name: customer,
-    p_customer: await custIdFor(projects.business, customer),
+    p_customer: await custIdFor(projects.business, customer, customer_name && customer_id),
   })
   const tell = telling('jd-draw-msg', project)
   if (error) tell(explain(error.message), 'err')

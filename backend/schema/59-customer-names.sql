@@ -1,0 +1,47 @@
+-- Whom work is for. Its records name the customer's own record and follow its name, so that whoever is renamed stays the same
+-- customer. What was sent to somebody keeps the name that it was sent to.
+
+alter table warranties add column if not exists customer_id uuid references private.customers on delete set null;
+alter table callbacks add column if not exists customer_id uuid references private.customers on delete set null;
+alter table work_orders add column if not exists customer_id uuid references private.customers on delete set null;
+create index if not exists warranties_customer on warranties (customer_id);
+create index if not exists callbacks_customer on callbacks (customer_id);
+create index if not exists work_orders_customer on work_orders (customer_id);
+
+-- Whoever writes a name alone, as the crew does, means the customer of the job, or else the only one of that name.
+create or replace function wf.know_customer() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  if tg_op = 'UPDATE' and new.customer_id = old.customer_id and new.customer_name is distinct from old.customer_name then
+    new.customer_id := null;
+  end if;
+  if new.customer_id is null then
+    select coalesce((select c.id from private.jobs j join customers c on c.id = j.customer_id where j.id = new.job_id and lower(c.name) = wanted),
+      (select min(id::text)::uuid from customers where owner = new.employer and lower(name) = wanted having count(*) = 1))
+    into new.customer_id from lower(trim(new.customer_name)) wanted;
+  end if;
+  new.customer_name := coalesce((select name from customers where id = new.customer_id and owner = new.employer), new.customer_name);
+  return new;
+end $$;
+create or replace trigger know_customer before insert or update of customer_id, customer_name on warranties
+  for each row when (pg_trigger_depth() = 0) execute function wf.know_customer();
+create or replace trigger know_customer before insert or update of customer_id, customer_name on callbacks
+  for each row when (pg_trigger_depth() = 0) execute function wf.know_customer();
+create or replace trigger know_customer before insert or update of customer_id, customer_name on work_orders
+  for each row when (pg_trigger_depth() = 0) execute function wf.know_customer();
+
+create or replace function wf.follow_customer_name() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  update private.jobs set customer_name = new.name where customer_id = new.id;
+  update private.service_schedules set customer_name = new.name where customer_id = new.id;
+  update warranties set customer_name = new.name where customer_id = new.id;
+  update callbacks set customer_name = new.name where customer_id = new.id;
+  update work_orders set customer_name = new.name where customer_id = new.id;
+  update recurring_invoices set customer_name = new.name where customer_id = new.id;
+  update expenses set customer_name = new.name where customer_id = new.id and not billed;
+  update estimates set customer_name = new.name where customer_id = new.id and status = 'draft';
+  update invoices set customer_name = new.name where customer_id = new.id and status = 'draft';
+  return null;
+end $$;
+create or replace trigger follow_customer_name after update of name on private.customers for each row
+  when (old.name is distinct from new.name) execute function wf.follow_customer_name();
+revoke execute on function wf.know_customer, wf.follow_customer_name from public, anon, authenticated;

@@ -1,0 +1,120 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Client, idOf, startBackend, type TestBackend } from '../../tests/backend'
+import { firm } from '../seed/world'
+
+let backend: TestBackend
+let office: Client
+
+beforeAll(async () => {
+  backend = await startBackend()
+  office = backend.client('owner')
+})
+afterAll(() => backend?.close())
+
+const add = async (table: string, fields: Record<string, unknown>) => {
+  const { data, error } = await office
+    .from(table as 'jobs')
+    .insert(fields as never)
+    .select('*')
+    .single()
+  if (error) throw new Error(error.message)
+  return data as any
+}
+const customer = async (name: string, more = {}) =>
+  (await add('customers', { owner: firm, name, ...more })).id as string
+const work = [{ id: 'a', description: 'Trap', qty: 1, rate: 100, kind: 'material', billed: true, invoice_id: null }]
+
+test('whoever is renamed is billed by their new name for what was written before, and stays one customer', async () => {
+  const buyer = { customer_id: await customer('Ida Marsh'), customer_name: 'Ida Marsh' }
+  const visit = await add('jobs', {
+    employer: firm,
+    name: 'Pump',
+    contract_value: 100,
+    scheduled_date: '2026-03-02',
+    ...buyer,
+  })
+  const project = await add('jobs', { employer: firm, name: 'Bath', contract_value: 100, progress: 50, ...buyer })
+  const plan = await add('service_schedules', { employer: firm, frequency: 'weekly', price: 40, ...buyer })
+  const done = { employer: firm, schedule_id: plan.id, visit_date: '2026-03-02', status: 'done', price: 40 }
+  const service = await add('service_visits', done)
+  // The crew and older pages know names alone.
+  const order = await backend
+    .client('crew')
+    .from('work_orders')
+    .insert({
+      id: crypto.randomUUID(),
+      employer: firm,
+      created_by: idOf('crew'),
+      job_id: project.id,
+      customer_name: ' ida marsh',
+      line_items: work.map((line) => ({ ...line, rate: null, billed: false })),
+    } as never)
+  expect(order.error).toBeNull()
+  const claim = await add('callbacks', { employer: firm, title: 'Drips', billable: true, customer_name: 'Ida Marsh' })
+
+  await office.from('customers').update({ name: 'Ida Holt' }).eq('id', buyer.customer_id)
+  const [written] = (await office.from('work_orders').select('*').eq('job_id', project.id)).data as any[]
+  expect(written).toMatchObject({ customer_id: buyer.customer_id, customer_name: 'Ida Holt' })
+
+  const bill = async (step: string, fields: object) => {
+    const p_invoice = crypto.randomUUID()
+    const { error } = await office.rpc(step as 'bill_job', { p_invoice, ...fields } as never)
+    expect([step, error]).toEqual([step, null])
+    return p_invoice
+  }
+  const draft = {
+    ...buyer,
+    id: crypto.randomUUID(),
+    owner: firm,
+    line_items: [{ desc: 'Mowing', rate: 40, amount: 40 }],
+  }
+  const old = { p_customer_name: 'Ida Marsh', p_customer: buyer.customer_id }
+  const bills = [
+    await bill('bill_job', { p_job: visit.id }),
+    await bill('draw_progress', { p_job: project.id, p_issued_on: '2026-03-02', ...old }),
+    await bill('bill_callback', { p_callback: claim.id, p_line: 'Callback', p_amount: 50 }),
+    await bill('convert_workorder_to_invoice', {
+      p_wo_id: written.id,
+      p_owner: firm,
+      p_customer: 'Ida Marsh',
+      p_customer_id: buyer.customer_id,
+      p_subject: 'Order',
+      p_job_id: project.id,
+      p_inv_items: [{ desc: 'Trap', qty: 1, rate: 100 }],
+      p_subtotal: 100,
+      p_wo_lines: work,
+      p_status: 'fully_invoiced',
+      p_decided_by: 'Office',
+    }),
+    (await bill('bill_visits', { p_invoice: draft, p_visits: [service.id] })) && draft.id,
+  ]
+  const { data: named } = await office.from('invoices').select('customer_id, customer_name').in('id', bills)
+  expect(named).toEqual(bills.map(() => ({ ...buyer, customer_name: 'Ida Holt' })))
+  expect((await office.from('customers').select('name').ilike('name', 'Ida %')).data).toEqual([{ name: 'Ida Holt' }])
+})
+
+test('a name that two customers have means neither until somebody says which, and another name another customer', async () => {
+  const [first, second] = [await customer('Kim'), await customer('Kim')]
+  const claim = await add('callbacks', { employer: firm, title: 'Drips', customer_name: 'kim' })
+  expect(claim).toMatchObject({ customer_id: null, customer_name: 'kim' })
+  const change = async (fields: object) =>
+    (await office.from('callbacks').update(fields).eq('id', claim.id).select('customer_id, customer_name').single())
+      .data
+  expect(await change({ customer_id: second })).toEqual({ customer_id: second, customer_name: 'Kim' })
+  await office.from('customers').update({ name: 'Kim Osei' }).eq('id', second)
+  expect(await change({ title: 'Drips again' })).toEqual({ customer_id: second, customer_name: 'Kim Osei' })
+  expect(await change({ customer_name: 'Kim' })).toEqual({ customer_id: first, customer_name: 'Kim' })
+})
+
+test('an invoice is due by the customer’s own terms, else by those of the business', async () => {
+  const due = async (customer_id: string | null, more = {}) => {
+    const p_invoice = { owner: firm, customer_id, issued_on: '2026-03-02', line_items: [], ...more }
+    return (await office.rpc('make_invoice', { p_invoice })).data.due_on
+  }
+  const own = await customer('Terms', { payment_terms: 'Net 45' })
+  expect([await due(null), await due(own), await due(own, { terms: 'Net 30' })]).toEqual([
+    '2026-03-17',
+    '2026-04-16',
+    '2026-04-01',
+  ])
+})
