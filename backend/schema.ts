@@ -97,10 +97,12 @@ const sparing = (sql: string) =>
       `do $index$ begin ${index} exception when program_limit_exceeded or data_exception then null; end $index$;`,
   )
 
-/** What the release had to leave as it was. */
-const LEFT = `select format(case when count(record) = 0 then 'The repair %1$s of older data failed. The next release tries it again: %3$s'
-    else 'The repair %1$s left %2$s of the older records as they were (wf.unrepaired names them): %3$s' end, repair, count(*), reason) as line
-  from wf.unrepaired where at = now() group by repair, reason
+/** What the release had to leave as it was, in a line for each repair. */
+const LEFT = `select format(case when record is null then 'The repair %1$s of older data failed. The next release tries it again: %3$s'
+    else 'The repair %1$s left %2$s of the older records as they were (wf.unrepaired names them), such as one with this fault: %3$s' end,
+    repair, records, left(reason, 300)) as line
+  from (select distinct on (repair) repair, record, reason, count(*) over (partition by repair) as records
+    from wf.unrepaired where at = now() order by repair, record nulls first) unrepaired
   union all select format('Some reads take longer: a record is too long for the index %s.', name) from unnest($1::text[]) name
   where not exists (select from pg_class where relname = name)`
 
