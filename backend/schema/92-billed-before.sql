@@ -89,59 +89,63 @@ end $$;
 
 -- Until then the book said what an invoice asks for of a job and of its estimate in rows of their own, of estimates with taxes, and jobs and
 -- extra work counted along what was billed of them. From now on one row says which agreement it counts to. What an hour or the line of an order
--- asked for was never taken off a contract, and stays on top of it.
+-- asked for was never taken off a contract, and stays on top of it. Each business by itself: what one has written can't hold up the books of the others.
 create or replace function wf.count_billing() returns void language plpgsql security definer set search_path = public as $$
 begin
   alter table billed_items disable trigger user;
   alter table private.jobs disable trigger user;
   alter table private.change_orders disable trigger user;
-  -- What was drawn without an invoice of ours is all that the jobs themselves go on to say.
-  update private.jobs j set drawn_amount = greatest(0, drawn_amount - known)
-  from (select job, sum(amount) as known from (
-      select record as job, amount from billed_items where kind = 'draw' and work is null and stands
-      union all
-      select job_id, b.amount from private.change_orders c join billed_items b on b.record = c.id and kind = 'change_order' and work is null and stands
-      where decided_at is not null
-      union all
-      select job_id, amount - billed_amount from private.change_orders c where status = 'invoiced' and decided_at is not null
-        and not exists (select from billed_items b where b.record = c.id and stands)) old group by job) billed
-  where id = job and drawn_amount <> 0;
-  update private.change_orders c set billed_amount = amount,
-    status = case when exists (select from billed_items b where b.record = c.id and stands) then
-      case when decided_at is null then 'pending_client' else 'approved' end else status end
-  where status = 'invoiced';
+  perform wf.repair(array(select owner from billed_items union select employer from private.jobs where drawn_amount <> 0
+    union select employer from private.change_orders where status = 'invoiced'), $step$
+    -- What was drawn without an invoice of ours is all that the jobs themselves go on to say.
+    update private.jobs j set drawn_amount = greatest(0, drawn_amount - known)
+    from (select job, sum(amount) as known from (
+        select record as job, amount from billed_items where owner = any ($1) and kind = 'draw' and work is null and stands
+        union all
+        select job_id, b.amount from private.change_orders c join billed_items b on b.record = c.id and kind = 'change_order' and work is null and stands
+        where c.employer = any ($1) and decided_at is not null
+        union all
+        select job_id, amount - billed_amount from private.change_orders c where employer = any ($1) and status = 'invoiced' and decided_at is not null
+          and not exists (select from billed_items b where b.record = c.id and stands)) old group by job) billed
+    where id = job and drawn_amount <> 0;
+    update private.change_orders c set billed_amount = amount,
+      status = case when exists (select from billed_items b where b.record = c.id and stands) then
+        case when decided_at is null then 'pending_client' else 'approved' end else status end
+    where employer = any ($1) and status = 'invoiced';
 
-  -- Of an invoice that asks for work of an estimate: what it counts to that, without taxes, and what it has taken off.
-  create temp table counted on commit drop as
-    select b.invoice_id, e.id as estimate, i.less_billed as taken, is_work,
-      (case when is_work or b.kind = 'estimate' then b.amount + coalesce(i.less_billed, 0) else 0 end)
-        * coalesce(wf.agreed_net(e) / nullif(wf.agreed_price(e), 0), 1) as worth
-    from billed_items b join estimates e on e.id = b.record join invoices i on i.id = b.invoice_id
-    cross join lateral (select exists (select from billed_items w where w.invoice_id = i.id and w.kind in ('job', 'visit', 'draw')) as is_work) w
-    where b.kind in ('deposit', 'estimate') and b.work is null;
-  update billed_items b set work = b.record, ahead = case b.kind when 'deposit' then b.amount else -coalesce(taken, 0) end,
-    amount = case b.kind when 'deposit' then 0 else worth end
-  from counted c where c.invoice_id = b.invoice_id and b.record = estimate and not is_work;
-  delete from billed_items b using counted c where c.invoice_id = b.invoice_id and record = estimate and is_work;
+    -- Of an invoice that asks for work of an estimate: what it counts to that, without taxes, and what it has taken off.
+    create temp table counted on commit drop as
+      select b.invoice_id, e.id as estimate, i.less_billed as taken, is_work,
+        (case when is_work or b.kind = 'estimate' then b.amount + coalesce(i.less_billed, 0) else 0 end)
+          * coalesce(wf.agreed_net(e) / nullif(wf.agreed_price(e), 0), 1) as worth
+      from billed_items b join estimates e on e.id = b.record join invoices i on i.id = b.invoice_id
+      cross join lateral (select exists (select from billed_items w where w.invoice_id = i.id and w.kind in ('job', 'visit', 'draw')) as is_work) w
+      where b.owner = any ($1) and b.kind in ('deposit', 'estimate') and b.work is null;
+    update billed_items b set work = b.record, ahead = case b.kind when 'deposit' then b.amount else -coalesce(taken, 0) end,
+      amount = case b.kind when 'deposit' then 0 else worth end
+    from counted c where c.invoice_id = b.invoice_id and b.record = estimate and not is_work;
+    delete from billed_items b using counted c where c.invoice_id = b.invoice_id and record = estimate and is_work;
 
-  update billed_items b set amount = coalesce((
-    select amount from billed_items d where d.kind = 'draw' and d.invoice_id = b.invoice_id and d.record = b.record), 0)
-  where b.kind = 'job' and b.work is null;
-  delete from billed_items d using billed_items b
-  where b.kind = 'job' and d.kind = 'draw' and d.invoice_id = b.invoice_id and d.record = b.record and d.work is null;
-  update billed_items b set work = b.record, ahead = -coalesce(taken, 0), amount = worth
-  from counted c where c.invoice_id = b.invoice_id and is_work and b.kind in ('job', 'draw') and b.work is null;
-  update billed_items set work = record where kind in ('job', 'draw', 'change_order') and work is null;
-  update billed_items b set work = estimate, amount = worth * share, ahead = -coalesce(taken, 0) * share
-  from counted c join (
-    select b.invoice_id, v.id, source_estimate_id, b.amount / nullif(sum(b.amount) over (partition by b.invoice_id, source_estimate_id), 0) as share
-    from billed_items b join service_visits v on v.id = b.record join private.service_schedules s on s.id = schedule_id where kind = 'visit') v
-  on v.invoice_id = c.invoice_id and source_estimate_id = estimate
-  where b.invoice_id = c.invoice_id and b.record = v.id and b.work is null and share is not null;
-  drop table counted;
-  update billed_items b set gst = b.amount * taxed.gst / net, pst = b.amount * taxed.pst / net
-  from estimates e, wf.taxed_of(e) taxed, wf.agreed_net(e) net
-  where b.work = e.id and b.gst = 0 and b.pst = 0 and net > 0;
+    update billed_items b set amount = coalesce((
+      select amount from billed_items d where d.kind = 'draw' and d.invoice_id = b.invoice_id and d.record = b.record), 0)
+    where b.owner = any ($1) and b.kind = 'job' and b.work is null;
+    delete from billed_items d using billed_items b
+    where b.owner = any ($1) and b.kind = 'job' and d.kind = 'draw' and d.invoice_id = b.invoice_id and d.record = b.record and d.work is null;
+    update billed_items b set work = b.record, ahead = -coalesce(taken, 0), amount = worth
+    from counted c where c.invoice_id = b.invoice_id and is_work and b.kind in ('job', 'draw') and b.work is null;
+    update billed_items set work = record where owner = any ($1) and kind in ('job', 'draw', 'change_order') and work is null;
+    update billed_items b set work = estimate, amount = worth * share, ahead = -coalesce(taken, 0) * share
+    from counted c join (
+      select b.invoice_id, v.id, source_estimate_id, b.amount / nullif(sum(b.amount) over (partition by b.invoice_id, source_estimate_id), 0) as share
+      from billed_items b join service_visits v on v.id = b.record join private.service_schedules s on s.id = schedule_id
+      where b.owner = any ($1) and kind = 'visit') v
+    on v.invoice_id = c.invoice_id and source_estimate_id = estimate
+    where b.invoice_id = c.invoice_id and b.record = v.id and b.work is null and share is not null;
+    drop table counted;
+    update billed_items b set gst = b.amount * taxed.gst / net, pst = b.amount * taxed.pst / net
+    from estimates e, wf.taxed_of(e) taxed, wf.agreed_net(e) net
+    where b.owner = any ($1) and b.work = e.id and b.gst = 0 and b.pst = 0 and net > 0;
+  $step$);
   alter table private.change_orders enable trigger user;
   alter table private.jobs enable trigger user;
   alter table billed_items enable trigger user;
