@@ -108,6 +108,11 @@ create or replace function wf.done_at(told timestamptz) returns timestamptz lang
   select case when told > now() - interval '30 days' then least(told, now()) else now() end
 $$;
 
+-- Whether the work of that day is done and another one is planned.
+create or replace function wf.is_over(visit private.jobs, planned date) returns boolean language sql stable security definer set search_path = public as $$
+  select planned is distinct from visit.scheduled_date and exists (select from job_days where job_id = visit.id and scheduled_date = planned)
+$$;
+
 -- Whoever stands before a plan of this morning hears that the visit is on another day by now. Who is there goes on, and so does
 -- what was done without signal: it has happened, whatever was planned since.
 create or replace function wf.require_day(visit private.jobs, planned date, told_at timestamptz, on_the_way boolean) returns void
@@ -141,6 +146,8 @@ begin
   if not coalesce(p_stage = any ('{confirmed, en_route, late, arrived, done}'), false) then
     raise exception 'A visit has no stage "%".', p_stage using errcode = '22023';
   end if;
+  -- A phone without signal tells late of a day that is over. The next one is another.
+  if wf.is_over(visit, p_day) then return wf.visit_stamps(visit) || '{"sms": false}'; end if;
   perform wf.require_day(visit, p_day, at, p_stage not in ('arrived', 'done'));
   if p_stage = 'confirmed' then
     visit.client_confirmed_by := case when visit.client_confirmed_at is null then me else visit.client_confirmed_by end;
@@ -213,6 +220,12 @@ begin
     when key = 'followup' then jsonb_typeof(value) <> 'boolean' else true end limit 1;
   if wrong is not null then raise exception 'A report can''t take the field "%".', wrong using errcode = '22023'; end if;
 
+  if wf.is_over(visit, p_day) then
+    update job_days set report = coalesce(report, '{}') || coalesce(p_report, '{}'), report_at = greatest(report_at, at), report_by = wf.person(),
+      photo_before = coalesce(p_photo_before, photo_before), photo_after = coalesce(p_photo_after, photo_after)
+    where job_id = visit.id and scheduled_date = p_day;
+    return wf.visit_stamps(visit) || jsonb_build_object('report', visit.report, 'report_at', visit.report_at);
+  end if;
   if visit.work_done_at is null then perform wf.require_day(visit, p_day, at, false); end if;
 
   visit.report := known || coalesce(p_report, '{}');
@@ -323,4 +336,4 @@ begin
     coalesce((select number from invoices where id = billed), (wf.bill_job(visit, gen_random_uuid())).number));
 end $$;
 
-revoke execute on function wf.hold_visit, wf.customer_of, wf.text_customer, wf.bill_job from public, anon, authenticated;
+revoke execute on function wf.is_over, wf.hold_visit, wf.customer_of, wf.text_customer, wf.bill_job from public, anon, authenticated;

@@ -120,6 +120,45 @@ test('the two steps of a report add up, and the second one finishes the visit', 
   expect((await crew.rpc('worker_visit_report', { p_job: job, p_report: { price: 5 } })).error?.code).toBe('22023')
 })
 
+test('work that takes another day begins anew there, and the first day stays in the record', async () => {
+  const id = idOf('takes two days')
+  await backend.sql(
+    `insert into private.jobs (id, employer, name, lead_worker, scheduled_date) values ($1, $2, 'Two bathrooms', $3, $4)`,
+    [id, firm, idOf('crew'), day(0)],
+  )
+  const report = (notes: string, p_day: string) =>
+    crew.rpc('worker_visit_report', { p_job: id, p_report: { notes }, p_day, p_at: new Date().toISOString() })
+  const plan = async (scheduled_date: string | null) =>
+    (await backend.client('office').from('jobs').update({ scheduled_date }).eq('id', id).select('*')).data![0]!
+  const days = async () =>
+    (await backend.client('office').from('job_days').select('*').eq('job_id', id)).data!.map(
+      ({ report }) => report.notes,
+    )
+  await report('Tiled the first', day(0))
+  const told = async () =>
+    (
+      await backend.sql(
+        `select from notifications where recipient = $1 and title like 'Visit on%' and body like 'Two bath%'`,
+        [idOf('crew')],
+      )
+    ).length
+  const before = await told()
+
+  expect(await plan(day(1))).toMatchObject({ work_done_at: null, report: null })
+  expect(await told(), 'whoever goes hears of it').toBe(before + 1)
+  expect((await report('Tiled the first, and grouted it', day(0))).error, 'sent late').toBeNull()
+  expect(await days()).toEqual(['Tiled the first, and grouted it'])
+  expect(await plan(null), 'nobody went').toMatchObject({
+    scheduled_date: day(0),
+    report: { notes: 'Tiled the first, and grouted it' },
+  })
+  expect(await days()).toEqual([])
+  await plan(day(2))
+  await backend.sql(`update private.jobs set work_done_at = now() + interval '2 days' where id = $1`, [id])
+  expect(await plan(day(1)), 'a day put right is no new one').toMatchObject({ work_done_at: expect.any(String) })
+  expect(await days()).toHaveLength(1)
+})
+
 test('the crew raises one draft of a finished visit, where it may, and learns no amount', async () => {
   const raise = () => crew.rpc('worker_invoice_visit', { p_job: job })
   await backend.sql('update client_settings set worker_can_invoice = false where client_id = $1', [firm])

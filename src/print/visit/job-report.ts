@@ -5,6 +5,7 @@ import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
+import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 import { categoryLine } from '../documents/parts'
 import { letterhead } from '../letterhead'
@@ -23,7 +24,9 @@ interface Report {
   followup_note?: string
 }
 
-export const reportOf = ({ report }: Job): Report => report ?? {}
+type EarlierDay = Database['public']['Tables']['job_days']['Row']
+
+export const reportOf = ({ report }: Pick<Job, 'report'>): Report => report ?? {}
 
 export async function printJobReport(job: Job, owner = job.employer): Promise<void> {
   const { title, body } = await jobReport(job, owner)
@@ -50,7 +53,7 @@ export async function emailJobReport(job: Job, owner = job.employer): Promise<bo
 
 /** What a customer gets of one visit to a job. */
 async function jobReport(job: Job, owner: string | null | undefined, photosFor?: number) {
-  const [{ name, settings }, attendant, photos, { km }] = await Promise.all([
+  const [{ name, settings }, attendant, photos, { km }, days] = await Promise.all([
     letterhead(owner),
     attendantOf(job),
     photosOf(
@@ -61,6 +64,7 @@ async function jobReport(job: Job, owner: string | null | undefined, photosFor?:
       photosFor,
     ),
     travelOf(job),
+    earlierDays(job),
   ])
   const label = WF._termText?.('Daily report') ?? 'Service report'
   const showsTravel = settings.report_show_travel ?? WF._packShowsTravel?.()
@@ -86,8 +90,15 @@ async function jobReport(job: Job, owner: string | null | undefined, photosFor?:
     <table style="border-collapse:collapse"><tbody>${rows.map(([fact, value]) => value && row(fact as string, value))}</tbody></table>
     ${told('Condition on arrival', arrival_notes)}${told('Work performed', notes)}
     ${followup && html`<p style="margin:20px 0;padding:10px 14px;border:2px solid #b45309;border-radius:6px"><b>⚠ Follow-up needed</b>${followup_note && `: ${followup_note}`}</p>`}
-    ${photos.length > 0 && html`<div style="margin-top:20px">${photos}</div>`}`
+    ${photos.length > 0 && html`<div style="margin-top:20px">${photos}</div>`}
+    ${days.map((day) => told(moment(day.work_done_at, settings) || 'Earlier', [reportOf(day).notes, reportOf(day).materials].filter(Boolean).join('\n') || 'Done'))}`
   return { title: `${label} — ${job.customer_name || job.name || ''}`, body }
+}
+
+/** The days on which somebody was there before, the latest first, for work that takes several. */
+export async function earlierDays({ id }: Job): Promise<EarlierDay[]> {
+  const { data } = await supa.from('job_days').select('*').eq('job_id', id!).order('work_done_at', { ascending: false })
+  return data ?? []
 }
 
 // It also travels by mail, where no stylesheet follows.

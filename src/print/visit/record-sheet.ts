@@ -7,7 +7,7 @@ import { showModal } from '../../core/modal'
 import { WF } from '../../core/namespace'
 import { hasView } from '../../core/page'
 import { written } from '../record-parts'
-import { type Job, kilometres, printJobReport, reportOf, travelOf } from './job-report'
+import { earlierDays, type Job, kilometres, printJobReport, reportOf, travelOf } from './job-report'
 import { photosOf } from './photos'
 import { moment } from './time'
 
@@ -41,7 +41,7 @@ export async function openVisitRecord(job: Job, owner = job.employer): Promise<v
   dialog.addEventListener('click', ({ target }) => (target as Element).closest('a') && dialog.close())
   WF._applyTerminology?.()
 
-  const [photos, travel, bill, estimate, logs] = await Promise.all([
+  const [photos, travel, bill, estimate, logs, days] = await Promise.all([
     photosOf([
       [job.photo_before, 'Before'],
       [job.photo_after, 'After'],
@@ -50,10 +50,15 @@ export async function openVisitRecord(job: Job, owner = job.employer): Promise<v
     billing(job),
     estimateOf(job),
     dailyReports(job),
+    earlierDays(job),
   ])
+  const before = days.map(
+    (day) =>
+      html`<div><dt>${moment(day.work_done_at, settingsOf(owner ?? ''))}</dt><dd>${written(reportOf(day).notes || 'Done')}</dd></div>`,
+  )
   draw(
     dialog.querySelector('[data-rest]'),
-    html`${estimate && html`<p class="muted">From estimate ${estimate}</p>`}${logs}${photos}${travelled(travel)}${bill}`,
+    html`${estimate && html`<p class="muted">From estimate ${estimate}</p>`}${before.length > 0 && html`<dl>${before}</dl>`}${logs}${photos}${travelled(travel)}${bill}`,
   )
 }
 

@@ -1,0 +1,59 @@
+-- Work that takes more than one day. A job knows the day that is planned for it and how far that has come; the days before, which were
+-- finished, are kept here.
+create table if not exists job_days (
+  id uuid primary key default gen_random_uuid(),
+  employer uuid not null references private.profiles on delete cascade,
+  job_id uuid not null,
+  scheduled_date date,
+  lead_worker uuid references private.profiles on delete set null,
+  client_confirmed_at timestamptz,
+  client_confirmed_by uuid,
+  en_route_at timestamptz,
+  en_route_eta_min integer,
+  arrived_at timestamptz,
+  work_done_at timestamptz not null,
+  report jsonb,
+  report_at timestamptz,
+  report_by uuid,
+  photo_before text,
+  photo_after text,
+  foreign key (job_id, employer) references private.jobs (id, employer) on delete cascade
+);
+create index if not exists job_days_job on job_days (job_id, work_done_at);
+create index if not exists job_days_employer on job_days (employer);
+
+alter table job_days enable row level security;
+drop policy if exists "The office reads the days of a job" on job_days;
+create policy "The office reads the days of a job" on job_days for select using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The crew reads the days of its jobs" on job_days;
+create policy "The crew reads the days of its jobs" on job_days for select using (job_id = any ((select wf.crew_jobs())::uuid[]));
+revoke insert, update, delete on job_days from anon, authenticated;
+
+-- A later day begins anew: whoever goes hears of it and has its steps to take. Taken off the schedule before anybody went, the job is
+-- back on the day that was done last.
+create or replace function wf.begin_day() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  day job_days;
+begin
+  if old.work_done_at is not null and new.work_done_at is not distinct from old.work_done_at
+    and new.scheduled_date > greatest(old.scheduled_date, wf.day_of(old.work_done_at, new.employer))
+  then
+    insert into job_days select (jsonb_populate_record(null::job_days, to_jsonb(old) || jsonb_build_object('id', gen_random_uuid(), 'job_id', old.id))).*;
+  elsif new.scheduled_date is null and old.scheduled_date is not null and coalesce(old.work_done_at, old.arrived_at) is null then
+    delete from job_days where id = (select id from job_days where job_id = new.id order by work_done_at desc limit 1) returning * into day;
+    if not found then return new; end if;
+    new.scheduled_date := day.scheduled_date;
+  else
+    return new;
+  end if;
+  new.client_confirmed_at := day.client_confirmed_at; new.client_confirmed_by := day.client_confirmed_by;
+  new.en_route_at := day.en_route_at; new.en_route_eta_min := day.en_route_eta_min;
+  new.arrived_at := day.arrived_at; new.work_done_at := day.work_done_at;
+  new.report := day.report; new.report_at := day.report_at; new.report_by := day.report_by;
+  new.photo_before := day.photo_before; new.photo_after := day.photo_after;
+  return new;
+end $$;
+-- Its name comes before that of the trigger which tells the crew.
+create or replace trigger begin_day before update on private.jobs for each row
+  when (old.scheduled_date is distinct from new.scheduled_date) execute function wf.begin_day();
+revoke execute on function wf.begin_day from public, anon, authenticated;
