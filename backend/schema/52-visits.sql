@@ -77,6 +77,19 @@ begin
     select from service_visits v where v.schedule_id = t.schedule_id and v.visit_date = t.visit_date and v.status = 'started');
 end $$;
 
+-- Plans bill their visits by themselves, once. Whoever deletes such an invoice has a reason: the next one is theirs to make.
+alter table service_visits add column if not exists billed_by_hand boolean not null default false;
+create or replace function wf.leave_billing() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  update service_visits set billed_by_hand = true
+  where id in (select record from billed_items where invoice_id = old.id and kind = 'visit') and not billed_by_hand;
+  return coalesce(new, old);
+end $$;
+create or replace trigger leave_billing before delete on invoices for each row execute function wf.leave_billing();
+create or replace trigger leave_void_billing before update of status on invoices for each row
+  when (new.status in ('void', 'cancelled') and old.status not in ('void', 'cancelled')) execute function wf.leave_billing();
+revoke execute on function wf.leave_billing from public, anon, authenticated;
+
 -- How many stops everybody has on each day of a month, and how many of them are done. Visits that are still planned follow from
 -- their plans.
 create or replace function month_load(p_business uuid, p_from date, p_to date) returns json language sql stable as $$

@@ -51,10 +51,10 @@ export async function billDueVisits(business: string): Promise<number> {
       supa.rpc('visits_to_bill', { p_business: business }).range(from, to),
     )
     const plans = await plansOf(unbilled)
-    const due = unbilled.filter(({ schedule_id, visit_date }) => {
+    const due = unbilled.filter(({ schedule_id, visit_date, billed_by_hand }) => {
       const plan = plans[schedule_id]
       // Nothing comes after the last visits of a plan that has ended.
-      return plan?.auto_invoice && (!plan.active || isDue(visit_date, plan.bill_period))
+      return plan?.auto_invoice && !billed_by_hand && (!plan.active || isDue(visit_date, plan.bill_period))
     })
     const bills = groupVisits(due, plans)
     const outcomes = await invoiceVisits(business, bills, 'Auto-billed recurring service visits.')
