@@ -916,6 +916,24 @@ export interface Database {
         job_id: string
         worker: string
       }>
+      job_days: Table<{
+        arrived_at: string | null
+        client_confirmed_at: string | null
+        client_confirmed_by: string | null
+        employer: string
+        en_route_at: string | null
+        en_route_eta_min: number | null
+        id: string
+        job_id: string
+        lead_worker: string | null
+        photo_after: string | null
+        photo_before: string | null
+        report: Json | null
+        report_at: string | null
+        report_by: string | null
+        scheduled_date: string | null
+        work_done_at: string
+      }>
       jobs: Table<{
         active: boolean
         address: string | null
@@ -1511,6 +1529,7 @@ export interface Database {
         worker: string | null
       }>
       service_visits: Table<{
+        billed_by_hand: boolean
         checklist: Json | null
         completed_at: string | null
         employer: string

@@ -192,6 +192,22 @@ test('the dispatcher puts work on days and people, by hand and by dialog', async
   // Scheduled anew, it keeps its person.
   await booking.getByRole('button', { name: 'Assign & schedule' }).click()
   await expect.poll(() => dialog.getByLabel('Assign to crew').inputValue()).toBe(idOf('crew'))
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
+
+  // Called off by the customer.
+  const gone = board.locator('#sched-tray .stop', { hasText: 'Leaking tap' })
+  const standing = () => backend.sql(`select active from private.jobs where name = 'Leaking tap'`)
+  await gone.getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('button', { name: 'Archive' }).click()
+  await gone.waitFor({ state: 'detached' })
+  expect(await standing()).toEqual([{ active: false }])
+  expect(await booking.count()).toBe(0)
+  await page.locator('.toast').last().getByRole('button', { name: 'Undo' }).click()
+  await gone.getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('button', { name: 'Delete' }).click()
+  await dialog.getByRole('button', { name: 'Delete' }).click()
+  await gone.waitFor({ state: 'detached' })
+  expect(await standing()).toEqual([])
 })
 
 test('what nobody has settled stays on the board until somebody does', async () => {
@@ -214,8 +230,20 @@ test('what nobody has settled stays on the board until somebody does', async () 
   await page.getByRole('button', { name: 'Clear all' }).waitFor()
   await press('Left one', 'Mark done')
   await expect.poll(() => left.count()).toBe(4)
-  await press('Left five', 'Mark done')
-  await press('Left two', 'Skip')
+  const undo = () => page.locator('.toast').last().getByRole('button', { name: 'Undo' }).click()
+  for (const [name, button] of [
+    ['Left five', 'Mark done'],
+    ['Left two', 'Skip'],
+  ] as const) {
+    const before = await left.count()
+    await press(name, button)
+    await expect.poll(() => left.count()).toBe(before - 1)
+    await undo()
+    await expect.poll(() => left.count()).toBe(before)
+    await page.locator('.toast').last().click()
+    await press(name, button)
+    await expect.poll(() => left.count()).toBe(before - 1)
+  }
   await expect.poll(() => left.count()).toBe(2)
   expect(
     await backend.sql(`select status, visit_date::text as day, v.price::float from service_visits v join private.service_schedules s on s.id = schedule_id

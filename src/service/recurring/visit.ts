@@ -1,8 +1,10 @@
 import { offerCrew } from '../../business/people/choices'
+import { visitOf } from '../../business/visits/planned'
 import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { today10 } from '../../core/format'
+import { hasChanged } from '../../core/has-changed'
 import { hasSent } from '../../core/has-sent'
 import { toast } from '../../core/toast'
 import type { Plan, Visit } from '../visits/plans'
@@ -70,6 +72,13 @@ async function settle(visit: Standing, status: string, completed_at: string | nu
   const fault = await write(visit, { status, worker, price: plan.price, completed_at })
   if (fault) toast(`Couldn't save: ${fault}`)
   return !fault || fault === CHANGED
+}
+
+/** Takes back that a visit was marked as done or skipped. It is open again on its day. */
+export function reopenVisit(key: string): Promise<boolean> {
+  const marked = supa.from('service_visits').update({ status: 'planned', completed_at: null })
+  const visit = marked.match({ ...visitOf(key), invoiced: false }).in('status', ['done', 'skipped'])
+  return hasChanged(visit.select('id'))
 }
 
 /** Forgets what happened to a visit, so that it stands where its plan has it. */

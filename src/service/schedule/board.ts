@@ -1,14 +1,16 @@
+import { visitOf } from '../../business/visits/planned'
 import { letDrag } from '../../core/dragging'
 import { publish } from '../../core/namespace'
 import { $, showView } from '../../core/page'
+import { toast } from '../../core/toast'
 import { type View, view } from '../../core/view'
-import { finishVisit, rescheduleVisit, type Standing, skipVisit } from '../recurring/visit'
+import { finishVisit, reopenVisit, rescheduleVisit, type Standing, skipVisit } from '../recurring/visit'
 import { dayLabel, parseBooking } from './bookings'
 import { drawDays, showMoreDays } from './days'
-import { addCustomer, assignBooking, changeStatus, unschedule } from './dispatch'
+import { addCustomer, assignBooking, cancelJob, changeStatus, unschedule } from './dispatch'
 import { dropped } from './dropping'
 import { healAddresses } from './healing'
-import { finishJob, moveJob, settleLeft } from './moving'
+import { finishJob, moveJob, settleLeft, unfinishJob } from './moving'
 import { newVisit } from './new-visit'
 import { openUnderWeek, renewOpened } from './opened'
 import { editReport, invoiceVisit, mailReport, openRecord, printReport } from './paperwork'
@@ -66,10 +68,16 @@ const board: View<Schedule> = view<Schedule>({
     find: (id) => document.querySelector(`#sched-day .stop[data-id="${CSS.escape(id)}"]`)?.scrollIntoView(CENTRED),
     show: (_id, _schedule, { dataset }) => showView(dataset.view!),
     move: (id, schedule) => moveJob(id, schedule),
-    finish: (id, { jobs, business }) => finishJob(jobs.find((job) => job.id === id)!, business),
+    finish: async (id, { jobs, business }) => {
+      const isDone = await finishJob(jobs.find((job) => job.id === id)!, business)
+      if (isDone) tellMarked('Marked as done.', () => unfinishJob(id))
+      return isDone
+    },
+    undo: (id) => (visitOf(id).visit_date ? reopenVisit(id) : unfinishJob(id)),
+    cancel: (id) => void cancelJob(id, board.load),
     'move-visit': (key, schedule) => settle(key, schedule, rescheduleVisit),
-    'finish-visit': (key, schedule) => settle(key, schedule, finishVisit),
-    'skip-visit': (key, schedule) => settle(key, schedule, skipVisit),
+    'finish-visit': (key, schedule) => mark(key, schedule, finishVisit, 'Marked as done.'),
+    'skip-visit': (key, schedule) => mark(key, schedule, skipVisit, 'Skipped.'),
     settle: (_id, { business }) => settleLeft(business),
     unschedule,
     assign: (id, schedule) => assignBooking(named(id, schedule), schedule),
@@ -94,6 +102,17 @@ function settle(
 ): Promise<boolean> | true {
   const visit = visits.find((one) => one.key === key)
   return visit ? change(visit) : true
+}
+
+/** On the board of today the visit of an earlier day is gone then. */
+async function mark(key: string, schedule: Schedule, change: typeof skipVisit, text: string): Promise<boolean> {
+  const isMarked = await settle(key, schedule, change)
+  if (isMarked) tellMarked(text, () => reopenVisit(key))
+  return isMarked
+}
+
+function tellMarked(text: string, undo: () => Promise<boolean>): void {
+  toast(text, { label: 'Undo', go: async () => (await undo()) && board.load() })
 }
 
 const initSchedule = ({ id }: { id: string }) => board.open(id)

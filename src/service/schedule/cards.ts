@@ -51,9 +51,16 @@ export function jobCard(
       ${button('move', 'Move', 'Push this visit to another day or time')}
       ${!work_done_at && !left && button('on-our-way', 'Client: on our way', 'Email the client that your crew is on the way')}
       ${reportButtons(job)} ${hasView('view-invoices') && invoiceButton(job)}
-      <button type="button" class="mini" data-do="unschedule">Unschedule</button>`,
+      ${isMarked(job) && UNDO} <button type="button" class="mini" data-do="unschedule">Unschedule</button> ${CANCEL}`,
   )
 }
+
+const UNDO = button('undo', 'Undo', 'It was marked by mistake')
+const CANCEL = button('cancel', 'Cancel', 'Take it off the schedule and the crew’s phones for good')
+
+/** Whether the office called it done, and nothing has come of that yet. */
+const isMarked = ({ work_done_at, arrived_at, report_at, invoice }: Job) =>
+  Boolean(work_done_at) && !arrived_at && !report_at && !invoice
 
 function button(act: string, label: string, title: string): Markup {
   return html`<button type="button" class="mini" data-do="${act}" title="${title}">${label}</button>`
@@ -117,7 +124,7 @@ export function undatedCard({ id, name, customer_name, lead_worker }: Job, who: 
     html`data-id="${id}" data-kind="job" data-drag="${customer_name || name || 'Job'}"`,
     html`<span class="muted">No date</span>`,
     html`<b data-no-tr>${customer_name || name || '—'}</b> ${crewPill(who, lead_worker, true)}<p data-no-tr>${name || 'Job'}</p>`,
-    button('move', 'Schedule', 'Put this job on the calendar'),
+    html`${button('move', 'Schedule', 'Put this job on the calendar')} ${CANCEL}`,
   )
 }
 
@@ -135,6 +142,7 @@ export function visitCard(visit: PlanVisit, who: Pick<Schedule, 'business' | 'pe
       ${isLeft && isPlanned(visit) && button('skip-visit', 'Skip', 'Nobody went, and nobody will')}
       ${isPlanned(visit) && button('move-visit', 'Move', 'Give this visit another day or somebody else')}
       ${record?.pictured && button('photos', 'Photos', 'Open the photos of this visit')}
+      ${record && ['done', 'skipped'].includes(record.status) && !record.started_at && UNDO}
       ${!isPlanned(visit) && button('service-record', 'Record', 'Print the record of this visit')}
       <button type="button" class="mini" data-do="show" data-view="view-services">Open in Recurring services</button>`,
   )

@@ -1,9 +1,11 @@
+import { deleteJob, setActive } from '../../business/jobs/removal'
 import { offerCrew } from '../../business/people/choices'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { hasChanged } from '../../core/has-changed'
 import { hasSent } from '../../core/has-sent'
+import { openSheet } from '../../core/sheet'
 import { toast } from '../../core/toast'
 import type { Booking } from './bookings'
 import { placeJob } from './moving'
@@ -90,6 +92,27 @@ export async function unschedule(id: string): Promise<boolean> {
   if (!(await hasChanged(supa.from('jobs').update({ scheduled_date: null }).eq('id', id).select('id')))) return true
   if (source_quote_id) await changeStatus(source_quote_id, 'contacted')
   return true
+}
+
+/** A visit that won't take place leaves the schedule and the crew's phones; what it was asked for by is settled. */
+export async function cancelJob(id: string, reload: () => unknown): Promise<void> {
+  const job = await readJob(id)
+  const called = job.status ? 'project' : 'visit'
+  const settle = async (isDone: boolean, status: string) => {
+    if (isDone && job.source_quote_id) await changeStatus(job.source_quote_id, status)
+    await reload()
+    return isDone
+  }
+  const restore = async () => settle(await setActive(job, true, called), 'quoted')
+  const archive = async () => {
+    if (await settle(await setActive(job, false, called), 'closed')) {
+      toast(`${job.customer_name || job.name} is off the schedule.`, { label: 'Undo', go: restore })
+    }
+  }
+  openSheet([job.customer_name, job.name].filter(Boolean).join(' · '), [
+    { label: '📦 Archive', run: archive },
+    { label: '🗑️ Delete', run: async () => settle(await deleteJob(job, called), 'closed'), danger: true, apart: true },
+  ])
 }
 
 export async function changeStatus(request: string, status: string): Promise<boolean> {

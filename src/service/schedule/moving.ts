@@ -70,6 +70,17 @@ export function finishJob(job: Job, business: string): Promise<boolean> {
   return hasChanged(supa.from('jobs').update({ work_done_at }).eq('id', id).is('work_done_at', null).select('id'))
 }
 
+/** Takes back that a job was marked as done, unless the crew has reported of it since. */
+export function unfinishJob(id: string): Promise<boolean> {
+  const marked = supa
+    .from('jobs')
+    .update({ work_done_at: null })
+    .eq('id', id)
+    .is('arrived_at', null)
+    .is('report_at', null)
+  return hasChanged(marked.select('id'))
+}
+
 /** Takes everything off the board that was left open on earlier days. */
 export async function settleLeft(business: string): Promise<boolean> {
   const title = 'Clear all visits of earlier days?'

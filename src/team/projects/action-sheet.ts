@@ -1,9 +1,8 @@
-import { logAudit } from '../../business/audit'
 import { openJobBudgets } from '../../business/budgets'
+import { deleteJob, setActive } from '../../business/jobs/removal'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { getLoc } from '../../core/device/position'
-import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { hasChanged } from '../../core/has-changed'
 import { WF } from '../../core/namespace'
@@ -33,7 +32,7 @@ function _jobActionSheet(project: Project, button: HTMLElement): void {
       run: () => busy(button, () => pin(id), '📍 Locating…'),
     },
     { label: '⏱ Budgets & margins', run: () => openJobBudgets(id, name, projects.load) },
-    { label: active ? '📦 Archive' : '♻️ Restore', run: () => busy(button, () => setActive(project, !active)) },
+    { label: active ? '📦 Archive' : '♻️ Restore', run: () => busy(button, () => archive(project, !active)) },
     { label: '🕓 Activity', run: () => run('activityTimeline', 'project', id, name || 'Project') },
     { label: '🗑️ Delete', run: () => busy(button, () => remove(project)), danger: true, apart: true },
   ])
@@ -49,8 +48,8 @@ async function pin(id: string): Promise<void> {
   await projects.load()
 }
 
-async function setActive({ id, name }: Project, active: boolean): Promise<void> {
-  if (await store(id, { active })) logAudit('project', active ? 'restored' : 'archived', id, name)
+async function archive(project: Project, active: boolean): Promise<void> {
+  await setActive(project, active, 'project')
   await projects.load()
 }
 
@@ -60,23 +59,7 @@ async function store(id: string, fields: Partial<Project>): Promise<boolean> {
   return !error && hasChanged({ data })
 }
 
-async function remove({ id, name }: Project): Promise<void> {
-  const sure = await openDialog({
-    title: 'Delete this project permanently?',
-    note: `${name || 'Project'}. This can't be undone.`,
-    okText: 'Delete',
-    danger: true,
-  })
-  if (!sure) return
-  const { data, error } = await supa.from('jobs').delete().eq('id', id).select('id')
-  if (error && /foreign key|violates|23503|still referenced/i.test(error.message)) {
-    toast(
-      "This project has time entries logged against it, so it can't be deleted. Use Archive instead — it keeps the records but hides it from new clock-ins.",
-    )
-  } else if (error) toast(`Couldn't delete: ${explain(error.message)}`)
-  else if (await hasChanged({ data })) {
-    logAudit('project', 'deleted', id, name)
-    void window.__reloadTeam?.()
-  }
+async function remove(project: Project): Promise<void> {
+  if (await deleteJob(project, 'project')) void window.__reloadTeam?.()
   await projects.load()
 }

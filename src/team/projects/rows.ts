@@ -20,7 +20,7 @@ export function projectRow(project: Project, all: Projects): Markup {
   const { id, name, address, lat, active, lead_worker } = project
   const lead = all.activeWk.find((person) => person.id === lead_worker)
   return html`<tr data-id="${id}" class="${!active && 'past'}">
-    <td class="ac-title"><div><b>${name}</b> ${isOnHold(project) && html`<span class="pill draft">On hold</span> `}${active && states(project, all)}${facts(project, all)}</div></td>
+    <td class="ac-title"><div><b>${name}</b> ${isOnHold(project) && html`<span class="pill draft">On hold</span> `}${active && !isOnHold(project) && states(project, all)}${facts(project, all)}</div></td>
     <td class="ac-lead"><div>${address || '—'}${lat != null && html` <span class="pill plain" title="Jobsite location pinned for geofenced clock-in">pinned</span>`}</div></td>
     <td><select data-do="lead" aria-label="Crew lead of ${name}">${workerOpts(lead ? [lead] : [], lead_worker)}</select></td>
     <td class="ac-lead"><div class="crew">${crewCell(project, all)}</div></td>

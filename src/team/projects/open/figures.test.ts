@@ -12,6 +12,7 @@ const stored = {
   warranty_start: null,
   warranty_months: null,
   status: 'On Hold',
+  closed: false,
   target_completion_date: '2026-06-01',
   notes: null,
 }
@@ -29,6 +30,13 @@ test.each([
   ['no customer', { customer_name: '  ', warranty_months: '' }, { customer_name: null }],
 ])('of a project’s fields only the changed ones are stored: %s', (_what, typed, changes) => {
   expect(changesTo(stored, { ...shownOf(stored), ...typed })).toEqual(changes)
+})
+
+test('a finished project is open again once it is called active', () => {
+  const finished = { ...stored, status: 'Active', closed: true }
+  expect(shownOf(finished).status).toBe('Completed')
+  expect(changesTo(finished, { ...shownOf(finished), status: 'Active' })).toMatchObject({ closed: false })
+  expect(changesTo(finished, shownOf(finished))).not.toHaveProperty('closed')
 })
 
 const people = new Map([

@@ -14,11 +14,12 @@ export interface Entered {
 }
 
 type Update = Pick<Project, keyof Entered>
+type Filled = Update & Pick<Project, 'closed'>
 
 const USUAL_WARRANTY = 12
 
 /** How the fields of a project stand in the form. */
-export function shownOf(project: Update): Entered {
+export function shownOf(project: Filled): Entered {
   return {
     phase: String(project.phase || 1),
     progress: String(project.progress ?? 0),
@@ -26,7 +27,7 @@ export function shownOf(project: Update): Entered {
     customer_name: project.customer_name ?? '',
     warranty_start: project.warranty_start ?? '',
     warranty_months: String(project.warranty_months ?? USUAL_WARRANTY),
-    status: project.status || 'Active',
+    status: project.closed ? 'Completed' : project.status || 'Active',
     target_completion_date: project.target_completion_date ?? '',
     notes: project.notes ?? '',
   }
@@ -47,9 +48,13 @@ export function projUpd(entered: Entered): Update {
   }
 }
 
-/** The fields that are to be stored: the others may have been changed elsewhere since the form was filled. */
-export function changesTo(filled: Update, entered: Entered): Partial<Update> {
-  const update = projUpd(entered)
+/**
+ * The fields that are to be stored: the others may have been changed elsewhere since the form was filled. A finished project is open
+ * again once it is called something else.
+ */
+export function changesTo(filled: Filled, entered: Entered): Partial<Filled> {
+  const isReopened = filled.closed && entered.status !== 'Completed'
+  const update: Partial<Filled> = { ...projUpd(entered), ...(isReopened && { closed: false }) }
   const changed = Object.entries(update).filter(([field, value]) => filled[field as keyof Update] !== value)
   return Object.fromEntries(changed)
 }
