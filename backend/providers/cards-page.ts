@@ -91,7 +91,7 @@ function form({ business, purpose, amount, currency, cancel_address }: Asked, de
 
 function closed({ business, cancel_address }: Asked): Markup {
   return html`<h1>This payment page is closed</h1>
-    <p>A newer one was opened for the same invoice of ${business}. Nothing was charged here.</p>
+    <p>The invoice of ${business} was paid meanwhile, or a newer page was opened for it. Nothing was charged here.</p>
     <a class="btn full" href="${cancel_address}">Back to the invoice</a>`
 }
 

@@ -175,8 +175,9 @@ declare
   beyond constant numeric := wf.beyond_ledger(held);
   -- Less came in than the ledger says, or more than was known.
   missing numeric := case when received > held.amount_paid then held.amount_paid - received else greatest(0, held.amount_paid - beyond - received) end;
-  -- It was marked as paid after its last payment, and some of that stays.
-  is_marked constant boolean := beyond > 0 and missing <= 0 and coalesce(held.marked_on = held.paid_on, true);
+  -- It was marked as paid after its last payment, and some of that stays; or there is no payment at all.
+  is_marked constant boolean := missing <= 0 and (beyond > 0 and coalesce(held.marked_on = held.paid_on, true)
+    or not exists (select from invoice_payments where invoice_id = p_invoice));
   is_last boolean := not is_marked;
   payment invoice_payments;
   kept numeric;
@@ -200,12 +201,18 @@ begin
       update invoice_payments set amount = payment.amount - missing, method = case when is_last then p_method else method end,
         paid_on = case when is_last then p_paid_on else paid_on end
       where id = payment.id;
+      missing := 0;
       exit;
     end if;
     delete from invoice_payments where id = payment.id;
     missing := missing - kept;
     is_last := false;
   end loop;
+  -- All payments there are went back to the card.
+  if missing < 0 and not is_marked then
+    insert into invoice_payments (invoice_id, owner, amount, method, paid_on, recorded_by)
+    values (held.id, held.owner, -missing, p_method, p_paid_on, auth.uid());
+  end if;
   update invoices set amount_paid = received, payment_method = p_method, paid_on = p_paid_on,
     marked_on = case when is_marked or received = 0 then p_paid_on else coalesce(marked_on, paid_on, issued_on) end
   where id = p_invoice;

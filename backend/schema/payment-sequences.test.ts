@@ -1,0 +1,104 @@
+import { expect, test } from 'vitest'
+import { startBackend, type TestBackend } from '../../tests/backend'
+import { otherFirm } from '../seed/world'
+
+/** As many invoices as PAYMENT_RUNS says, each with steps of its own that follow from PAYMENT_SEED. */
+const RUNS = Number(process.env.PAYMENT_RUNS ?? 15)
+let seed = Number(process.env.PAYMENT_SEED ?? 5000)
+
+function below(count: number): number {
+  seed = (seed * 48_271) % 2_147_483_647
+  return seed % count
+}
+
+test('whatever is paid, corrected, refunded and taken back, every sum agrees and locked months stay', async () => {
+  const backend = await startBackend()
+  await backend.sql('delete from invoices where owner = $1', [otherFirm])
+  await backend.sql('delete from sales_receipts where owner = $1', [otherFirm])
+  let paid = 0
+  for (let run = 0; run < RUNS; run++) paid += await follow(backend, run)
+  const period = { p_owner: otherFirm, p_from: null, p_to: null, p_today: '2026-12-31' }
+  const { data } = await backend.client('other').rpc('business_report', period)
+  expect(data.income).toBeCloseTo(paid)
+  const [tax] = await backend.sql(
+    'select coalesce(sum(round(gst_amount * least(amount_paid, amount) / amount, 2)), 0)::float as due from invoices where owner = $1',
+    [otherFirm],
+  )
+  expect(data.gst_collected).toBeCloseTo(tax!.due)
+  await backend.close()
+}, 600_000)
+
+/** Takes one invoice through its steps. Answers what was received for it in the end. */
+async function follow({ client, sql }: TestBackend, run: number): Promise<number> {
+  const office = client('other')
+  const row = { owner: otherFirm, status: 'unpaid', amount: 500, gst_amount: 23.81, issued_on: '2026-01-01' }
+  const id = (await office.from('invoices').insert(row).select('id').single()).data!.id
+  const lock = (lock_date: string | null) =>
+    sql('update client_settings set lock_date = $2 where client_id = $1', [otherFirm, lock_date])
+  const standing = async () =>
+    (
+      await sql(
+        `select status, amount_paid::float as paid, (select coalesce(sum(amount), 0)::float from wf.received where invoice_id = i.id) as came
+         from invoices i where id = $1`,
+        [id],
+      )
+    )[0]!
+  const until = (day: string) =>
+    sql(
+      `select to_char(received_on, 'YYYY-MM') as month, sum(amount)::float from wf.received
+       where invoice_id = $1 and received_on <= $2 group by 1 having sum(amount) <> 0 order by 1`,
+      [id, day],
+    )
+
+  const done: string[] = []
+  let month = 1
+  let locked = { day: '2025-12-31', months: await until('2025-12-31') }
+  for (let step = 0; step < 14; step++) {
+    const how = { p_method: 'Cash', p_paid_on: `2026-0${month}-${10 + below(15)}` }
+    const payments = await sql('select id from invoice_payments where invoice_id = $1 and returned_of is null', [id])
+    const p_payment = payments[below(payments.length || 1)]?.id
+    const p_amount = [33.33, 100, 250, 500][below(4)]!
+    const steps: [string, () => PromiseLike<unknown>][] = [
+      [
+        'pay',
+        () => office.rpc('record_invoice_payment', { p_invoice: id, p_payment: crypto.randomUUID(), p_amount, ...how }),
+      ],
+      ['remove', () => office.rpc('remove_invoice_payment', { p_payment })],
+      ['correct', () => office.rpc('correct_invoice_payment', { p_payment, p_amount, ...how })],
+      ['mark paid', () => office.rpc('mark_invoice_paid', { p_invoice: id, ...how })],
+      ['mark unpaid', () => office.rpc('mark_invoice_unpaid', { p_invoice: id })],
+      [
+        'correct all',
+        async () =>
+          office.rpc('correct_received', { p_invoice: id, p_before: (await standing()).paid, p_amount, ...how }),
+      ],
+      [
+        'pay by card',
+        async () => {
+          const checkout = `cs_${run}_${step}`
+          await sql(`insert into card_checkouts (id, invoice_id, account) values ($1, $2, 'acct')`, [checkout, id])
+          await sql('select wf.record_card_payment($1, 200)', [checkout])
+          await sql('select wf.return_card_payment($1, $2, 0)', [checkout, [0, 50, 200][below(3)]])
+        },
+      ],
+      [
+        'lock',
+        async () => {
+          const day = `2026-0${month}-28`
+          await lock(day)
+          locked = { day, months: await until(day) }
+          month = Math.min(8, month + 1)
+        },
+      ],
+    ]
+    const [name, take] = steps[below(steps.length)]!
+    done.push(`${name} ${p_amount} ${how.p_paid_on}`)
+    await take()
+    const { status, paid, came } = await standing()
+    const story = done.join(', ')
+    expect([story, came, status]).toEqual([story, paid, paid >= 500 ? 'paid' : 'unpaid'])
+    expect([story, await until(locked.day)]).toEqual([story, locked.months])
+  }
+  await lock(null)
+  return (await standing()).paid
+}
