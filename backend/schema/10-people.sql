@@ -68,6 +68,8 @@ create table if not exists private.profiles (
 alter table private.profiles add column if not exists left_on date;
 -- Terms of pay that somebody had before, the oldest first, each with the day on which the next ones began.
 alter table private.profiles add column if not exists earlier_pay jsonb not null default '[]';
+-- Records of the same person that became one with this: under which id, and with which terms of pay. Their hours keep those.
+alter table private.profiles add column if not exists other_pay jsonb not null default '[]';
 -- On a record that stayed with the business when its person joined another: the login that they had here, and have still.
 alter table private.profiles add column if not exists left_with uuid;
 create index if not exists profiles_employer on private.profiles (employer, role);

@@ -169,6 +169,16 @@ language sql stable security definer set search_path = public as $$
     where p.id = login_of.person and p.managed), person)
 $$;
 
+-- All records that a business keeps of one person: those with the same address.
+create or replace function wf.records_of(person uuid) returns uuid[]
+language plpgsql stable security definer set search_path = public as $$
+begin
+  return array(
+    select o.id from private.profiles p
+    join private.profiles o on o.id = p.id or o.employer = p.employer and trim(p.email) <> '' and lower(trim(o.email)) = lower(trim(p.email))
+    where p.id = person);
+end $$;
+
 -- Whether somebody belongs to a business: its owner or one of its people.
 create or replace function wf.works_for(person uuid, business uuid) returns boolean
 language sql stable security definer set search_path = public as $$

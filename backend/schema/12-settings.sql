@@ -77,6 +77,8 @@ create table if not exists client_settings (
   service_areas text[]
 );
 alter table client_settings add column if not exists time_zone text;
+-- Rules of pay that held before, the oldest first, each with the day on which the next ones began.
+alter table client_settings add column if not exists earlier_rules jsonb;
 create index if not exists client_settings_referred on client_settings (referred_by_code) where referred_by_code is not null;
 
 alter table client_settings enable row level security;
@@ -100,7 +102,7 @@ begin
   else
     changed := array(select key from jsonb_each(to_jsonb(new)) where value is distinct from to_jsonb(old) -> key);
   end if;
-  if tg_op = 'INSERT' and new.stripe_charges_enabled or changed && '{referral_code, referred_by_code, allow_worker_referrals, stripe_account_id, stripe_charges_enabled,
+  if tg_op = 'INSERT' and new.stripe_charges_enabled or changed && '{earlier_rules, referral_code, referred_by_code, allow_worker_referrals, stripe_account_id, stripe_charges_enabled,
     marketplace_country, marketplace_region, marketplace_city, marketplace_cities, marketplace_trades,
     marketplace_email_jobs, home_share_enabled, service_areas}'
   then
@@ -123,6 +125,79 @@ begin
 end $$;
 create or replace trigger guard before insert or update on client_settings for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.guard_settings();
+
+-- Pay is worked out by rules and terms that hold from a day on, so that nothing that was earned before changes. What held before is a list
+-- that begins with the oldest, where each entry says until when it held.
+
+-- That list up to a day. `held` is what holds now.
+create or replace function wf.held_until(earlier jsonb, held jsonb, day date) returns jsonb language sql immutable as $$
+  with entries as (select entry, (entry ->> 'until')::date as until from jsonb_array_elements(earlier) entry)
+  select coalesce(jsonb_agg(entry order by until), '[]') || case when day > coalesce(max(until), '-infinity')
+    then coalesce((select entry from entries where until > day order by until limit 1), held) || jsonb_build_object('until', day)
+    else '[]' end
+  from entries where until <= day
+$$;
+
+-- An absence: it has a rate and no kind of pay.
+create or replace function wf.is_absence(terms jsonb) returns boolean language sql immutable as $$
+  select terms ? 'pay_rate' and not terms ? 'pay_type'
+$$;
+
+-- The list after a change that holds from a day on. What else changed since then stays, and so does an absence. Without a change it is
+-- the latest that begins on that day.
+create or replace function wf.held_before(earlier jsonb, held jsonb, changes jsonb, begins date) returns jsonb language plpgsql immutable as $$
+declare
+  latest jsonb := earlier -> -1;
+begin
+  if changes = '{}' then
+    if latest is null or wf.is_absence(latest) then return earlier; end if;
+    changes := (select jsonb_object_agg(key, value) from jsonb_each(held) where value is distinct from latest -> key);
+    return wf.held_before(earlier - -1, latest - 'until', changes, begins);
+  end if;
+  return (
+    with entries as (
+      select entry, entry - 'until' as terms, place from jsonb_array_elements(wf.held_until(earlier, held, begins) || (
+        select coalesce(jsonb_agg(case when wf.is_absence(later) then later else later || changes end order by later ->> 'until'), '[]')
+        from jsonb_array_elements(earlier) later where (later ->> 'until')::date > begins)
+        || (held || changes)) with ordinality listed (entry, place)),
+    followed as (select *, lead(terms) over (order by place) as next from entries)
+    select coalesce(jsonb_agg(entry order by place), '[]') from followed
+    where entry ? 'until' and jsonb_strip_nulls(terms) <> jsonb_strip_nulls(next));
+end $$;
+
+-- Some fields of a record as they are in it.
+create or replace function wf.fields(record jsonb, names text[]) returns jsonb language sql immutable as $$
+  select jsonb_object_agg(name, record -> name) from unnest(names) name
+$$;
+
+-- New rules of pay hold from today, or from the day that `wf.rules_from` names. Nobody writes what held before.
+create or replace function wf.date_rules() returns trigger language plpgsql as $$
+declare
+  before constant jsonb := to_jsonb(old);
+  after constant jsonb := to_jsonb(new);
+  lunch constant text[] := '{auto_lunch, auto_lunch_threshold_min, auto_lunch_deduct_min}';
+  overtime constant text[] := '{ot_enabled, ot_daily_reg, ot_daily_double}';
+  changes jsonb := '{}';
+begin
+  if wf.fields(before, lunch) <> wf.fields(after, lunch) then changes := changes || wf.fields(after, lunch); end if;
+  if wf.fields(before, overtime) <> wf.fields(after, overtime) then changes := changes || wf.fields(after, overtime); end if;
+  new.earlier_rules := wf.held_before(coalesce(old.earlier_rules, '[]'), wf.fields(before, lunch || overtime), changes,
+    coalesce(nullif(current_setting('wf.rules_from', true), '')::date, wf.today(new.client_id)));
+  return new;
+end $$;
+create or replace trigger hold_rules before update on client_settings for each row
+  when (current_user = 'authenticated' and (current_setting('wf.rules_from', true) <> ''
+    or (old.auto_lunch, old.auto_lunch_threshold_min, old.auto_lunch_deduct_min, old.ot_enabled, old.ot_daily_reg, old.ot_daily_double)
+      is distinct from (new.auto_lunch, new.auto_lunch_threshold_min, new.auto_lunch_deduct_min, new.ot_enabled, new.ot_daily_reg, new.ot_daily_double)))
+  execute function wf.date_rules();
+
+-- The latest change of the rules of pay holds from another day.
+create or replace function date_pay_rules(p_business uuid, p_from date) returns void language plpgsql as $$
+begin
+  perform wf.require(p_business, 'payroll');
+  perform set_config('wf.rules_from', p_from::text, true);
+  update client_settings set auto_lunch = auto_lunch where client_id = p_business;
+end $$;
 
 -- The owner hears at once when somebody else changes where the customers' money goes.
 create or replace function wf.tell_payee_changed() returns trigger language plpgsql security definer set search_path = public as $$
@@ -238,7 +313,7 @@ language sql stable security definer set search_path = public as $$
       province, postal_code, country, currency, contact_email, contact_phone, gst_number, gst_rate, pst_rate, logo_url,
       brand_name, brand_logo_url, brand_logo_align, brand_color, accent_color, worker_can_invoice, report_show_travel,
       mileage_rate, geofence_radius_m, auto_lunch, auto_lunch_threshold_min, auto_lunch_deduct_min, ot_enabled,
-      ot_daily_reg, ot_daily_double, payroll_warehouse_from, time_zone
+      ot_daily_reg, ot_daily_double, earlier_rules, payroll_warehouse_from, time_zone
     from client_settings
     where client_id = (select employer from private.profiles where id = wf.person())
   ) s

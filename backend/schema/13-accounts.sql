@@ -35,7 +35,7 @@ select wf.show('profiles',
   'email, phone, dob, sms_consent, country, address, emergency_name, emergency_phone, employment_type, employment_status,
    hire_date, left_on, left_with, certifications, license_no, license_expiry, resume_path, capacity_hours, overtime_eligible, review_status, reviewed_at',
   'id = (select auth.uid()) or coalesce(employer, id) = any ((select wf.businesses(''read''))::uuid[])',
-  'pay_rate, bill_rate, pay_type, salary_amount, salary_basis, pay_cadence, pay_adjustments, earlier_pay',
+  'pay_rate, bill_rate, pay_type, salary_amount, salary_basis, pay_cadence, pay_adjustments, earlier_pay, other_pay',
   'id = (select auth.uid()) or coalesce(employer, id) = any ((select wf.businesses(''books''))::uuid[])',
   'worker_notes',
   'id <> (select auth.uid()) and employer = any ((select wf.businesses(''read''))::uuid[])');
@@ -75,40 +75,34 @@ end $$;
 create or replace trigger guard before update on private.profiles for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.guard_profile();
 
--- The terms of pay that somebody had before, once others begin on a day. The first terms reach back, because hours are worth
--- something from the start.
-create or replace function wf.earlier_pay(before private.profiles, begins date) returns jsonb language plpgsql stable as $$
-declare
-  held jsonb;
-  kept jsonb;
-begin
-  select term - 'until' into held from jsonb_array_elements(before.earlier_pay) term
-  where (term ->> 'until')::date > begins order by term ->> 'until' limit 1;
-  held := coalesce(held, (select jsonb_object_agg(key, value) from jsonb_each(to_jsonb(before))
-    where key in ('pay_type', 'pay_rate', 'salary_amount', 'salary_basis', 'pay_cadence')));
-  select coalesce(jsonb_agg(term order by term ->> 'until'), '[]') into kept
-  from jsonb_array_elements(before.earlier_pay) term where (term ->> 'until')::date <= begins;
-  if begins > coalesce((kept -> -1 ->> 'until')::date, '-infinity')
-    and (not held ? 'pay_type' or (held ->> 'pay_rate')::numeric > 0 or (held ->> 'salary_amount')::numeric > 0)
-  then
-    return kept || (held || jsonb_build_object('until', begins));
-  end if;
-  return kept;
-end $$;
-
--- New terms of pay hold from a day on: today, or the one that `wf.pay_from` names. What was earned before stays as it was.
+-- New terms of pay hold from a day on: today, or the one that `wf.pay_from` names. What was earned before stays as it was, but the first
+-- terms reach back, because hours are worth something from the start.
+drop function if exists wf.earlier_pay(private.profiles, date);
 create or replace function wf.date_pay() returns trigger language plpgsql as $$
+declare
+  before constant jsonb := to_jsonb(old);
+  after constant jsonb := to_jsonb(new);
+  agreed constant text[] := '{pay_type, pay_rate, salary_amount, salary_basis, pay_cadence}';
+  changes jsonb := '{}';
 begin
   if new.employer is distinct from old.employer then
     new.earlier_pay := '[]';
   elsif new.earlier_pay = old.earlier_pay then
-    new.earlier_pay := wf.earlier_pay(old, coalesce(nullif(current_setting('wf.pay_from', true), '')::date, wf.today(new.employer)));
+    if coalesce(old.overtime_eligible, true) <> coalesce(new.overtime_eligible, true) then
+      changes := wf.fields(after, '{overtime_eligible}');
+    end if;
+    if wf.fields(before, agreed) <> wf.fields(after, agreed) then changes := changes || wf.fields(after, agreed); end if;
+    select coalesce(jsonb_agg(term order by term ->> 'until'), '[]') into new.earlier_pay
+    from jsonb_array_elements(wf.held_before(old.earlier_pay, wf.fields(before, agreed || '{overtime_eligible}'), changes,
+      coalesce(nullif(current_setting('wf.pay_from', true), '')::date, wf.today(new.employer)))) term
+    where not term ? 'pay_type' or (term ->> 'pay_rate')::numeric > 0 or (term ->> 'salary_amount')::numeric > 0;
   end if;
   return new;
 end $$;
 create or replace trigger date_pay before update on private.profiles for each row
-  when ((old.employer, old.pay_type, old.pay_rate, old.salary_amount, old.salary_basis, old.pay_cadence)
-    is distinct from (new.employer, new.pay_type, new.pay_rate, new.salary_amount, new.salary_basis, new.pay_cadence))
+  when (current_setting('wf.pay_from', true) <> '' or (old.employer, old.pay_type, old.pay_rate, old.salary_amount, old.salary_basis,
+      old.pay_cadence, coalesce(old.overtime_eligible, true))
+    is distinct from (new.employer, new.pay_type, new.pay_rate, new.salary_amount, new.salary_basis, new.pay_cadence, coalesce(new.overtime_eligible, true)))
   execute function wf.date_pay();
 
 -- A salary ends when somebody is archived, and begins again with the pay period in which they come back. What lies between has
@@ -124,7 +118,9 @@ begin
   if new.active and back > old.left_on + 1 and 'salary' in (
     select lower(term ->> 'pay_type') from jsonb_array_elements(old.earlier_pay || to_jsonb(old)) term)
   then
-    new.earlier_pay := wf.earlier_pay(old, old.left_on + 1) || jsonb_build_object('pay_rate', old.pay_rate, 'until', back);
+    new.earlier_pay := wf.held_until(old.earlier_pay, wf.fields(to_jsonb(old),
+      '{pay_type, pay_rate, salary_amount, salary_basis, pay_cadence, overtime_eligible}'), old.left_on + 1)
+      || jsonb_build_object('pay_rate', old.pay_rate, 'until', back);
   end if;
   new.left_on := case when not new.active then today end;
   return new;

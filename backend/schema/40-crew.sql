@@ -42,6 +42,8 @@ create table if not exists time_entries (
 alter table time_entries add column if not exists unsigned_at timestamptz;
 -- When it ended because its worker was archived.
 alter table time_entries add column if not exists cut_off timestamptz;
+-- The record that it was worked under, once that has become one with its worker's: the hours keep their terms of pay.
+alter table time_entries add column if not exists worked_as uuid;
 -- Whoever adds hours up goes through the breaks as a list of times. One that can't be read would keep a whole crew from its pay.
 create or replace function wf.are_breaks(breaks jsonb) returns boolean language plpgsql immutable as $$
 begin
@@ -147,7 +149,7 @@ begin
     if not by_office then
       new.approved := false; new.approved_by := null; new.approved_at := null;
       new.edited_by := null; new.edited_at := null; new.correction_notes := null;
-      new.worker_added := false; new.cut_off := null;
+      new.worker_added := false; new.cut_off := null; new.worked_as := null;
       new.billed := false; new.billed_invoice := null;
       if new.worker = auth.uid() and wf.is_late(new) then new := wf.hold_late(new); end if;
     elsif new.edited_at is not null then
@@ -155,6 +157,7 @@ begin
     end if;
     return new;
   end if;
+  if new.worker <> old.worker then new.worked_as := null; end if;
   changed := array(select key from jsonb_each(to_jsonb(new)) where value is distinct from to_jsonb(old) -> key);
   if cardinality(changed) = 0 then return new; end if;
 
@@ -191,7 +194,7 @@ begin
     end if;
     new.approved := old.approved; new.approved_by := old.approved_by; new.approved_at := old.approved_at;
     new.correction_notes := old.correction_notes;
-    new.worker_added := old.worker_added; new.cut_off := old.cut_off;
+    new.worker_added := old.worker_added; new.cut_off := old.cut_off; new.worked_as := old.worked_as;
     new.billed := old.billed; new.billed_invoice := old.billed_invoice;
     if wf.is_late(new) and not wf.is_late(old) then new := wf.hold_late(new); end if;
   elsif wf.crew_of() is null or not changed <@ '{clock_in, clock_out, job_id, cost_category, task_notes, breaks, flagged_review,
@@ -235,10 +238,10 @@ create or replace trigger times before insert or update on time_entries for each
     or new.clock_out > new.clock_in + interval '16 hours' or new.clock_in < '2020-01-01'))
   execute function wf.doubt_times();
 
--- Whether a person has another shift at the same time: punched on two devices, or punched and logged by hand.
+-- Whether a person has another shift at the same time, under whichever record: punched on two devices, or punched and logged by hand.
 create or replace function wf.is_doubled(shift time_entries) returns boolean language sql stable as $$
   select exists (
-    select from time_entries t where t.worker = shift.worker and t.id <> shift.id and t.clock_in > shift.clock_in - interval '2 days'
+    select from time_entries t where t.worker = any (wf.records_of(shift.worker)) and t.id <> shift.id and t.clock_in > shift.clock_in - interval '2 days'
       and t.clock_in < shift.clock_out - interval '1 minute' and wf.end_of(t) > shift.clock_in + interval '1 minute')
 $$;
 

@@ -45,7 +45,7 @@ begin
   after := jsonb_populate_record(before, (
     select coalesce(jsonb_object_agg(key, nullif(value, '""')), '{}') from jsonb_each(p) where key = any (kept)));
   changed := array(select key from jsonb_each(to_jsonb(after)) where value is distinct from to_jsonb(before) -> key);
-  if changed && terms then perform wf.require_pay(p_worker, business); end if;
+  if changed && terms or p ->> 'pay_from' <> '' then perform wf.require_pay(p_worker, business); end if;
   if not changed <@ terms then perform wf.require(business, 'manage'); end if;
   if before.managed and trim(p ->> 'full_name') <> '' then
     perform wf.require(business, 'manage');
@@ -71,12 +71,15 @@ begin
   update private.profiles set is_lead = p_is_lead where id = p_worker;
 end $$;
 
+-- Without an hourly rate that stays as it is.
 drop function if exists employer_set_worker_pay(uuid, numeric, text, text);
+drop function if exists employer_set_worker_pay(uuid, numeric, text, text, date);
 create or replace function employer_set_worker_pay(
-  p_worker uuid, p_salary_amount numeric, p_salary_basis text, p_pay_cadence text, p_from date default null
+  p_worker uuid, p_salary_amount numeric, p_salary_basis text, p_pay_cadence text, p_from date default null, p_pay_rate numeric default null
 ) returns void language plpgsql security definer set search_path = public as $$
 begin
   perform wf.require_pay(p_worker, wf.employer_for(p_worker, 'payroll'));
+  if p_pay_rate < 0 then raise exception 'Pay rate must be a positive number.' using errcode = '22023'; end if;
   if p_salary_amount < 0 then raise exception 'A salary can''t be negative.' using errcode = '22023'; end if;
   if lower(p_salary_basis) not in ('', 'monthly', 'annual')
     or lower(p_pay_cadence) not in ('', 'weekly', 'biweekly', 'semimonthly', 'monthly')
@@ -85,7 +88,7 @@ begin
   end if;
   perform set_config('wf.pay_from', coalesce(p_from::text, ''), true);
   update private.profiles set salary_amount = p_salary_amount, salary_basis = nullif(lower(p_salary_basis), ''),
-    pay_cadence = nullif(lower(p_pay_cadence), '')
+    pay_cadence = nullif(lower(p_pay_cadence), ''), pay_rate = coalesce(p_pay_rate, pay_rate)
   where id = p_worker;
 end $$;
 
@@ -94,7 +97,7 @@ end $$;
 create or replace function list_time_entries(p_employer uuid, p_from timestamptz default null, p_until timestamptz default null,
   p_worker uuid default null) returns json language sql stable as $$
   select coalesce(json_strip_nulls(json_agg(listed)), '[]') from (
-    select id, worker, job_id, clock_in, clock_out, breaks, in_lat, in_lng, geo_flag, geo_distance, injured, hours_accurate,
+    select id, worker, worked_as, job_id, clock_in, clock_out, breaks, in_lat, in_lng, geo_flag, geo_distance, injured, hours_accurate,
       breaks_taken, flagged_review, correction_notes, note, task_notes, worker_added, attested_at, unsigned_at, edited_at, edited_by,
       approved, approved_by, approved_at
     from time_entries
@@ -115,21 +118,33 @@ $$;
 -- them were breaks. One answer, so that nobody who clocks in meanwhile moves a shift from one part of it to another.
 create or replace function list_paid_time(p_employer uuid) returns json language sql stable as $$
   select coalesce(json_agg(t), '[]') from (
-    select worker, approved, worker_added, geo_flag,
+    select worker, worked_as, approved, worker_added, geo_flag,
       array_agg(array[extract(epoch from clock_in), extract(epoch from clock_out - clock_in), rest]::float[]) as shifts
     from time_entries, wf.rest(breaks, clock_in, clock_out) where employer = p_employer
-    group by worker, approved, worker_added, geo_flag) t
+    group by worker, worked_as, approved, worker_added, geo_flag) t
+$$;
+
+-- By which rules the lunch came off, and when. The pages ask `heldAt`.
+create or replace function wf.pay_rules(business uuid)
+returns table (since timestamptz, until timestamptz, auto_lunch boolean, longer_than float, lunch float) language sql stable as $$
+  select coalesce(lag(ended) over (order by place), '-infinity'), coalesce(ended, 'infinity'), (held ->> 'auto_lunch')::boolean,
+    coalesce(nullif((held ->> 'auto_lunch_threshold_min')::float, 0), 300), coalesce(nullif((held ->> 'auto_lunch_deduct_min')::float, 0), 30)
+  from client_settings s
+    cross join lateral jsonb_array_elements(coalesce(s.earlier_rules, '[]') || jsonb_build_object('auto_lunch', s.auto_lunch,
+      'auto_lunch_threshold_min', s.auto_lunch_threshold_min, 'auto_lunch_deduct_min', s.auto_lunch_deduct_min)) with ordinality known (held, place)
+    cross join lateral (select (held ->> 'until')::timestamp at time zone wf.zone(business) as ended) period
+  where s.client_id = business
 $$;
 
 -- The shifts of a business with their paid hours: punched breaks come off, or else the lunch of long ones. The pages work out the
 -- hours of single shifts alike in `netHoursOf`. What somebody added for themselves counts once it is approved.
+drop function if exists wf.worked(uuid);
 create or replace function wf.worked(p_employer uuid) returns table (
-  worker uuid, job_id uuid, code text, clock_in timestamptz, clock_out timestamptz, flagged boolean, counts boolean, hours float
+  worker uuid, record uuid, job_id uuid, code text, clock_in timestamptz, clock_out timestamptz, flagged boolean, counts boolean, hours float
 ) language sql stable as $$
-  select worker, job_id, cost_category, clock_in, clock_out, flagged_review, approved or not worker_added,
-    greatest(0, took / 60 - coalesce(rest / 60, case when auto_lunch and took / 60 > coalesce(nullif(auto_lunch_threshold_min, 0), 300)
-      then coalesce(nullif(auto_lunch_deduct_min, 0), 30) end, 0)) / 60
-  from time_entries left join client_settings on client_id = employer, wf.rest(breaks, clock_in, clock_out),
+  select worker, coalesce(worked_as, worker), job_id, cost_category, clock_in, clock_out, flagged_review, approved or not worker_added,
+    greatest(0, took / 60 - coalesce(rest / 60, case when auto_lunch and took / 60 > longer_than then lunch end, 0)) / 60
+  from time_entries left join wf.pay_rules(p_employer) on clock_in >= since and clock_in < until, wf.rest(breaks, clock_in, clock_out),
     lateral (select extract(epoch from clock_out - clock_in)::float as took) length
   where employer = p_employer
 $$;
@@ -143,12 +158,17 @@ $$;
 
 -- What an hour of each person cost, from one change of their pay to the next: a raise makes no old hour dearer. Who may not see pay
 -- gets nothing.
-create or replace function wf.hourly_costs(p_employer uuid) returns table (worker uuid, since timestamptz, until timestamptz, rate float)
+drop function if exists wf.hourly_costs(uuid);
+create or replace function wf.hourly_costs(p_employer uuid) returns table (worker uuid, record uuid, since timestamptz, until timestamptz, rate float)
 language sql stable as $$
-  select id, coalesce(lag(ended) over (partition by id order by place), '-infinity'), coalesce(ended, 'infinity'), wf.hourly_cost(terms)::float
+  select id, r.record, coalesce(lag(ended) over (partition by id, r.record order by place), '-infinity'), coalesce(ended, 'infinity'),
+    wf.hourly_cost(terms)::float
   from profiles p
-    cross join lateral jsonb_array_elements(coalesce(p.earlier_pay, '[]') || jsonb_build_object('pay_type', p.pay_type, 'pay_rate', p.pay_rate,
-      'salary_amount', p.salary_amount, 'salary_basis', p.salary_basis)) with ordinality held (terms, place)
+    cross join lateral (
+      select id as record, p.earlier_pay, jsonb_build_object('pay_type', p.pay_type, 'pay_rate', p.pay_rate,
+        'salary_amount', p.salary_amount, 'salary_basis', p.salary_basis) as latest
+      union all select (other ->> 'record')::uuid, other -> 'earlier_pay', other from jsonb_array_elements(p.other_pay) other) r
+    cross join lateral jsonb_array_elements(coalesce(r.earlier_pay, '[]') || r.latest) with ordinality held (terms, place)
     cross join lateral (select (terms ->> 'until')::timestamp at time zone wf.zone(p_employer) as ended) period
   where p.employer = p_employer
 $$;
@@ -160,7 +180,7 @@ returns json language sql stable as $$
     select w.worker, count(*) as count, count(*) filter (where clock_out is null) as open, count(*) filter (where flagged) as flagged,
       coalesce(sum(hours) filter (where counts), 0) as hours, coalesce(sum(hours * rate) filter (where counts), 0) as cost,
       coalesce(json_agg(clock_in) filter (where counts and clock_out is null), '[]') as running
-    from wf.worked(p_employer) w left join wf.hourly_costs(p_employer) c on c.worker = w.worker and clock_in >= since and clock_in < until
+    from wf.worked(p_employer) w left join wf.hourly_costs(p_employer) c on c.worker = w.worker and c.record = w.record and clock_in >= since and clock_in < until
     where clock_in >= coalesce(p_from, '-infinity') and clock_in < coalesce(p_until, 'infinity')
     group by w.worker) c
 $$;
@@ -171,7 +191,7 @@ drop function if exists wf.job_work(uuid);
 create or replace function wf.job_work(p_employer uuid, first date default '-infinity', last date default 'infinity')
 returns table (job_id uuid, worker uuid, code text, hours float, cost float) language sql stable as $$
   select job_id, w.worker, code, sum(hours), sum(hours * coalesce(rate, 0))
-  from wf.worked(p_employer) w left join wf.hourly_costs(p_employer) c on c.worker = w.worker and clock_in >= since and clock_in < until
+  from wf.worked(p_employer) w left join wf.hourly_costs(p_employer) c on c.worker = w.worker and c.record = w.record and clock_in >= since and clock_in < until
   where clock_out is not null and job_id is not null and counts
     and clock_in >= first::timestamp at time zone wf.zone(p_employer) and clock_in < (last + 1)::timestamp at time zone wf.zone(p_employer)
   group by job_id, w.worker, code
@@ -239,11 +259,61 @@ end $$;
 
 revoke execute on function wf.replace_person from public, anon, authenticated;
 
+-- Ends what is owed by one of two records of a person, and leaves it inactive: it is another's from now on.
+create or replace function wf.retire_record(record uuid) returns void language plpgsql security definer set search_path = public as $$
+begin
+  perform set_config('wf.pay_from', '-infinity', true);
+  update private.profiles set active = false, salary_amount = null, other_pay = '[]' where id = record;
+  perform set_config('wf.pay_from', '', true);
+end $$;
+
+-- Makes the pay of two records one person's. Hours keep the terms that they were worked under; those that had none get the other's. A
+-- salary is owed once at a time: that of the record which goes ends with the pay period before the other's.
+create or replace function wf.join_pay(gone_id uuid, kept_id uuid) returns void language plpgsql security definer set search_path = public as $$
+declare
+  gone private.profiles;
+  kept private.profiles;
+  began date;
+begin
+  select * into kept from private.profiles where id = kept_id;
+  select * into gone from private.profiles where id = gone_id and employer = kept.employer;
+  if not found then return; end if;
+  if not wf.is_paid(kept) then
+    perform set_config('wf.pay_from', '-infinity', true);
+    update private.profiles set hire_date = coalesce(hire_date, gone.hire_date), pay_type = gone.pay_type, pay_rate = gone.pay_rate,
+      bill_rate = gone.bill_rate, salary_amount = gone.salary_amount, salary_basis = gone.salary_basis, pay_cadence = gone.pay_cadence,
+      overtime_eligible = gone.overtime_eligible, earlier_pay = gone.earlier_pay, other_pay = kept.other_pay || gone.other_pay
+    where id = kept_id;
+  elsif wf.is_paid(gone) then
+    update time_entries set worked_as = gone_id where worker = gone_id and employer = kept.employer and worked_as is null;
+    update warehouse_shifts set worked_as = gone_id where person_id = gone_id and employer = kept.employer and worked_as is null;
+    gone.left_on := coalesce(gone.left_on, wf.today(kept.employer));
+    if lower(kept.pay_type) = 'salary' then
+      began := coalesce(kept.hire_date, (select wf.day_of(min(clock_in), kept.employer) from time_entries where worker = kept_id), wf.day_of(kept.created_at, kept.employer));
+      gone.left_on := least(gone.left_on, case lower(gone.pay_cadence)
+        when 'monthly' then date_trunc('month', began)::date
+        when 'semimonthly' then date_trunc('month', began)::date + case when extract(day from began) > 15 then 15 else 0 end
+        else began end - 1);
+    end if;
+    update private.profiles set other_pay = kept.other_pay || gone.other_pay || (
+      select jsonb_object_agg(key, value) || jsonb_build_object('record', gone_id) from jsonb_each(to_jsonb(gone))
+      where key in ('pay_type', 'pay_rate', 'salary_amount', 'salary_basis', 'pay_cadence', 'overtime_eligible', 'hire_date', 'left_on', 'earlier_pay'))
+    where id = kept_id;
+  end if;
+  perform wf.retire_record(gone_id);
+end $$;
+
+create or replace function wf.is_paid(person private.profiles) returns boolean language sql immutable as $$
+  select coalesce(person.pay_rate, 0) > 0 or coalesce(person.salary_amount, 0) > 0
+$$;
+revoke execute on function wf.retire_record, wf.join_pay from public, anon, authenticated;
+
 -- Moves all that a business keeps of a duplicate onto the person it keeps, and retires the duplicate.
 create or replace function merge_worker(p_from uuid, p_to uuid) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   firm uuid := wf.employer_for(p_to, 'payroll');
+  mine uuid[];
   moved jsonb;
 begin
   if p_from = p_to then raise exception 'Pick two different workers.' using errcode = '22023'; end if;
@@ -263,15 +333,11 @@ begin
   update warehouse_staff set active = false
   where employer = firm and user_id = p_from and exists (select from warehouse_staff where user_id = p_to and active);
 
+  perform wf.join_pay(p_from, p_to);
+  mine := array(select id from time_entries where worker = p_from and employer = firm);
   moved := wf.replace_person(firm, p_from, p_to, false);
-  -- hours are worth nothing to somebody for whom no pay was set
-  perform set_config('wf.pay_from', '-infinity', true);
-  update private.profiles kept set hire_date = coalesce(kept.hire_date, gone.hire_date), pay_type = gone.pay_type, pay_rate = gone.pay_rate,
-    bill_rate = gone.bill_rate, salary_amount = gone.salary_amount, salary_basis = gone.salary_basis, pay_cadence = gone.pay_cadence, earlier_pay = gone.earlier_pay
-  from private.profiles gone
-  where kept.id = p_to and gone.id = p_from and gone.employer = firm
-    and coalesce(kept.pay_rate, 0) = 0 and coalesce(kept.salary_amount, 0) = 0;
-  -- a salary would go on being owed to both
-  update private.profiles set active = false, salary_amount = null where id = p_from and employer = firm;
+  -- the same hours may stand under both
+  update time_entries t set flagged_review = true, approved = false, approved_by = null, approved_at = null
+  where id = any (mine) and clock_out is not null and wf.is_doubled(t);
   return jsonb_build_object('payments', moved -> 'worker_payments', 'time_entries', moved -> 'time_entries');
 end $$;

@@ -95,7 +95,7 @@ declare
 begin
   select * into before from private.profiles where id = person for update;
   fresh := jsonb_populate_record(null::private.profiles,
-    '{"is_agency": false, "active": true, "managed": false, "earlier_pay": []}' || wf.own_details(before));
+    '{"is_agency": false, "active": true, "managed": false, "earlier_pay": [], "other_pay": []}' || wf.own_details(before));
   before.id := gen_random_uuid();
   before.managed := true;
   before.email := null;
@@ -121,7 +121,8 @@ begin
     || jsonb_build_object('full_name', coalesce(resumed.full_name, me.full_name), 'role', me.role, 'staff_role', me.staff_role, 'managed', false, 'left_with', null));
   perform wf.overwrite_profile(login, resumed);
   perform wf.replace_person(me.employer, kept, login, true);
-  update private.profiles set active = false, salary_amount = null, managed = true, left_with = null, email = me.email where id = kept;
+  perform wf.retire_record(kept);
+  update private.profiles set managed = true, left_with = null, email = me.email where id = kept;
 end $$;
 
 -- Whoever is in no business has one of their own.

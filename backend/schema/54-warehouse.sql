@@ -341,6 +341,8 @@ create table if not exists warehouse_shifts (
   foreign key (staff_id, employer) references warehouse_staff (id, employer),
   foreign key (location_id, employer) references stock_locations (id, employer)
 );
+-- As on the crew's shifts.
+alter table warehouse_shifts add column if not exists worked_as uuid;
 create unique index if not exists warehouse_shifts_open on warehouse_shifts (staff_id) where clock_out is null;
 create index if not exists warehouse_shifts_person on warehouse_shifts (person_id, clock_in desc);
 create index if not exists warehouse_shifts_business on warehouse_shifts (employer, clock_in desc);

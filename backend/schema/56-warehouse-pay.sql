@@ -3,20 +3,21 @@
 -- How each shift stands: it counts (`paid`), it lies before the day on which warehouse hours joined payroll (`early`), nobody
 -- on the team is known to have worked it (`unassigned`), its person has other hours at that time (`double`), or nobody ended it (`forgotten`). The excluded
 -- ones stay on record and are in none of them. Without a day to begin on there are none at all.
+drop function if exists wf.warehouse_pay(uuid, uuid[]);
 create or replace function wf.warehouse_pay(business uuid, people uuid[] default null) returns table (
-  id uuid, person_id uuid, person text, location text, clock_in timestamptz, clock_out timestamptz, hours numeric, standing text
+  id uuid, person_id uuid, worked_as uuid, person text, location text, clock_in timestamptz, clock_out timestamptz, hours numeric, standing text
 ) language sql stable security definer set search_path = public as $$
-  select s.id, s.person_id, coalesce(p.full_name, p.business, r.name), l.name, s.clock_in, s.clock_out,
+  select s.id, s.person_id, s.worked_as, coalesce(p.full_name, p.business, r.name), l.name, s.clock_in, s.clock_out,
     round(extract(epoch from s.clock_out - s.clock_in) / 3600, 2),
     case
       when s.payroll_action is distinct from 'include' and s.clock_in < c.payroll_warehouse_from::timestamp at time zone wf.zone(s.employer)
         then 'early'
       when s.person_id is null then 'unassigned'
       when exists (
-        select from time_entries t where worker = s.person_id and t.employer = s.employer
+        select from time_entries t where worker = any (wf.records_of(s.person_id)) and t.employer = s.employer
           and clock_in < coalesce(s.clock_out, now()) - interval '1 minute' and wf.end_of(t) > s.clock_in + interval '1 minute')
         or exists (
-          select from warehouse_shifts o where o.person_id = s.person_id and o.id <> s.id and o.payroll_action is distinct from 'exclude'
+          select from warehouse_shifts o where o.person_id = any (wf.records_of(s.person_id)) and o.id <> s.id and o.payroll_action is distinct from 'exclude'
             and o.clock_in < coalesce(s.clock_out, now()) and coalesce(o.clock_out, now()) > s.clock_in)
         then 'double'
       when s.forgotten then 'forgotten'
@@ -38,8 +39,8 @@ begin
     select jsonb_build_object(
       'enabled_from', (select payroll_warehouse_from from client_settings where client_id = p_employer),
       'has_shifts', exists (select from warehouse_shifts where employer = p_employer),
-      'sessions', coalesce(jsonb_agg(jsonb_build_object('id', id, 'person_id', person_id, 'clock_in', clock_in, 'clock_out', clock_out,
-        'location', location)) filter (where standing = 'paid'), '[]'),
+      'sessions', coalesce(jsonb_agg(jsonb_build_object('id', id, 'person_id', person_id, 'worked_as', worked_as, 'clock_in', clock_in,
+        'clock_out', clock_out, 'location', location)) filter (where standing = 'paid'), '[]'),
       'unassigned', jsonb_build_object(
         'count', count(*) filter (where standing = 'unassigned'),
         'hours', coalesce(sum(hours) filter (where standing = 'unassigned'), 0),
@@ -57,7 +58,8 @@ end $$;
 -- The signed-in person's own, as payroll counts them, with the one that is still running.
 create or replace function my_warehouse_sessions() returns jsonb
 language sql stable security definer set search_path = public as $$
-  select coalesce(jsonb_agg(jsonb_build_object('id', id, 'clock_in', clock_in, 'clock_out', clock_out) order by clock_in desc), '[]')
+  select coalesce(jsonb_agg(jsonb_build_object('id', id, 'worker', person_id, 'worked_as', worked_as, 'clock_in', clock_in,
+    'clock_out', clock_out) order by clock_in desc), '[]')
   from wf.warehouse_pay(wf.crew_of(), wf.selves()) where standing = 'paid'
 $$;
 

@@ -149,10 +149,21 @@ begin
 end $$;
 
 -- What the crew's app opens with. Employers, jobs and tickets of a person are few.
+-- Where the office keeps several records of the person, the hours of each are paid by its own terms. Of one that became another the
+-- terms of then come first.
+create or replace function wf.my_other_pay() returns jsonb language sql stable security definer set search_path = public as $$
+  select coalesce(jsonb_agg(pay order by joined desc), '[]') from (
+    select jsonb_build_object('record', id, 'pay_type', pay_type, 'pay_rate', pay_rate, 'salary_amount', salary_amount, 'salary_basis', salary_basis,
+      'pay_cadence', pay_cadence, 'overtime_eligible', overtime_eligible, 'hire_date', hire_date, 'left_on', left_on, 'earlier_pay', earlier_pay) as pay, false as joined
+    from private.profiles where id = any (wf.selves()) and id <> auth.uid()
+    union all select jsonb_array_elements(other_pay), true from private.profiles where id = any (wf.selves())) known
+$$;
+
 create or replace function wf.crew_profile(employer uuid, today date) returns jsonb language sql stable as $$
   select to_jsonb(p) from (
     select full_name, role, p.employer, active, trade, level, pay_rate, is_lead, supervisor, is_apprentice, is_journeyman, is_master,
-      cert_no, cert_expiry, pay_type, salary_amount, salary_basis, pay_cadence, earlier_pay, hire_date
+      cert_no, cert_expiry, pay_type, salary_amount, salary_basis, pay_cadence, overtime_eligible, earlier_pay, hire_date,
+      wf.my_other_pay() as other_pay
     from profiles p where id = auth.uid()) p
 $$;
 

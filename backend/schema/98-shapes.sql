@@ -71,7 +71,7 @@ begin
       ('service_visits', 'checklist', ticked),
       ('profiles', 'pay_adjustments', '[{"label": "text", "kind": "text", "sign": "number", "value": "number"}]'),
       ('profiles', 'earlier_pay', '[{"pay_type": "text", "pay_rate": "number", "salary_amount": "number", "salary_basis": "text",
-        "pay_cadence": "text", "until": "text"}]'),
+        "pay_cadence": "text", "overtime_eligible": "boolean", "until": "text"}]'),
       ('client_settings', 'custom_taxes', '[{"name": "text", "pct": "number"}]'),
       ('client_settings', 'payment_terms', '[{"label": "text", "days": "number"}]')
     ) as known (held_in, name, shape)

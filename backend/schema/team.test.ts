@@ -1,6 +1,8 @@
+import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { earnedToDate } from '../../src/business/earned'
-import { startBackend, type TestBackend } from '../../tests/backend'
+import { type PaidTime, paidShiftsOf } from '../../src/team/team'
+import { payAlways, startBackend, type TestBackend } from '../../tests/backend'
 import { crewWithoutLogin, firm, idOf, known, otherFirm } from '../seed/world'
 
 let backend: TestBackend
@@ -248,4 +250,77 @@ test('a duplicate’s records move to the person who stays', async () => {
     { employer: otherFirm },
   ])
   expect(await profile(from)).toMatchObject({ active: false })
+})
+
+test('hours keep their rate when two records become one, in the office, on the phone and in the jobs’ costs', async () => {
+  const [before, now] = [idOf('before the login'), idOf('crew')]
+  await backend.sql('delete from time_entries where employer = $1', [firm])
+  await backend.sql('update client_settings set auto_lunch = false where client_id = $1', [firm])
+  await backend.sql(
+    `insert into private.profiles (id, role, employer, managed, email, pay_rate, earlier_pay)
+     values ($1, 'worker', $2, true, 'crew@demo.test', 25, '[{"pay_type": null, "pay_rate": 20, "until": "2026-03-05"}]')`,
+    [before, firm],
+  )
+  await payAlways(backend, { pay_rate: 30, pay_type: 'Hourly', salary_amount: null, overtime_eligible: true }, now)
+  await backend.sql(
+    `insert into time_entries (employer, worker, job_id, clock_in, clock_out, approved)
+     select $1, worker::uuid, $2, day::timestamptz + interval '15 hours', day::timestamptz + interval '19 hours', true
+     from (values ($3, '2026-03-02Z'), ($3, '2026-03-09Z'), ($4, '2026-03-10Z'), ($3, '2026-03-10Z')) worked (worker, day)`,
+    [firm, known.project.id, before, now],
+  )
+  const client = backend.client('crew')
+  const onPhone = async () => {
+    const { data } = await client.rpc('crew_start', {})
+    const { profile: person, settings } = data as any
+    return earnedToDate(person, (await client.rpc('my_time_entries', {})).data as any, settings).earned
+  }
+  const costs = async () => {
+    const { data } = await backend.client('owner').rpc('job_work', { p_employer: firm, p_jobs: [known.project.id] })
+    return (data as { cost: number }[]).reduce((sum, { cost }) => sum + cost, 0)
+  }
+  const inOffice = async () => {
+    const { data } = await backend.client('owner').rpc('list_paid_time', { p_employer: firm })
+    const shifts = (data as unknown as PaidTime[]).flatMap(paidShiftsOf)
+    const people = await Promise.all([before, now].map(profile))
+    return people.map(
+      (person) =>
+        earnedToDate(
+          person,
+          shifts.filter(({ worker }) => worker === person.id),
+        ).earned,
+    )
+  }
+  const { data: twice } = await backend.client('owner').rpc('list_doubled', {
+    p_ids: (await backend.sql('select id from time_entries')).map(({ id }) => id),
+  })
+  expect(twice).toHaveLength(2)
+  expect([await inOffice(), await onPhone(), await costs()]).toEqual([[80 + 100 + 100, 120], 400, 400])
+  expect((await backend.client('owner').rpc('merge_worker', { p_from: before, p_to: now })).error).toBeNull()
+  expect([await inOffice(), await onPhone(), await costs()]).toEqual([[0, 400], 400, 400])
+  // The same hours under both are looked at again.
+  expect(
+    await backend.sql('select id from time_entries where employer = $1 and flagged_review and not approved', [firm]),
+  ).toHaveLength(1)
+})
+
+test.each([
+  // Half a year at 4000 before the login that was invited in July, whose pay is 5000.
+  [
+    'salary',
+    { pay_type: 'Salary', salary_amount: 5000, pay_cadence: 'monthly', hire_date: '2025-07-10' },
+    24_000 + 30_000,
+  ],
+  ['none', { pay_type: null, salary_amount: null, pay_rate: null, hire_date: null }, 48_000],
+])('a salary is owed once when two records become one: %s', async (_, terms, owed) => {
+  const [from, to] = [randomUUID(), randomUUID()]
+  await backend.sql(
+    `insert into private.profiles (id, role, employer, pay_type, salary_amount, pay_cadence, hire_date)
+     values ($1, 'worker', $3, 'Salary', 4000, 'monthly', '2025-01-15'), ($2, 'worker', $3, null, null, null, null)`,
+    [from, to, firm],
+  )
+  await payAlways(backend, terms, to)
+  expect((await backend.client('owner').rpc('merge_worker', { p_from: from, p_to: to })).error).toBeNull()
+  const people = await Promise.all([from, to].map(profile))
+  const earned = people.map((person) => earnedToDate(person, [], null, new Date('2025-12-20T12:00')).earned)
+  expect(earned).toEqual([0, owed])
 })

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import { earnedIn, earnedToDate, type Paid } from './earned'
+import { earnedIn, earnedToDate } from './earned'
 import { periodOf } from './pay-period'
+import type { Paid } from './terms'
 
 vi.stubEnv('TZ', 'America/Edmonton')
 
@@ -57,6 +58,24 @@ test.each<[string, Paid, string, number]>([
     '2024-07-31',
     9000,
   ],
+  // Fourteen halves of a month until August, however often they are paid.
+  ...(['2024-06-10', '2024-06-20', '2024-07-31'] as const).map((today, at): [string, Paid, string, number] => [
+    `paid by the month instead of the half, on ${today}`,
+    {
+      ...salary(4000),
+      hire_date: '2024-01-01',
+      earlier_pay: [{ ...salary(4000, 'semimonthly'), until: '2024-06-10' }],
+    },
+    today,
+    [22_000, 24_000, 28_000][at]!,
+  ]),
+  [
+    'weeks end with the one that has begun, and a month counts for the days that are left',
+    { ...salary(4000), hire_date: '2024-01-01', earlier_pay: [{ ...salary(4000, 'weekly'), until: '2024-06-06' }] },
+    '2024-06-30',
+    // 23 weeks until Sunday, June 9
+    923.08 * 23 + 2800,
+  ],
   [
     'wages turned into a salary go on until it begins',
     { ...salary(4000), hire_date: '2010-01-01', earlier_pay: [{ ...wage(20), until: '2024-06-05' }] },
@@ -77,6 +96,26 @@ test.each<[string, Paid, string, number]>([
   ],
 ])('%s', (_, person, today, earned) => {
   expect(earnedToDate(person, shifts, null, new Date(`${today}T12:00`)).earned).toBe(earned)
+})
+
+test('hours keep the terms and the rules under which they were worked', () => {
+  const person = {
+    ...wage(30),
+    overtime_eligible: false,
+    earlier_pay: [{ ...wage(28), until: '2024-07-01' }],
+    other_pay: [{ record: 'before', ...wage(20), left_on: '2024-06-12' }],
+  }
+  const rules = { ot_enabled: true, auto_lunch: true, earlier_rules: [{ ot_enabled: true, until: '2024-06-11' }] }
+  const worked = [
+    { ...shift('2024-06-03', 10), worked_as: 'before' },
+    { ...shift('2024-06-10', 10), worker: 'before' },
+    { ...shift('2024-06-12', 10), worked_as: 'before' },
+    shift('2024-06-12', 1),
+    shift('2024-07-02', 10),
+  ]
+  // Lunch comes off since June 11, and no overtime is owed since July. The hour beside the ten of June 12 is one of a long day.
+  const earned = 220 + 220 + (8 + 1.5 * 1.5) * 20 + 1.5 * 28 + 9.5 * 30
+  expect(earnedToDate(person, worked, rules).earned).toBe(earned)
 })
 
 test('a pay period is worth what was agreed then', () => {

@@ -1,6 +1,7 @@
 import { html, type Markup } from '../core/html'
 import { distanceText } from '../core/point'
 import { dayAround, type Instant, type Place, timeOf } from './calendar'
+import { heldAt } from './terms'
 
 const HOUR = 3_600_000
 
@@ -26,6 +27,8 @@ export interface LunchRule extends Place {
   auto_lunch?: boolean | null
   auto_lunch_threshold_min?: number | null
   auto_lunch_deduct_min?: number | null
+  /** Rules that held before, as `heldAt` reads them. */
+  earlier_rules?: unknown
 }
 
 /** Hours from one instant to another: never below 0, and none where an instant can't be read. */
@@ -73,7 +76,8 @@ export function endedItself({ clock_in, clock_out }: Shift): boolean {
 }
 
 function paidOf(gross: number, shift: Shift, rule?: LunchRule | null): number {
-  return shift.breaks?.length ? Math.max(0, gross - breakMin(shift) / 60) : applyLunch(gross, rule)
+  if (shift.breaks?.length) return Math.max(0, gross - breakMin(shift) / 60)
+  return applyLunch(gross, rule && heldAt(rule, rule.earlier_rules, shift.clock_in, rule))
 }
 
 /**

@@ -71,8 +71,15 @@ export function periodFrom(day: string, cadence: string, began = day): string {
   if (cadence === 'monthly') return day.endsWith('-01') ? day : dayIn(monthsOf(day) + 1, 1)
   if (cadence === 'semimonthly') return /-(01|16)$/.test(day) ? day : periodStart(cadence, 1, day)
   const length = cadence === 'biweekly' ? 14 : 7
-  const days = (Date.parse(`${day}T00:00Z`) - Date.parse(`${began}T00:00Z`)) / DAY
-  return dayAfter(began, Math.ceil(days / length) * length)
+  return dayAfter(began, Math.ceil(daysBetween(began, day) / length) * length)
+}
+
+/** How much of a pay period is left on a day. A month is two halves, and weeks begin whenever the pay does. */
+export function shareOfFirst(day: string, cadence: string): number {
+  if (cadence !== 'monthly' && cadence !== 'semimonthly') return 1
+  const [first, next] = [periodStart('semimonthly', 0, day), periodStart('semimonthly', 1, day)]
+  const left = daysBetween(day, next) / daysBetween(first, next)
+  return cadence === 'semimonthly' ? left : (left + 1 - half(day)) / 2
 }
 
 /** The first day of the period that lies so many periods from the one of a day. */
@@ -87,6 +94,10 @@ function periodStart(cadence: string, offset: number, day: string): string {
   if (cadence !== 'biweekly') return dayAfter(monday, 7 * offset)
   const weeks = (Date.parse(`${monday}T00:00Z`) - ANCHOR) / (7 * DAY)
   return dayAfter(monday, (weeks % 2 ? -7 : 0) + 14 * offset)
+}
+
+function daysBetween(one: string, other: string): number {
+  return (Date.parse(`${other}T00:00Z`) - Date.parse(`${one}T00:00Z`)) / DAY
 }
 
 /** Months since the year 0. */

@@ -3,17 +3,9 @@ import { money2 } from '../core/money'
 import { timeOf } from './calendar'
 import { hoursSoFar, type LunchRule, netHoursByDay, type Shift } from './hours'
 import { isWithin, type Period } from './pay-period'
+import { heldAt, type Paid, type PayTerms, termsOf, type Worked } from './terms'
 
 export type Cadence = 'weekly' | 'biweekly' | 'semimonthly' | 'monthly'
-
-/** What a person's profile says about pay; any of it may be missing. */
-export interface PayTerms {
-  pay_cadence?: string | null
-  pay_type?: string | null
-  salary_amount?: number | string | null
-  salary_basis?: string | null
-  pay_rate?: number | string | null
-}
 
 const PERIODS_A_YEAR: Record<Cadence, number> = { weekly: 52, biweekly: 26, semimonthly: 24, monthly: 12 }
 const HOURS_A_YEAR = 2080
@@ -49,7 +41,7 @@ export interface PayRules extends LunchRule {
   ot_daily_double?: number | null
 }
 
-export interface PayableShift extends Shift {
+export interface PayableShift extends Shift, Pick<Worked, 'worker' | 'worked_as'> {
   approved?: boolean | null
   /** Added by the crew member afterwards, not punched. */
   worker_added?: boolean | null
@@ -74,8 +66,13 @@ export function isAccepted({ worker_added, approved }: Pick<PayableShift, 'worke
  * The paid hours of one person's closed shifts, or of those that began in a period. Overtime is a matter of the whole
  * day, however many shifts it had, so all shifts are given for a period too: the sums of its parts are that of the whole.
  */
-export function paidHours(shifts: PayableShift[], rules?: PayRules | null, period?: Pick<Period, 'from' | 'to'>) {
-  const paid = [...paidByShift(shifts, rules)]
+export function paidHours(
+  shifts: PayableShift[],
+  rules?: PayRules | null,
+  period?: Pick<Period, 'from' | 'to'>,
+  person?: Paid,
+) {
+  const paid = [...paidByShift(shifts, rules, person)]
   return sumHours(paid.flatMap(([shift, hours]) => (!period || isWithin(period, shift) ? hours : [])))
 }
 
@@ -83,7 +80,11 @@ export function paidHours(shifts: PayableShift[], rules?: PayRules | null, perio
  * What each of one person's shifts is paid as, by the shift. Overtime falls on the hours that came last in a day.
  * Open shifts and those that nobody has accepted are worth nothing yet.
  */
-export function paidByShift<Kind extends PayableShift>(shifts: Kind[], rules?: PayRules | null): Map<Kind, PaidHours> {
+export function paidByShift<Kind extends PayableShift>(
+  shifts: Kind[],
+  rules?: PayRules | null,
+  person?: Paid,
+): Map<Kind, PaidHours> {
   const before: Record<string, number> = {}
   const inOrder = shifts
     .map((shift) => ({ shift, began: timeOf(shift.clock_in) }))
@@ -91,11 +92,12 @@ export function paidByShift<Kind extends PayableShift>(shifts: Kind[], rules?: P
   return new Map(
     inOrder.map(({ shift }) => {
       const paid = { ...NO_HOURS }
+      const overtime = overtimeRule(shift, rules, person)
       const days = isAccepted(shift) ? netHoursByDay(shift, rules) : {}
       for (const day of Object.keys(days)) {
         const worked = before[day] ?? 0
         before[day] = worked + days[day]!
-        const [sum, earlier] = [splitDay(before[day], rules), splitDay(worked, rules)]
+        const [sum, earlier] = [splitDay(before[day], overtime), splitDay(worked, overtime)]
         for (const kind of KINDS) paid[kind] += sum[kind] - earlier[kind]
       }
       return [shift, paid]
@@ -103,17 +105,23 @@ export function paidByShift<Kind extends PayableShift>(shifts: Kind[], rules?: P
   )
 }
 
-/** The same for the shifts of a whole crew. */
-export function crewHours<Kind extends PayableShift & Worked>(shifts: Kind[], rules?: PayRules | null) {
-  return new Map([...byWorker(shifts).values()].flatMap((own) => [...paidByShift(own, rules)]))
+/** The rules of overtime for a shift, or none for whoever got none on its day. */
+export function overtimeRule(shift: Worked, rules?: PayRules | null, person?: Paid): PayRules | null | undefined {
+  if (!rules || (person && termsOf(person, shift, rules).overtime_eligible === false)) return null
+  return heldAt(rules, rules.earlier_rules, shift.clock_in, rules)
 }
 
-interface Worked {
-  worker?: string | null
+/** The same for the shifts of a whole crew. */
+export function crewHours<Kind extends PayableShift>(
+  shifts: Kind[],
+  rules?: PayRules | null,
+  people?: Map<string, Paid>,
+) {
+  return new Map([...byWorker(shifts)].flatMap(([worker, own]) => [...paidByShift(own, rules, people?.get(worker))]))
 }
 
 /** Shifts or payments by whose they are. */
-export function byWorker<Row extends Worked>(rows: Row[]): Map<string, Row[]> {
+export function byWorker<Row extends Pick<Worked, 'worker'>>(rows: Row[]): Map<string, Row[]> {
   const groups = new Map<string, Row[]>()
   for (const row of rows) {
     const group = groups.get(row.worker ?? '')

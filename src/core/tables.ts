@@ -377,6 +377,7 @@ export interface Database {
         default_tax_pct: number | null
         default_tc: string | null
         default_terms: string | null
+        earlier_rules: Json | null
         estimate_prefix: string | null
         expense_categories: string[] | null
         geofence_radius_m: number | null
@@ -1267,6 +1268,7 @@ export interface Database {
         license_no: string | null
         managed: boolean | null
         mentor_id: string | null
+        other_pay: Json
         overtime_eligible: boolean | null
         pay_adjustments: Json | null
         pay_cadence: string | null
@@ -1704,6 +1706,7 @@ export interface Database {
         task_id: string | null
         task_notes: string | null
         unsigned_at: string | null
+        worked_as: string | null
         worker: string
         worker_added: boolean
       }>
@@ -1744,6 +1747,7 @@ export interface Database {
         payroll_note: string | null
         person_id: string | null
         staff_id: string
+        worked_as: string | null
       }>
       warehouse_staff: Table<{
         active: boolean
@@ -2006,6 +2010,7 @@ export interface Database {
       crew_time: { Args: { p_employer: string | null; p_from?: string | null; p_until?: string | null }; Returns: Json }
       crew_views: { Args: { p_parts: string[] | null; p_today: string | null }; Returns: Json }
       customer_account_public: { Args: { tok: string | null }; Returns: Json }
+      date_pay_rules: { Args: { p_business: string | null; p_from: string | null }; Returns: undefined }
       decide_cost_request: { Args: { p_id: string | null; p_approve: boolean | null; p_spent_on?: string | null }; Returns: string | null }
       delete_global_sku: { Args: { p_id: string | null }; Returns: undefined }
       delivery_proof: { Args: { p_id: string | null }; Returns: Json }
@@ -2017,7 +2022,7 @@ export interface Database {
       employer_add_managed_worker: { Args: { p_full_name: string | null; p_pay_rate: number | null; p_pay_type: string | null; p_trade: string | null; p_level: string | null; p_employer: string | null; p_id?: string | null }; Returns: string | null }
       employer_set_worker_details: { Args: { p_worker: string | null; p: Json | null }; Returns: undefined }
       employer_set_worker_lead: { Args: { p_worker: string | null; p_is_lead: boolean | null }; Returns: undefined }
-      employer_set_worker_pay: { Args: { p_worker: string | null; p_salary_amount: number | null; p_salary_basis: string | null; p_pay_cadence: string | null; p_from?: string | null }; Returns: undefined }
+      employer_set_worker_pay: { Args: { p_worker: string | null; p_salary_amount: number | null; p_salary_basis: string | null; p_pay_cadence: string | null; p_from?: string | null; p_pay_rate?: number | null }; Returns: undefined }
       estimate_choose: { Args: { tok: string | null; opt: number | null; p_name?: string | null; p_signature?: string | null; p_version?: string | null }; Returns: boolean | null }
       estimate_public: { Args: { tok: string | null }; Returns: Json }
       estimate_respond: { Args: { tok: string | null; action: string | null; p_name?: string | null; p_signature?: string | null; p_version?: string | null }; Returns: boolean | null }

@@ -14,6 +14,7 @@ export type Shift = Pick<
   Tables['time_entries']['Row'],
   | 'id'
   | 'worker'
+  | 'worked_as'
   | 'job_id'
   | 'clock_in'
   | 'clock_out'
@@ -54,7 +55,7 @@ export interface WarehousePay {
   enabled_from: string | null
   has_shifts: boolean
   /** Those that count. */
-  sessions: { id: string; person_id: string; clock_in: string; clock_out: string }[]
+  sessions: { id: string; person_id: string; worked_as?: string | null; clock_in: string; clock_out: string }[]
   unassigned: { count: number; hours: number; shifts: UnsettledShift[] }
   /** At these hours their people were at work elsewhere. */
   duplicates: UnsettledShift[]
@@ -141,13 +142,13 @@ export interface PaidTime extends Omit<PaidShift, 'clock_in' | 'clock_out' | 'br
   shifts: [began: number, took: number | null, rest: number | null][]
 }
 
-export function paidShiftsOf({ worker, approved, worker_added, geo_flag, shifts }: PaidTime): PaidShift[] {
+export function paidShiftsOf({ worker, worked_as, approved, worker_added, geo_flag, shifts }: PaidTime): PaidShift[] {
   return shifts.map(([began, took, rest]) => {
     const after = (seconds: number) => Math.round((began + seconds) * 1000)
     const clock_in = after(0)
     const clock_out = took === null ? null : after(took)
     const breaks = rest === null ? null : [{ start_time: clock_in, end_time: after(rest) }]
-    return { worker, approved, worker_added, geo_flag, clock_in, clock_out, breaks }
+    return { worker, worked_as, approved, worker_added, geo_flag, clock_in, clock_out, breaks }
   })
 }
 
@@ -161,8 +162,9 @@ export function withShift(shifts: Shift[], id: string, now: Shift | null): Shift
 
 /** All that is paid by the hour: the shifts, and those of the warehouse that count in payroll. */
 export function payTes({ allTes, warehouse }: Ledger): PaidShift[] {
-  const sessions = warehouse.sessions.map(({ person_id, clock_in, clock_out }) => ({
+  const sessions = warehouse.sessions.map(({ person_id, worked_as, clock_in, clock_out }) => ({
     worker: person_id,
+    worked_as,
     clock_in,
     clock_out,
   }))

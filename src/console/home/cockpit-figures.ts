@@ -1,4 +1,4 @@
-import { hourlyCost, type Paid } from '../../business/earned'
+import { hourlyCost } from '../../business/earned'
 import { hrs } from '../../business/hours'
 import {
   byWorker,
@@ -10,6 +10,7 @@ import {
   totalHours,
 } from '../../business/pay'
 import { isWithin, thisWeek } from '../../business/pay-period'
+import type { Paid } from '../../business/terms'
 import { today10 } from '../../core/format'
 import { money2 } from '../../core/money'
 import { byMonth, monthsUpTo } from './months'
@@ -77,8 +78,8 @@ export function cockpitFigures(books: Books, now = new Date()) {
   const current = period(month)
 
   const quotes = estimates.filter(({ status }) => status === 'sent')
-  const worked = [...crewHours(shifts, rules)].map(
-    ([shift, hours]): Work => ({ shift, hours, rate: hourlyCost(byId.get(shift.worker ?? ''), shift.clock_in, rules) }),
+  const worked = [...crewHours(shifts, rules, byId)].map(
+    ([shift, hours]): Work => ({ shift, hours, rate: hourlyCost(byId.get(shift.worker ?? ''), shift, rules) }),
   )
   const week = thisWeek(rules, now)
   const lately = worked.filter(({ shift }) => isWithin(week, shift))

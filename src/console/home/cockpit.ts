@@ -21,7 +21,15 @@ declare module '../../core/namespace' {
 }
 
 /** What says what an hour of somebody costs. */
-const TERMS = ['pay_type', 'pay_rate', 'salary_amount', 'salary_basis', 'earlier_pay'] as const
+const TERMS = [
+  'pay_type',
+  'pay_rate',
+  'salary_amount',
+  'salary_basis',
+  'overtime_eligible',
+  'earlier_pay',
+  'other_pay',
+] as const
 
 /** Shows on one screen how the business is doing. */
 const commandCenter = view<Books>({
@@ -53,7 +61,7 @@ async function readBooks(business: string): Promise<Books> {
     readAll(() =>
       supa
         .from('time_entries')
-        .select('worker, job_id, clock_in, clock_out, breaks, geo_flag, approved, worker_added')
+        .select('worker, worked_as, job_id, clock_in, clock_out, breaks, geo_flag, approved, worker_added')
         .eq('employer', business)
         .or(`clock_out.is.null,clock_in.gte.${lately}`),
     ),

@@ -8,10 +8,10 @@ export function elapsedText(hours: number): string {
 }
 
 /** Today's hours and which part of them is overtime, in pieces that the page may colour. */
-export function todayText(hours: number, rules: PayRules): { text: string; kind?: 'overtime' | 'double' }[] {
+export function todayText(hours: number, rules?: PayRules | null): { text: string; kind?: 'overtime' | 'double' }[] {
   if (hours <= 0) return []
   const today = { text: `Today: ${fmtHrs(hours)} h` }
-  if (!rules.ot_enabled) return [today]
+  if (!rules?.ot_enabled) return [today]
   const { regular, overtime, double } = splitDay(hours, rules)
   return [
     today,

@@ -1,5 +1,5 @@
 import { breakMin, fmtHrs, hrs } from '../../business/hours'
-import { hoursIn } from '../../business/pay'
+import { hoursIn, overtimeRule } from '../../business/pay'
 import { todayOf } from '../../business/pay-period'
 import { put } from '../../core/controls'
 import { fmtSince, fmtTime } from '../../core/format'
@@ -71,7 +71,8 @@ function showTime(): void {
   // Of a day that can't be read the running shift may be only a part.
   const { lastTes, lunchCfg } = crew
   const hours = crew.hoursFrom === 'nowhere' ? 0 : hoursIn(todayOf(lunchCfg, now), lastTes, lunchCfg, now)
-  draw($('today-meter'), html`${todayText(hours, lunchCfg).map(meterPart)}`)
+  const overtime = overtimeRule({ clock_in: now.getTime() }, lunchCfg, crew.profile)
+  draw($('today-meter'), html`${todayText(hours, overtime).map(meterPart)}`)
   const warning = html`${pictured("⏰ You've been on the clock")} <span>${fmtHrs(elapsed)}</span> h — remember to clock out when you finish so your hours stay accurate.`
   const line = $('shift-warn')!
   line.hidden = elapsed <= LONG

@@ -28,7 +28,7 @@ function record(shifts: Shift[], business: string): Markup {
   const name = full_name || 'Worker'
   const cadence = CADENCES[cadenceOf(profile)]
   const period = _mtRange()
-  const hours = paidHours(crew.lastTes, lunchCfg, period)
+  const hours = paidHours(crew.lastTes, lunchCfg, period, profile)
   const { amount, terms } = earnedIn(period, profile, crew.lastTes, lunchCfg)
   const rate = rateOf(terms)
   const salary = isSalary(terms)

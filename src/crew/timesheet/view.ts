@@ -49,7 +49,7 @@ function caption({ firstDay, lastDay }: Period): Markup {
 
 function totals(shifts: Shift[], readable: boolean): Markup {
   const { profile, lunchCfg, otOn } = crew
-  const hours = paidHours(crew.lastTes, lunchCfg, _mtRange())
+  const hours = paidHours(crew.lastTes, lunchCfg, _mtRange(), profile)
   const { amount, terms } = earnedIn(_mtRange(), profile, crew.lastTes, lunchCfg)
   const salary = isSalary(terms)
   const pay = money(amount)

@@ -106,18 +106,31 @@ test('who may not run payroll only looks at payments', async () => {
   ])
 })
 
-test('overtime and lunch decide at once what is earned', async () => {
+test('overtime and lunch decide what is earned from their day on', async () => {
   const page = await openPage(backend, 'dashboard.html#view-team-payroll', { as: 'owner', timezoneId: 'UTC' })
   const sam = page.locator('#payroll-list tr', { hasText: 'Sam Okafor' })
   await sam.getByText('$160.00').first().waitFor()
   await page.getByRole('button', { name: 'Settings' }).click()
   await page.fill('#ot-reg', '6')
   await page.check('#ot-enabled')
+  const since = async (line: string) => {
+    await page.locator(line).getByText('From another day…').click()
+    await page.fill('#dlg-day', '2026-03-02')
+    await page.getByRole('button', { name: 'Save', exact: true }).click()
+    await page.locator(line, { hasText: 'It holds from Mar 2, 2026 on.' }).waitFor()
+  }
+  await page.locator('#ot-msg', { hasText: 'It holds from today on.' }).waitFor()
+  await page.getByRole('button', { name: 'Payroll', exact: true }).click()
+  await sam.getByText('$160.00').first().waitFor()
+  await page.getByRole('button', { name: 'Settings' }).click()
+  await since('#ot-msg')
   await page.getByRole('button', { name: 'Payroll', exact: true }).click()
   await sam.getByText('$180.00').first().waitFor()
   await page.evaluate(() => window.__showView?.('view-team-time'))
   await page.check('#auto-lunch')
   await page.locator('#auto-lunch-msg', { hasText: 'Saved ✓' }).waitFor()
+  expect(await page.innerText('#team-hours')).toBe('8.00')
+  await since('#auto-lunch-msg')
   expect(await page.innerText('#team-hours')).toBe('7.50')
   await page.evaluate(() => window.__showView?.('view-team-payroll'))
   await sam.getByText('$165.00').first().waitFor()
@@ -125,7 +138,10 @@ test('overtime and lunch decide at once what is earned', async () => {
     await backend.sql('select ot_enabled, ot_daily_reg, auto_lunch from client_settings where client_id = $1', [firm]),
   ).toEqual([{ ot_enabled: true, ot_daily_reg: '6', auto_lunch: true }])
   // Somebody else in the office takes it back.
-  await backend.sql('update client_settings set ot_enabled = false, auto_lunch = false where client_id = $1', [firm])
+  await backend.sql(
+    'update client_settings set ot_enabled = false, auto_lunch = false, earlier_rules = null where client_id = $1',
+    [firm],
+  )
   await page.evaluate(() => window.__reloadTeam?.())
   await sam.getByText('$160.00').first().waitFor()
 })

@@ -1,7 +1,11 @@
-import { deviceZone } from '../../business/calendar'
+import { dayOf, deviceZone } from '../../business/calendar'
 import { approvesTime } from '../../business/managing'
+import { readSettingsOf } from '../../business/read-settings'
 import { type SettingsRow, settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
+import { openDialog } from '../../core/dialog'
+import { explain } from '../../core/failure'
+import { fmtDate } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { $, say } from '../../core/page'
 import { manager, refresh } from '../manager'
@@ -50,42 +54,77 @@ function fill(id: string, number?: number | null): void {
 
 function saveLunch(): Promise<void> {
   const auto_lunch = $<HTMLInputElement>('auto-lunch')!.checked
-  return save('auto-lunch-msg', { auto_lunch, auto_lunch_threshold_min: 300, auto_lunch_deduct_min: 30 })
+  return saveRule('auto-lunch-msg', { auto_lunch, auto_lunch_threshold_min: 300, auto_lunch_deduct_min: 30 })
 }
 
 function saveOvertime(): Promise<void> {
   const hours = (id: string, usual: number) => Number($<HTMLInputElement>(id)!.value) || usual
-  return save('ot-msg', {
+  return saveRule('ot-msg', {
     ot_enabled: $<HTMLInputElement>('ot-enabled')!.checked,
     ot_daily_reg: hours('ot-reg', 8),
     ot_daily_double: hours('ot-double', 12),
   })
 }
 
-function saveZone(): Promise<void> {
+function saveZone(): Promise<boolean> {
   return save('pay-zone-msg', { time_zone: $<HTMLSelectElement>('pay-zone')!.value })
 }
 
-function saveMarkup(): Promise<void> {
+function saveMarkup(): Promise<boolean> {
   const markup = Number($<HTMLInputElement>('labor-markup')!.value)
   return save('labor-markup-msg', { default_labor_markup: markup > 0 ? markup : null })
+}
+
+/** What was worked before today keeps the rules of its time, unless somebody says that this one began earlier. */
+async function saveRule(line: string, rules: Partial<SettingsRow>): Promise<void> {
+  if (!(await save(line, rules))) return
+  say(
+    line,
+    html`Saved ✓ It holds from today on. <button type="button" class="btn bare">From another day…</button>`,
+    'ok',
+  )
+  $(line)!
+    .querySelector('button')!
+    .addEventListener('click', () => chooseDay(line))
+}
+
+async function chooseDay(line: string): Promise<void> {
+  const { business } = manager
+  const values = await openDialog({
+    title: 'From which day on does this rule hold?',
+    note: 'What was worked since then is worked out anew, also where it has been paid. What was worked before stays.',
+    fields: [
+      { name: 'day', label: 'First day', type: 'date', value: dayOf(new Date(), settingsOf(business)), required: true },
+    ],
+    okText: 'Save',
+  })
+  if (!values) return
+  const { error } = await supa.rpc('date_pay_rules', { p_business: business, p_from: values.day })
+  if (!error) await readSettingsOf(business, { anew: true })
+  await refresh()
+  say(line, error ? explain(error.message) : `Saved ✓ It holds from ${fmtDate(values.day)} on.`, error ? 'err' : 'ok')
 }
 
 /** The changes that were made, one after the other: the last one stays. */
 let saving: Promise<unknown> = Promise.resolve()
 
-/** Pay is worked out by a rule once it is stored, never by one that was refused. */
-async function save(line: string, rules: Partial<SettingsRow>): Promise<void> {
+/** Pay is worked out by a rule once it is stored, never by one that was refused. Answers whether it is, and shown. */
+async function save(line: string, rules: Partial<SettingsRow>): Promise<boolean> {
   const { business } = manager
   say(line, 'Saving…')
   const write = saving.then(() =>
-    supa.from('client_settings').upsert({ client_id: business, ...rules }, { onConflict: 'client_id' }),
+    supa
+      .from('client_settings')
+      .upsert({ client_id: business, ...rules }, { onConflict: 'client_id' })
+      .select('earlier_rules')
+      .single(),
   )
   saving = write
-  const { error } = await write
-  if (!error) Object.assign(settingsOf(business), rules)
+  const { data, error } = await write
+  if (!error) Object.assign(settingsOf(business), rules, data)
   // Another change is on its way, which the controls already show.
-  if (saving !== write) return
+  if (saving !== write) return false
   await refresh()
   say(line, error?.message ?? 'Saved ✓', error ? 'err' : 'ok')
+  return !error
 }

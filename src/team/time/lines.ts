@@ -28,7 +28,7 @@ export function linesOf(shifts: Shift[], { byId }: Team, rules?: LunchRule & Pla
   return shifts.map((shift) => {
     const hours = hoursSoFar(shift, rules, now)
     const counted = isAccepted(shift) ? hours : 0
-    const rate = hourlyCost(byId.get(shift.worker), shift.clock_in, rules)
+    const rate = hourlyCost(byId.get(shift.worker), shift, rules)
     return { shift, hours, counted, rate, cost: counted * rate }
   })
 }

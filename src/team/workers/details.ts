@@ -78,6 +78,7 @@ const FIELDS: Field[] = [
     choices: { monthly: 'per month', annual: 'per year' },
     usual: 'monthly',
   },
+  { terms: true, pay: true, name: 'pay_rate', label: 'Hourly rate', kind: 'number' },
   {
     terms: true,
     pay: true,
@@ -159,8 +160,9 @@ function fieldMarkup({ name, label, kind, choices, usual, terms, hint }: Field, 
 }
 
 function showSalary(): void {
-  for (const name of ['salary_amount', 'salary_basis']) {
-    control(name).closest<HTMLElement>('.field')!.hidden = typed('pay_type') !== 'Salary'
+  const isSalary = typed('pay_type') === 'Salary'
+  for (const name of ['salary_amount', 'salary_basis', 'pay_rate']) {
+    control(name).closest<HTMLElement>('.field')!.hidden = isSalary === (name === 'pay_rate')
   }
 }
 
@@ -228,6 +230,7 @@ async function store(person: Person): Promise<string | undefined> {
     p_salary_basis: String(now.salary_basis),
     p_pay_cadence: String(now.pay_cadence),
     p_from: pay_from || undefined,
+    p_pay_rate: now.pay_rate === before.pay_rate ? undefined : Number(now.pay_rate),
   })
   if (paid.error) return `Worker details saved, but the pay/salary change didn't save: ${explain(paid.error.message)}`
 }

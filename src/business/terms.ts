@@ -1,0 +1,62 @@
+import { dayAround, type Instant, type Place, timeOf } from './calendar'
+
+/** What a person's profile says about pay; any of it may be missing. */
+export interface PayTerms {
+  pay_cadence?: string | null
+  pay_type?: string | null
+  salary_amount?: number | string | null
+  salary_basis?: string | null
+  pay_rate?: number | string | null
+  overtime_eligible?: boolean | null
+}
+
+/** Whose pay it is. */
+export interface Paid extends PayTerms {
+  hire_date?: string | null
+  left_on?: string | null
+  /** Terms that the database kept when they were changed, the oldest first, each with the day on which the next ones began. */
+  earlier_pay?: unknown
+  /** Other records that the business kept of the same person, whose hours keep their own terms. */
+  other_pay?: unknown
+}
+
+/** As much of a shift as says which terms it is paid by. */
+export interface Worked {
+  clock_in?: Instant | null
+  worker?: string | null
+  /** The record that it was worked under, when that has become one with its worker's. */
+  worked_as?: string | null
+}
+
+/**
+ * Rules and terms of pay hold from a day on. What held before lies beside them, the oldest first, each with the day on which
+ * the next began, and decides for good about what was worked then. The database goes by the same lists (`wf.pay_rules`,
+ * `wf.hourly_costs`).
+ */
+export function heldAt<Kind extends object>(
+  now: Kind,
+  earlier: unknown,
+  at: Instant | null | undefined,
+  place?: Place | null,
+): Kind {
+  const before = (earlier ?? []) as (Kind & { until: string })[]
+  if (!before.length || !at) return now
+  const { day } = dayAround(timeOf(at), place)
+  return before.find(({ until }) => day < until) ?? now
+}
+
+/** All records that pay of a person goes by, the one they have now first. */
+export function recordsOf(person: Paid): Paid[] {
+  return [person, ...((person.other_pay ?? []) as Paid[])]
+}
+
+export function recordOf(person: Paid, { worked_as, worker }: Worked): Paid {
+  const others = (person.other_pay ?? []) as (Paid & { record: string })[]
+  return others.find(({ record }) => record === (worked_as ?? worker)) ?? person
+}
+
+/** What was agreed with somebody on the day of a shift. */
+export function termsOf(person: Paid, shift: Worked, place?: Place | null): PayTerms {
+  const record = recordOf(person, shift)
+  return heldAt<PayTerms>(record, record.earlier_pay, shift.clock_in, place)
+}
