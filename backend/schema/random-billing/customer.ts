@@ -1,0 +1,165 @@
+import type { optionOf } from '../../../src/sales/estimates/builder/row'
+import type { Client, TestBackend } from '../../../tests/backend'
+
+/** A business, and the taxes of its province in percent. */
+export interface Business {
+  backend: TestBackend
+  /** Its owner. */
+  office: Client
+  /** Somebody with a link. */
+  visitor: Client
+  owner: string
+  worker: string
+  province: string
+  rates: { gst: number; pst: number }
+  /** Those that a price goes up by where no estimate says which. */
+  usual: number[]
+}
+
+export type Option = ReturnType<typeof optionOf>
+
+export interface Offer {
+  id: string
+  token: string
+  options: Option[]
+  chosen: number
+  isSigned: boolean
+  isDeleted: boolean
+}
+
+export interface Job {
+  id: string
+  name: string
+  kind: 'visit' | 'project'
+  isDone: boolean
+  progress: number
+  /** What it carries out. */
+  offer?: Offer
+  /** Without taxes. None where its hours are billed. */
+  price: number | null
+}
+
+export interface Plan {
+  id: string
+  name: string
+  offer?: Offer
+  /** Of one visit, without taxes. */
+  price: number
+  /** Those that are done. */
+  days: string[]
+}
+
+interface Order {
+  id: string
+  offer?: Offer
+  /** Without taxes, of what the crew did on top. */
+  price: number
+  /** What the office charges for each line. */
+  rates: Record<string, number>
+}
+
+interface Invoice {
+  id: string
+  amount: number
+  received: number
+  isTaxed: boolean
+  /** Not while it is void. */
+  stands: boolean
+  offer?: Offer
+}
+
+/** All that a business does for one customer, as a careful person would note it, and what its invoices ask for. */
+export interface Customer {
+  business: Business
+  id: string
+  name: string
+  offers: Offer[]
+  jobs: Job[]
+  plans: Plan[]
+  extras: { id: string; job: Job; price: number; isAgreed: boolean }[]
+  orders: Order[]
+  shifts: { id: string; job: Job; price: number; isApproved: boolean }[]
+  invoices: Invoice[]
+  payments: { id: string; invoice: string; amount: number; returned: number; checkout?: string }[]
+}
+
+export const cents = (amount: number) => Math.round(Number((amount * 100).toFixed(4))) / 100
+const sum = (amounts: number[]) => amounts.reduce((total, amount) => total + amount, 0)
+
+export const priceOf = ({ options, chosen }: Offer) => options[chosen]!.amount
+export const netOf = ({ options, chosen }: Offer) => cents(options[chosen]!.amount - options[chosen]!.tax_total)
+
+export const worksOf = ({ jobs, orders }: Customer, offer: Offer) =>
+  [...jobs, ...orders].filter((work) => work.offer === offer)
+export const isRepeated = ({ plans }: Customer, offer: Offer) => plans.some((plan) => plan.offer === offer)
+
+/** Extra work makes one of a visit. */
+export const projects = ({ jobs, extras }: Customer) =>
+  jobs.filter((one) => one.kind === 'project' || extras.some(({ job }) => job === one))
+
+/**
+ * What the customer owes by now, with taxes: everything that was agreed on, once, and of a contract as much as is done. For an estimate
+ * that the office has deleted it may ask, and needn't.
+ */
+export function owedBy(customer: Customer): { least: number; most: number } {
+  const { offers, jobs, plans, extras, orders, shifts, business } = customer
+  const taxed = (price: number) => price * (1 + sum(business.usual) / 100)
+  const least = sum([
+    ...offers.filter(({ isDeleted }) => !isDeleted).map(priceOf),
+    ...jobs
+      .filter(({ offer }) => !offer)
+      .map(({ price, kind, progress }) => taxed(cents((price ?? 0) * (kind === 'project' ? progress / 100 : 1)))),
+    // An estimate is the price of each day of its plan. For the first one it stands above.
+    ...plans.map(({ offer, price, days }) =>
+      offer ? priceOf(offer) * Math.max(0, days.length - 1) : taxed(price * days.length),
+    ),
+    ...extras.filter(({ isAgreed }) => isAgreed).map(({ price }) => taxed(price)),
+    ...orders.map(({ price }) => taxed(price)),
+    ...shifts
+      .filter(({ job, isApproved }) => isApproved && job.price === null && !job.offer)
+      .map(({ price }) => taxed(price)),
+  ])
+  return { least, most: least + sum(offers.filter(({ isDeleted }) => isDeleted).map(priceOf)) }
+}
+
+/** Every invoice rounds its own taxes, as each has to be right by itself: so many cents more or less are nobody's fault. */
+export function sparedBy({ invoices, business }: Customer): number {
+  return 0.001 + 0.005 * business.usual.length * invoices.filter(({ isTaxed, stands }) => isTaxed && stands).length
+}
+
+const askedIn = (invoices: Invoice[]) => sum(invoices.filter(({ stands }) => stands).map(({ amount }) => amount))
+export const askedOf = ({ invoices }: Customer) => askedIn(invoices)
+export const askedFor = ({ invoices }: Customer, offer: Offer) => askedIn(invoices.filter((one) => one.offer === offer))
+
+/** Reads what the customer's invoices say by now. */
+export async function readInvoices(customer: Customer): Promise<void> {
+  const { business, id, invoices } = customer
+  const rows = await business.backend.sql<Invoice>(
+    `select id, amount::float, amount_paid::float as received, tax_total > 0 as "isTaxed", status not in ('void', 'cancelled') as stands
+     from invoices where customer_id = $1 order by created_at`,
+    [id],
+  )
+  customer.invoices = rows.map((row) => ({ ...invoices.find(({ id }) => id === row.id), ...row }))
+}
+
+/** Whether an invoice counts as paid what never came in, or went back. */
+export function faultInPayments({ invoices, payments }: Customer): string | undefined {
+  for (const { id, amount, received } of invoices) {
+    const own = payments.filter(({ invoice }) => invoice === id)
+    const came = sum(own.map(({ amount, returned }) => amount - returned))
+    if (Math.abs(received - came) > 0.005) return `${received} of ${amount} counts as paid, and ${cents(came)} came in`
+  }
+}
+
+/** Whether the office reads of an estimate that something else is left than there is. */
+export async function faultInLeft(customer: Customer): Promise<string | undefined> {
+  const { offers, extras, business } = customer
+  for (const offer of offers) {
+    // Draws bill extra work along with it.
+    const isMixed = isRepeated(customer, offer) || extras.some(({ job }) => job.offer === offer)
+    if (offer.isDeleted || isMixed) continue
+    const { data } = await business.office.rpc('billing_of', { p_kind: 'estimate', p_record: offer.id }).throwOnError()
+    const [told, left] = [(data as any).left.total, cents(priceOf(offer) - askedFor(customer, offer))]
+    if (Math.abs(told - left) > sparedBy(customer)) return `of an estimate ${told} are said to be left, and ${left} are`
+  }
+}

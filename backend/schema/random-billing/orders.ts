@@ -1,0 +1,136 @@
+import { convert } from '../../../src/warehouse/work-orders/billing'
+import { day } from '../../seed/world'
+import { cents, isRepeated } from './customer'
+import { openOffers } from './estimates'
+import { bill, change, dollars, pick, priceAt, type Step, uuid } from './step'
+
+/** What an hour is charged at. */
+const HOUR = 80
+/** Nobody works two shifts at once. */
+let daysWorked = 0
+
+const line = (description: string, qty: number | null) => ({
+  id: `li_${description}`,
+  description,
+  qty,
+  unit: null,
+  kind: 'material',
+  rate: null,
+  billed: false,
+  invoice_id: null,
+})
+
+export const ORDERS = {
+  async 'work order'(customer, n) {
+    const offer = pick(await openOffers(customer), n, (one) => !isRepeated(customer, one))
+    if (!offer) return
+    const asked = { p_estimate: offer.id, p_option: offer.chosen, p_order: uuid(), p_job: null }
+    return change('estimate → work order', customer.business.office.rpc('estimate_to_work_order', asked), () =>
+      customer.orders.push({ id: asked.p_order, offer, price: 0, rates: {} }),
+    )
+  },
+  /** The customer signs there for what comes on top. */
+  async 'order from the field'({ orders, jobs, business, name }, n) {
+    const job = pick(jobs, n)
+    const [id, rates] = [uuid(), { Valve: priceAt(n), Pipe: 12.5 }]
+    const price = cents(rates.Valve + 3 * rates.Pipe)
+    const row = {
+      id,
+      employer: business.owner,
+      job_id: job?.id,
+      customer_name: name,
+      title: 'On site',
+      line_items: [line('Valve', null), line('Pipe', 3)],
+      status: 'pending_review',
+      client_name: name,
+      client_signature: 'data:image/png;base64,AAAA',
+      client_signed_at: new Date().toISOString(),
+    }
+    const what = `order from the field${job ? ` on ${job.name}` : ''} worth ${dollars(price)}`
+    return change(what, business.office.from('work_orders').insert(row), () => orders.push({ id, rates, price }))
+  },
+  async 'bill order'(customer, n) {
+    const { business, id: p_customer_id, name: p_customer } = customer
+    const order = pick(customer.orders, n)
+    if (!order) return
+    const { data: held } = await business.office.from('work_orders').select('*').eq('id', order.id).single()
+    const { line_items, title, job_id, lines_version } = held!
+    const quoted = order.offer ? order.offer.options[order.offer.chosen]!.line_items : []
+    const rates = { ...order.rates, ...Object.fromEntries(quoted.map(({ item, rate }) => [item, rate])) }
+    const [before, open] = [true, false].map((is) => (line_items as any[]).filter(({ billed }) => billed === is))
+    const priced = open!.map((line) => ({ ...line, rate: line.rate ?? rates[line.description] }))
+    const ticked = n % 3 === 2 ? 1 : priced.length
+    const made = convert(before!, priced.slice(0, ticked), priced.slice(ticked))
+    if (typeof made === 'string') return
+    const asked = {
+      p_wo_id: order.id,
+      p_owner: business.owner,
+      p_customer,
+      p_customer_id,
+      p_subject: title,
+      p_job_id: job_id,
+      p_inv_items: made.items,
+      p_subtotal: made.subtotal,
+      p_wo_lines: made.lines as any,
+      p_status: made.status,
+      p_decided_by: 'Maren',
+      p_version: lines_version,
+      p_invoice: uuid(),
+    }
+    const write = business.office.rpc('convert_workorder_to_invoice', asked)
+    return bill(
+      customer,
+      `${ticked} of ${line_items.length} lines of the work order`,
+      asked.p_invoice,
+      write,
+      order.offer,
+    )
+  },
+
+  async hours({ jobs, shifts, business }, n) {
+    const job = pick(jobs, n)
+    if (!job) return
+    const [id, hours, isApproved] = [uuid(), 1 + (n % 4), n % 3 > 0]
+    const from = Date.parse(`${day(-2 - daysWorked++)}T08:00Z`)
+    const row = {
+      id,
+      employer: business.owner,
+      worker: business.worker,
+      job_id: job.id,
+      clock_in: new Date(from).toISOString(),
+      clock_out: new Date(from + hours * 3_600_000).toISOString(),
+      approved: isApproved,
+    }
+    const what = `${hours} hours on ${job.name}${isApproved ? '' : ', not approved'}`
+    return change(what, business.office.from('time_entries').insert(row), () =>
+      shifts.push({ id, job, price: hours * HOUR, isApproved }),
+    )
+  },
+  async 'approve hours'({ shifts, business }) {
+    const open = shifts.filter(({ isApproved }) => !isApproved)
+    if (!open.length) return
+    const write = business.office.rpc('approve_time_entries', { p_ids: open.map(({ id }) => id) })
+    return change('hours approved', write, () => open.map((shift) => Object.assign(shift, { isApproved: true })))
+  },
+  /** Those that the page ticks. */
+  async 'bill hours'(customer) {
+    const { business, id: customer_id, name: customer_name, jobs } = customer
+    const { owner, office, rates, usual } = business
+    const { data } = await office.rpc('unbilled_time', { p_employer: owner }).throwOnError()
+    // Until a customer has answered nobody knows whether an estimate covers them.
+    const answered = jobs.filter(({ offer }) => !offer || offer.isSigned).map(({ id }) => id)
+    const p_time = (data as any[]).filter(({ job_id, held }) => !held && answered.includes(job_id))
+    if (!p_time.length) return
+    const taxes = { gst: true, pst: usual.length > 1 }
+    const line_items = p_time.map(({ hours }) => ({
+      desc: 'Labor',
+      qty: hours,
+      rate: HOUR,
+      ...taxes,
+      amount: hours * HOUR,
+    }))
+    const sums = { line_items, gst_pct: rates.gst, tax_2_pct: taxes.pst ? rates.pst : 0 }
+    const p_invoice = { id: uuid(), owner, customer_name, customer_id, ...sums }
+    return bill(customer, 'hours', p_invoice.id, office.rpc('bill_work', { p_invoice, p_time, p_expenses: [] }))
+  },
+} satisfies Record<string, Step>

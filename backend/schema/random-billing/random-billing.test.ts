@@ -1,0 +1,54 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { idOf, startBackend, type TestBackend } from '../../../tests/backend'
+import type { Demo } from '../../seed/world'
+import type { Business } from './customer'
+import { type Move, movesFrom, play, type Story, shrink } from './play'
+
+// Random sequences of what people do with estimates, visits, projects, orders, hours, invoices and payments, beside what a careful
+// person would say that the customer owes. Others than these, as many as you like:
+//
+//     TEST_SEED=500 TEST_PLAYS=2000 npx vitest run backend/schema/random-billing
+const SEED = Number(process.env.TEST_SEED ?? 1)
+const PLAYS = Number(process.env.TEST_PLAYS ?? 10)
+const LONGEST = 14
+
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await startBackend()
+})
+afterAll(() => backend?.close())
+
+test.each<[province: string, who: Demo, worker: Demo, pst: number, usual: number[]]>([
+  // Lines start with GST alone there, and an estimate may tick PST for some.
+  ['British Columbia', 'owner', 'crew', 7, [5]],
+  ['Quebec', 'other', 'other', 9.975, [5, 9.975]],
+])(
+  'what is agreed on in %s is asked for once, whatever happens to it',
+  async (province, who, worker, pst, usual) => {
+    const owner = idOf(who)
+    const taxes = 'update client_settings set province = $2, gst_rate = null, pst_rate = null where client_id = $1'
+    await backend.sql(taxes, [owner, province])
+    await backend.sql(`insert into items (owner, name, rate) values ($1, 'Faucet', 1200)`, [owner])
+    const people = { office: backend.client(who), visitor: backend.client(), owner, worker: idOf(worker) }
+    const business: Business = { backend, ...people, province, rates: { gst: 5, pst }, usual }
+
+    const given = process.env.TEST_MOVES
+    const sequences = given ? [movesIn(given)] : Array.from({ length: PLAYS }, (_play, at) => movesFrom(SEED + at))
+    for (const moves of sequences) {
+      const story = await play(business, moves, LONGEST)
+      if (story.fault) expect.fail(tellOf(await shrink(business, story), province))
+    }
+  },
+  PLAYS * 30_000,
+)
+
+function tellOf({ fault, told, moves }: Story, province: string): string {
+  const again = moves.map((move) => move.join(' ')).join(', ')
+  return `${fault}\n\n${told.join('\n')}\n\nOnce more: TEST_MOVES='${again}' npx vitest run backend/schema/random-billing -t '${province}'\n`
+}
+
+const movesIn = (text: string) =>
+  text.split(', ').map((move): Move => {
+    const [, step, n] = /^(.+) (\d+)$/.exec(move)!
+    return [step!, Number(n)]
+  })
