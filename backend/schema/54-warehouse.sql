@@ -189,24 +189,51 @@ alter table purchase_orders add column if not exists last_sent text;
 alter table purchase_orders add column if not exists sent_items jsonb;
 alter table purchase_orders add column if not exists sent_vendor text;
 
--- The lines of an order, told apart by their names.
-create or replace function wf.named_items(items jsonb) returns table (place bigint, name text, item jsonb) language sql immutable as $$
-  select place, word || row_number() over (partition by word order by place), item
-  from jsonb_array_elements(coalesce(items, '[]')) with ordinality given (item, place), lower(trim(item ->> 'name')) word
-$$;
+-- Which items of one list are those of another: the same in name, unit and quantity, else in name and unit, else in name alone. Two
+-- of one name stay apart, whichever of them is changed or taken out.
+drop function if exists wf.named_items(jsonb);
+create or replace function wf.same_items(one jsonb, another jsonb) returns table (place integer, other integer) language plpgsql immutable as $$
+declare
+  alike constant text[] := '{name,unit,qty}';
+  pairs jsonb := '[]';
+begin
+  for many in reverse 3..1 loop
+    pairs := pairs || (
+      with left_over as (
+        select list, at, words, row_number() over (partition by list, words order by at) as no
+        from (values (1, one), (2, another)) lists (list, items),
+          jsonb_array_elements(coalesce(items, '[]')) with ordinality given (item, at),
+          lateral (select string_agg(lower(coalesce(trim(item ->> key), '')), ' ' order by n) as words
+            from unnest(alike[:many]) with ordinality keys (key, n)) said
+        where item ->> 'name' is not null and not pairs @> jsonb_build_array(jsonb_build_object(list, at)))
+      select coalesce(jsonb_agg(jsonb_build_object('1', a.at, '2', b.at)), '[]')
+      from left_over a join left_over b on a.list = 1 and b.list = 2 and (a.words, a.no) = (b.words, b.no));
+  end loop;
+  return query select (pair ->> '1')::integer, (pair ->> '2')::integer from jsonb_array_elements(pairs) pair;
+end $$;
 
 -- A request as the office has it, with what the crew has changed of what they sent before: a corrected quantity takes no price away.
 create or replace function wf.merge_items(office jsonb, sent jsonb, crew jsonb) returns jsonb language sql immutable as $$
+  with kept as (
+    select item, at, was.place as sent_at from jsonb_array_elements(coalesce(office, '[]')) with ordinality given (item, at)
+      left join wf.same_items(sent, office) was on other = at),
+  written as (
+    select item, at, sent -> was.other - 1 as before, was.other as sent_at
+    from jsonb_array_elements(coalesce(crew, '[]')) with ordinality given (item, at) left join wf.same_items(crew, sent) was on place = at),
+  -- what both have added since is one thing
+  added as (
+    select * from wf.same_items(
+      (select jsonb_agg(case when sent_at is null then item else '{}' end order by at) from written),
+      (select jsonb_agg(case when sent_at is null then item else '{}' end order by at) from kept)))
   select coalesce(jsonb_agg(item order by place), '[]') from (
-    select c.place, coalesce(o.item, '{}') || (
-      select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(c.item)
-      where o.item is null or value is distinct from s.item -> key
-        and (value <> 'null' or o.item -> key is not distinct from s.item -> key)) as item
-    from wf.named_items(crew) c left join wf.named_items(office) o using (name) left join wf.named_items(sent) s using (name)
-    where o.item is not null or c.item is distinct from s.item
+    select w.at as place, coalesce(k.item, '{}') || (
+      select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(w.item)
+      where k.item is null or value is distinct from w.before -> key
+        and (value <> 'null' or k.item -> key is not distinct from w.before -> key)) as item
+    from written w left join added a on a.place = w.at left join kept k on k.sent_at = w.sent_at or k.at = a.other
+    where k.item is not null or w.item is distinct from w.before
     union all
-    select 1000 + o.place, o.item from wf.named_items(office) o
-    where name not in (select name from wf.named_items(sent)) and name not in (select name from wf.named_items(crew))) merged
+    select 1000 + k.at, k.item from kept k where sent_at is null and at not in (select other from added)) merged
 $$;
 
 create or replace function wf.settle_request() returns trigger
@@ -221,10 +248,11 @@ begin
   if tg_op = 'UPDATE' then
     -- older requests don't say what was sent: the office has priced it since
     new.items := wf.merge_items(old.items, coalesce(old.sent_items, (
-      select jsonb_agg(item || '{"cost": null}' order by place) from wf.named_items(old.items))), new.items);
+      select jsonb_agg(item || '{"cost": null}' order by place) from jsonb_array_elements(old.items) with ordinality given (item, place))),
+      new.items);
     if new.vendor is not distinct from old.sent_vendor then new.vendor := old.vendor; end if;
     if new.items <> new.sent_items then
-      new.amount := (select coalesce(round(sum((item ->> 'qty')::numeric * (item ->> 'cost')::numeric), 2), 0) from wf.named_items(new.items));
+      new.amount := (select coalesce(round(sum((item ->> 'qty')::numeric * (item ->> 'cost')::numeric), 2), 0) from jsonb_array_elements(new.items) item);
     end if;
     return new;
   end if;
@@ -262,6 +290,13 @@ create table if not exists purchase_order_lines (
 create index if not exists purchase_order_lines_order on purchase_order_lines (po_id, created_at);
 create index if not exists purchase_order_lines_material on purchase_order_lines (material_id);
 create index if not exists purchase_order_lines_business on purchase_order_lines (employer);
+
+-- What went straight to the job, load by load: a job bears each on the day when it came. `confirmed_qty` is all of it, at
+-- `confirmed_unit_cost` on average, and `confirmed_at` is when the last of the line was in.
+alter table purchase_order_lines add column if not exists arrivals jsonb not null default '[]';
+create or replace function wf.arrivals(line purchase_order_lines) returns table (at timestamptz, qty numeric, cost numeric) language sql stable as $$
+  select * from jsonb_to_recordset(line.arrivals) load (at timestamptz, qty numeric, cost numeric)
+$$;
 
 alter table purchase_order_lines enable row level security;
 drop policy if exists "The office reads order lines" on purchase_order_lines;

@@ -2,7 +2,7 @@
 
 -- The crew member who asked for the materials says that they have come. An order of which something has yet to be taken into
 -- stock or counted to its job stays open for the office. Told again after a lost answer, it stays as it is. `p_at`: when they came,
--- which a phone without signal tells later.
+-- which a phone without signal tells later: their proof is kept, whatever the office has done with the order meanwhile.
 alter table purchase_orders add column if not exists site_received_at timestamptz;
 drop function if exists worker_receive_material(uuid, text);
 create or replace function worker_receive_material(p_po uuid, p_receipt text default null, p_at timestamptz default null) returns void
@@ -11,16 +11,16 @@ declare
   held purchase_orders;
 begin
   select * into held from purchase_orders
-  where id = p_po and employer = wf.crew_of() and created_by = any (wf.selves()) for update;
+  where id = p_po and employer = wf.crew_of() and created_by = any (wf.selves()) for no key update;
   if held.id is null then
     raise exception 'Only the person who asked for these materials can confirm their delivery.' using errcode = '42501';
   elsif held.site_received_at is not null then
     return;
-  elsif held.status <> 'ordered' then
+  elsif held.status in ('draft', 'pending_office') then
     raise exception 'This order isn''t on its way. Reload the list to see where it stands.' using errcode = '42501';
   end if;
-  update purchase_orders set site_received_at = wf.done_at(p_at), received_at = wf.done_at(p_at), receipt_path = coalesce(p_receipt, receipt_path),
-    status = case when exists (select from purchase_order_lines l where po_id = held.id and not wf.is_in(l)) then 'partial' else 'received' end
+  update purchase_orders set site_received_at = wf.done_at(p_at), received_at = coalesce(received_at, wf.done_at(p_at)), receipt_path = coalesce(p_receipt, receipt_path),
+    status = case when status <> 'ordered' then status when exists (select from purchase_order_lines l where po_id = held.id and not wf.is_in(l)) then 'partial' else 'received' end
   where id = held.id;
 end $$;
 

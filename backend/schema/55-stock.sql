@@ -21,8 +21,52 @@ language sql security definer set search_path = public as $$
   on conflict (location_id, material_id) do update set on_hand = stock_levels.on_hand + excluded.on_hand
 $$;
 
--- One movement at a place, whoever causes it: the office, the crew, a receipt, a truck that leaves. Callers have asked for
--- the right. Goods that go to a job or come back from it carry their cost along. Sent twice under one id it counts once.
+-- What may happen to stock at a place: which way it goes, 0 for either, and whether a job takes part in it.
+create or replace view wf.stock_kinds as
+  select * from (values ('receive', 1, false), ('issue', -1, true), ('return', 1, true), ('adjust', 0, false)) known (kind, way, by_job);
+
+-- The cost that a movement put on its job, or took off it.
+create or replace function wf.cost_of(movement stock_movements) returns numeric language sql immutable as $$
+  select round(-movement.delta * coalesce(movement.unit_cost, 0), 2)
+$$;
+
+-- At what goods of a job go back on the shelf: what the job still has of them, off the shelf or straight from the supplier, went to it
+-- at this cost. What it never had takes nothing off it. No answer: nobody knows their cost yet.
+create or replace function wf.cost_back(job uuid, held private.materials, quantity numeric) returns numeric
+language sql stable set search_path = public as $$
+  with goods as (
+    select created_at as at, -delta as went, round(-delta * coalesce(unit_cost, held.avg_cost), 2) as cost from stock_movements
+    where job_id = job and material_id = held.id
+    union all
+    select at, load.qty, round(load.qty * cost, 2) from purchase_orders o join purchase_order_lines l on l.po_id = o.id, wf.arrivals(l) load
+    where o.job_id = job and (l.material_id = held.id or lower(trim(l.name)) = lower(trim(held.name))) and wf.same_unit(l.unit, held.unit)),
+  -- where more went back than there was, it begins anew from nothing
+  left_there as (
+    select sum(went) - least(min(so_far), 0) as had, sum(cost) as cost
+    from (select *, sum(went) over (order by at, went desc) as so_far from goods) each)
+  select case when had > 0 then round(cost * least(quantity / had, 1), 2) else 0 end from left_there
+$$;
+
+-- Goods that left before their receipt was booked cost what they turn out to cost. Whoever took them since the shelf was empty, and still
+-- has them, bears the difference, each by how much that is.
+create or replace function wf.settle_missing(material uuid, difference numeric) returns void language sql as $$
+  with moved as (
+    select id, job_id, delta, created_at, sum(delta) over (order by created_at, id) as left_over from stock_movements
+    where material_id = settle_missing.material and to_location_id is null),
+  takers as (
+    select (array_agg(id order by created_at desc) filter (where delta < 0))[1] as id, -sum(delta) as took from moved
+    where created_at > coalesce((select max(created_at) from moved where left_over >= 0), '-infinity')
+    group by job_id having sum(delta) < 0),
+  shares as (
+    select id, round(difference * up_to / all_of_it, 2) - round(difference * (up_to - took) / all_of_it, 2) as share
+    from (select *, sum(took) over (order by id) as up_to, sum(took) over () as all_of_it from takers) each)
+  update stock_movements m set unit_cost = (wf.cost_of(m) + share) / -delta from shares where m.id = shares.id
+$$;
+
+-- One movement at a place, whoever causes it: the office, the crew, a receipt, a truck that leaves. Callers have asked for the
+-- right. Sent twice under one id it counts once.
+-- Money moves with the goods, in whole cents: what was paid for them is on the shelf, on jobs or written off. The shelf is worth its
+-- quantity at the average cost, and a movement is worth by how much it changes that.
 create or replace function wf.move_stock(
   material uuid, place uuid, change numeric, why text, job uuid default null, remark text default null, cost numeric default null,
   movement uuid default null
@@ -30,41 +74,55 @@ create or replace function wf.move_stock(
 declare
   business uuid := (select employer from stock_locations where id = place);
   held private.materials;
-  held_before numeric;
+  left_over numeric;
+  average numeric;
+  was_worth numeric;
+  brought numeric;
 begin
+  if not exists (select from wf.stock_kinds where kind = why and change <> 0 and way in (0, sign(change))) then
+    raise exception 'Enter a quantity.' using errcode = '22023';
+  end if;
+  if not (select by_job from wf.stock_kinds where kind = why) then job := null; end if;
+  if why = 'return' and job is null then
+    raise exception 'Pick the job the material is coming back from.' using errcode = '22023';
+  end if;
   -- whoever comes second to a material waits for the first
-  select * into held from private.materials where id = material and employer = business for update;
+  select * into held from private.materials where id = material and employer = business for no key update;
   if held.id is null then
     raise exception 'This material isn''t in your catalogue any more. Reload the page and try again.' using errcode = 'P0002';
   end if;
   if exists (select from stock_movements where id = movement and employer = business) then return; end if;
-  if why = 'return' then
-    -- what the job still has of it, off the shelf or straight from the supplier, went to it at this cost
-    select sum(had * paid) / nullif(sum(had) filter (where paid is not null), 0) into cost from (
-      select -delta as had, unit_cost as paid from stock_movements where job_id = job and material_id = material
-      union all
-      select confirmed_qty, confirmed_unit_cost from purchase_order_lines l join purchase_orders o on o.id = l.po_id
-      where o.job_id = job and (l.material_id = material or lower(trim(l.name)) = lower(trim(held.name)))
-        and wf.same_unit(l.unit, held.unit)) goods
-    having sum(had) > 0;
+
+  left_over := held.qty_on_hand + change;
+  average := held.avg_cost;
+  brought := case why when 'receive' then round(change * cost, 2) when 'return' then wf.cost_back(job, held, change) end;
+  if average is null and brought > 0 then
+    -- the first that is known of their cost holds for all that moved before
+    average := brought / change;
+    update stock_movements set unit_cost = average where material_id = material and unit_cost is null;
+    was_worth := (select coalesce(sum(round(delta * unit_cost, 2)), 0) from stock_movements
+      where material_id = material and to_location_id is null);
+  else
+    was_worth := round(held.qty_on_hand * average, 2);
+  end if;
+  if average is null then
+    -- goods of a job that never had them, and nobody knows what they cost
+    if brought = 0 then job := null; end if;
+    brought := null;
+  elsif brought is null then
+    brought := round(left_over * average, 2) - was_worth;
+  elsif held.qty_on_hand >= 0 then
+    average := (was_worth + brought) / left_over;
+  else
+    if left_over > 0 or why = 'receive' then average := brought / change; end if;
+    perform wf.settle_missing(material, was_worth + brought - round(left_over * average, 2));
   end if;
 
   perform wf.shelve(material, place, change);
-  held_before := greatest(held.qty_on_hand, 0);
-  update private.materials set
-    qty_on_hand = qty_on_hand + change,
-    avg_cost = case when why = 'receive' and cost is not null
-      then round((held_before * coalesce(avg_cost, cost) + change * cost) / (held_before + change), 6)
-      -- what came straight to a job has no cost yet on the shelf
-      when why = 'return' then coalesce(avg_cost, cost) else avg_cost end
-  where id = material;
-  -- goods are often used before their receipt is booked: their job bears what they turn out to cost
-  if why = 'receive' and cost is not null then
-    update stock_movements set unit_cost = cost where material_id = material and unit_cost is null and job_id is not null;
-  end if;
+  update private.materials set qty_on_hand = left_over, avg_cost = average where id = material;
   insert into stock_movements (id, employer, material_id, location_id, delta, kind, job_id, note, unit_cost, created_by)
-  values (coalesce(movement, gen_random_uuid()), business, material, place, change, why, job, nullif(trim(remark), ''),
-    coalesce(cost, held.avg_cost), auth.uid());
+  values (coalesce(movement, gen_random_uuid()), business, material, place, change, why, job, nullif(trim(remark), ''), brought / change,
+    auth.uid());
 end $$;
 
 -- The office's own movements. The counted figure of "adjust" came from the page, the change is what it sends.
@@ -74,22 +132,14 @@ create or replace function stock_move(
 ) returns void language plpgsql as $$
 begin
   perform wf.require((select employer from stock_locations where id = p_location), 'work');
-  if not coalesce(case p_kind when 'receive' then p_delta > 0 when 'issue' then p_delta < 0 when 'adjust' then p_delta <> 0 end, false) then
-    raise exception 'Enter a quantity.' using errcode = '22023';
-  end if;
-  perform wf.move_stock(p_material, p_location, p_delta, p_kind, case p_kind when 'issue' then p_job end, p_note,
-    case when p_kind = 'receive' and p_unit_cost > 0 then p_unit_cost end, p_id);
+  perform wf.move_stock(p_material, p_location, p_delta, p_kind, p_job, p_note, nullif(greatest(p_unit_cost, 0), 0), p_id);
 end $$;
 
 create or replace function stock_return(
   p_material uuid, p_location uuid, p_job uuid, p_qty numeric, p_note text default null, p_id uuid default null
-) returns void language plpgsql as $$
-begin
-  perform wf.require((select employer from stock_locations where id = p_location), 'work');
-  if not coalesce(p_qty > 0, false) then raise exception 'Enter a quantity.' using errcode = '22023'; end if;
-  if p_job is null then raise exception 'Pick the job the material is coming back from.' using errcode = '22023'; end if;
-  perform wf.move_stock(p_material, p_location, p_qty, 'return', p_job, p_note, null, p_id);
-end $$;
+) returns void language sql as $$
+  select stock_move(p_material, p_location, p_qty, 'return', p_job, p_note, null, p_id)
+$$;
 
 create or replace function stock_transfer(
   p_material uuid, p_from uuid, p_to uuid, p_qty numeric, p_note text default null, p_id uuid default null
@@ -104,7 +154,7 @@ begin
     raise exception 'Choose two different locations.' using errcode = '22023';
   end if;
   if not coalesce(p_qty > 0, false) then raise exception 'Enter a quantity.' using errcode = '22023'; end if;
-  perform from private.materials where id = p_material and employer = origin.employer for update;
+  perform from private.materials where id = p_material and employer = origin.employer for no key update;
   if exists (select from stock_movements where id = p_id and employer = origin.employer) then return; end if;
   there := coalesce((select on_hand from stock_levels where material_id = p_material and location_id = p_from), 0);
   if there < p_qty then
@@ -208,19 +258,21 @@ language sql stable security definer set search_path = public as $$
   order by exists (select from warehouse_shifts where staff_id = s.id and clock_out is null) desc, s.id limit 1
 $$;
 
--- The warehouse crew's own movements, which change no cost. Phones without signal tell of them late, with the time of the scan.
+-- What the warehouse crew takes from the shelf and puts on it. What comes from a job goes back from there. Phones without signal tell of
+-- it late, with the time of the scan; the job may be gone by then.
 drop function if exists wh_scan_move(uuid, uuid, numeric, text, uuid, text, uuid);
 create or replace function wh_scan_move(
   p_material uuid, p_location uuid, p_delta numeric, p_kind text, p_job uuid default null, p_note text default null,
   p_id uuid default gen_random_uuid(), p_at timestamptz default null
 ) returns void language plpgsql security definer set search_path = public as $$
+declare
+  business uuid := (select employer from stock_locations where id = p_location and employer = (wf.roster()).employer);
+  job uuid := (select id from private.jobs where id = p_job and employer = business);
 begin
-  if not exists (select from stock_locations where id = p_location and employer = (wf.roster()).employer) then
+  if business is null then
     raise exception 'You aren''t on this warehouse''s crew. Ask the office.' using errcode = '42501';
   end if;
-  if not coalesce(case p_kind when 'receive' then p_delta > 0 when 'issue' then p_delta < 0 end, false) then
-    raise exception 'Enter a quantity greater than zero.' using errcode = '22023';
-  end if;
-  perform wf.move_stock(p_material, p_location, p_delta, p_kind, case p_kind when 'issue' then p_job end, p_note, null, p_id);
+  perform wf.move_stock(p_material, p_location, p_delta, case
+    when p_kind = 'receive' and job is not null then 'return' when p_kind in ('receive', 'issue') then p_kind end, job, p_note, null, p_id);
   update stock_movements set created_at = wf.done_at(p_at) where id = p_id and created_by = auth.uid() and p_at is not null;
 end $$;

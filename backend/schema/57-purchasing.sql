@@ -46,7 +46,7 @@ create or replace function replace_po_lines(p_po uuid, p_lines jsonb) returns vo
 declare
   po purchase_orders;
 begin
-  select * into po from purchase_orders where id = p_po for update;
+  select * into po from purchase_orders where id = p_po for no key update;
   perform wf.require(po.employer, 'work');
   perform wf.require_short(p_lines, 500, 'An order can have at most %s lines. Divide it up.');
   if po.status <> 'draft' then raise exception 'This order was sent meanwhile, so its lines stand.' using errcode = '42501'; end if;
@@ -72,7 +72,7 @@ declare
   posted uuid;
   refused text;
 begin
-  select * into po from purchase_orders where id = p_po for update;
+  select * into po from purchase_orders where id = p_po for no key update;
   perform wf.require(po.employer, 'work');
   perform wf.require_short(p_items, 500, 'An order can have at most %s lines. Divide it up.');
   if po.status = 'rejected' then raise exception 'This request was rejected meanwhile.' using errcode = '42501'; end if;
@@ -112,26 +112,61 @@ begin
   return jsonb_build_object('vendor', po.vendor, 'amount', po.amount, 'expense_id', posted, 'refused', refused);
 end $$;
 
--- Whether all of a line has arrived. One that was ordered without a quantity is in as soon as anything came.
+-- How much of a line has arrived, and whether that is all. One that was ordered without a quantity is in as soon as anything came.
+create or replace function wf.come(line purchase_order_lines) returns numeric language sql immutable as $$
+  select case line.fulfilment when 'direct' then coalesce(line.confirmed_qty, 0) else line.qty_received end
+$$;
 create or replace function wf.is_in(line purchase_order_lines) returns boolean language sql immutable as $$
   select coalesce(case line.fulfilment when 'direct' then line.confirmed_at is not null
     when 'stock' then line.qty_received > 0 and line.qty_received >= line.qty end, false)
 $$;
 
+-- Where an order stands by what came of it; nothing as long as nothing did.
+create or replace function wf.order_state(po uuid) returns text language sql stable as $$
+  select case when bool_and(wf.is_in(l)) then 'received' when bool_or(wf.come(l) > 0) then 'partial' end
+  from purchase_order_lines l where po_id = po
+$$;
+
 create or replace function refresh_po_status(p_po uuid) returns text language plpgsql security definer set search_path = public as $$
 declare
   po purchase_orders;
+  state text;
 begin
-  select * into po from purchase_orders where id = p_po for update;
+  select * into po from purchase_orders where id = p_po for no key update;
   perform wf.require(po.employer, 'work');
-  if po.status not in ('ordered', 'partial', 'received') then return po.status; end if;
-  select case when bool_and(wf.is_in(l)) then 'received' when bool_or(qty_received > 0 or confirmed_at is not null) then 'partial' end
-  into po.status from purchase_order_lines l where po_id = p_po;
-  update purchase_orders set status = coalesce(po.status, status), received_at = case when po.status is null then received_at
-    else coalesce(received_at, now()) end
-  where id = p_po returning status into po.status;
-  return po.status;
+  state := wf.order_state(p_po);
+  if po.status not in ('ordered', 'partial', 'received') or state is null then return po.status; end if;
+  update purchase_orders set status = state, received_at = coalesce(received_at, now()) where id = p_po;
+  return state;
 end $$;
+
+-- What is changed on an order that was sent is what there is to receive. Goods that are in stay in, and so does the way they went.
+create or replace function wf.follow_order() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  before constant jsonb := (select jsonb_agg(to_jsonb(l) order by created_at, place) from purchase_order_lines l where po_id = new.id);
+  lines uuid[];
+  places integer[];
+begin
+  if before is null then return new; end if;
+  select coalesce(array_agg((before -> place - 1 ->> 'id')::uuid), '{}'), coalesce(array_agg(other), '{}') into lines, places
+  from wf.same_items(before, new.items);
+  delete from purchase_order_lines l where po_id = new.id and id <> all (lines) and wf.come(l) = 0;
+  update purchase_order_lines l set qty = wf.come(l), confirmed_at = case when confirmed_qty > 0 then coalesce(confirmed_at, now()) end
+  where po_id = new.id and id <> all (lines);
+  update purchase_order_lines l set name = item ->> 'name', unit = nullif(item ->> 'unit', ''), qty = ordered,
+    unit_cost = coalesce((item ->> 'cost')::numeric, (item ->> 'unit_cost')::numeric, 0),
+    fulfilment = case when wf.come(l) > 0 then fulfilment when new.job_id is null then 'stock' else coalesce(item ->> 'fulfilment', fulfilment) end,
+    confirmed_at = case when qty = ordered then confirmed_at when confirmed_qty >= ordered then coalesce(confirmed_at, now()) end
+  from unnest(lines, places) known (line, at), lateral (select new.items -> at - 1) given (item),
+    lateral (select coalesce((item ->> 'qty')::numeric, 0)) wanted (ordered)
+  where l.id = line;
+  perform wf.write_order_lines(new, (select jsonb_agg(item order by at) from jsonb_array_elements(new.items) with ordinality given (item, at)
+    where at <> all (places)));
+  if new.status = old.status then new.status := coalesce(wf.order_state(new.id), new.status); end if;
+  return new;
+end $$;
+create or replace trigger follow_order before update of items on purchase_orders for each row
+  when (old.status in ('ordered', 'partial', 'received') and old.items is distinct from new.items) execute function wf.follow_order();
 
 -- Holds the order of a line, so that whoever comes second starts from what the first one left.
 create or replace function wf.hold_order_line(line uuid) returns purchase_order_lines
@@ -140,7 +175,7 @@ declare
   po purchase_orders;
   held purchase_order_lines;
 begin
-  select * into po from purchase_orders where id = (select po_id from purchase_order_lines where id = line) for update;
+  select * into po from purchase_orders where id = (select po_id from purchase_order_lines where id = line) for no key update;
   perform wf.require(po.employer, 'work');
   select * into held from purchase_order_lines where id = line;
   if po.status not in ('ordered', 'partial', 'received') then
@@ -162,7 +197,7 @@ language plpgsql security definer set search_path = public as $$
 declare
   po purchase_orders;
 begin
-  select * into po from purchase_orders where id = p_po for update;
+  select * into po from purchase_orders where id = p_po for no key update;
   perform wf.require(po.employer, 'work');
   if not exists (select from purchase_order_lines where po_id = p_po) then
     perform wf.write_order_lines(po, (
@@ -180,7 +215,7 @@ declare
   line purchase_order_lines := wf.hold_order_line(p_line);
 begin
   if line.fulfilment = p_fulfilment then return; end if;
-  if line.qty_received > 0 or line.confirmed_at is not null then
+  if wf.come(line) > 0 then
     raise exception 'Some of it is in already, so its way stands.' using errcode = '42501';
   end if;
   if p_fulfilment = 'direct' and (select job_id from purchase_orders where id = line.po_id) is null then
@@ -189,10 +224,28 @@ begin
   update purchase_order_lines set fulfilment = p_fulfilment where id = p_line;
 end $$;
 
+-- Whether a load of a line is in already, as `came` says. Corrected after its answer got lost, it doesn't come on top unseen.
+create or replace function wf.is_known_load(came numeric, quantity numeric, line purchase_order_lines) returns boolean language plpgsql as $$
+begin
+  if came is null or came = quantity then return came is not null; end if;
+  raise exception '% of “%” are in already, as you entered first. Receive only what came besides.', trim_scale(came), line.name
+    using errcode = '42501';
+end $$;
+
+-- A supplier may send more than was ordered; two people who count the same goods may not. `seen` is how much was in when somebody
+-- began to count.
+create or replace function wf.require_load(line purchase_order_lines, quantity numeric, seen numeric) returns void language plpgsql as $$
+begin
+  if not coalesce(quantity > 0, false) then raise exception 'Enter a quantity.' using errcode = '22023'; end if;
+  if line.qty > 0 and wf.come(line) + quantity > line.qty and wf.come(line) <> seen then
+    raise exception 'Only % of “%” are still to come: the rest is in already.', trim_scale(line.qty - wf.come(line)), line.name
+      using errcode = '42501';
+  end if;
+end $$;
+
 -- Goods of a line go on the shelf. A name that the catalogue lacks becomes a material of its own; what is sold of a material
 -- costs from now on what it cost on average. Answers the material. `p_id` is the movement's: sent again after a lost answer, it counts once.
--- `p_seen` is how much was in when somebody began to count. A supplier may send more than was ordered; two people who count the same
--- goods may not. `p_per_unit` is how much is in one, where they are kept in another unit than they were ordered in.
+-- `p_per_unit` is how much is in one, where they are kept in another unit than they were ordered in.
 drop function if exists receive_order_line(uuid, uuid, numeric, numeric, uuid);
 create or replace function receive_order_line(
   p_line uuid, p_location uuid, p_qty numeric, p_unit_cost numeric default null, p_id uuid default null, p_seen numeric default 0,
@@ -203,22 +256,12 @@ declare
   kept private.materials := wf.material_of(line);
   stocked uuid := kept.id;
   per numeric := 1;
-  came numeric := (select delta / coalesce(nullif(p_per_unit, 0), 1) from stock_movements where id = p_id and employer = line.employer);
 begin
-  if came = p_qty then return line.material_id; end if;
-  if came is not null then
-    raise exception '% of “%” are in already, as you entered first. Receive only what came besides.', trim_scale(came), line.name
-      using errcode = '42501';
-  end if;
+  if wf.is_known_load((select delta / coalesce(nullif(p_per_unit, 0), 1) from stock_movements where id = p_id and employer = line.employer),
+    p_qty, line) then return line.material_id; end if;
   if line.fulfilment is distinct from 'stock' then raise exception 'This line doesn''t go into stock.' using errcode = '22023'; end if;
-  if not coalesce(p_qty > 0, false) then raise exception 'Enter a quantity.' using errcode = '22023'; end if;
-  if line.qty > 0 and line.qty_received >= line.qty then
-    raise exception 'All of “%” is in already.', line.name using errcode = '42501';
-  end if;
-  if line.qty > 0 and line.qty_received + p_qty > line.qty and line.qty_received <> p_seen then
-    raise exception 'Only % of “%” are still to come: the rest is in already.', trim_scale(line.qty - line.qty_received), line.name
-      using errcode = '42501';
-  end if;
+  if line.qty > 0 and wf.is_in(line) then raise exception 'All of “%” is in already.', line.name using errcode = '42501'; end if;
+  perform wf.require_load(line, p_qty, p_seen);
   if not exists (select from stock_locations where id = p_location and employer = line.employer) then
     raise exception 'add a warehouse location first (Warehouse › Add location)' using errcode = '22023';
   end if;
@@ -242,17 +285,26 @@ begin
   return stocked;
 end $$;
 
--- Goods of a line went straight to the order's job, which carries their cost from now on.
-create or replace function confirm_direct_line(p_line uuid, p_qty numeric, p_unit_cost numeric default null) returns void
-language plpgsql security definer set search_path = public as $$
+-- Goods of a line went straight to the order's job, which carries their cost from now on: all of them, or one load after another.
+-- `p_id` and `p_seen` are as above.
+drop function if exists confirm_direct_line(uuid, numeric, numeric);
+create or replace function confirm_direct_line(
+  p_line uuid, p_qty numeric, p_unit_cost numeric default null, p_id uuid default gen_random_uuid(), p_seen numeric default 0
+) returns void language plpgsql security definer set search_path = public as $$
 declare
   line purchase_order_lines := wf.hold_order_line(p_line);
+  cost numeric := coalesce(nullif(p_unit_cost, 0), line.unit_cost);
 begin
+  if wf.is_known_load((select (load ->> 'qty')::numeric from jsonb_array_elements(line.arrivals) load where load ->> 'id' = p_id::text),
+    p_qty, line) then return; end if;
   if line.fulfilment is distinct from 'direct' then raise exception 'This line doesn''t go to the job.' using errcode = '22023'; end if;
   if line.confirmed_at is not null then raise exception '“%” is confirmed already.', line.name using errcode = '42501'; end if;
-  if not coalesce(p_qty > 0, false) then raise exception 'Enter a quantity.' using errcode = '22023'; end if;
-  update purchase_order_lines set confirmed_qty = p_qty, confirmed_unit_cost = coalesce(nullif(p_unit_cost, 0), unit_cost),
-    confirmed_at = now()
+  perform wf.require_load(line, p_qty, p_seen);
+  update purchase_order_lines set
+    arrivals = arrivals || jsonb_build_object('id', p_id, 'at', now(), 'qty', p_qty, 'cost', cost),
+    confirmed_qty = wf.come(line) + p_qty,
+    confirmed_unit_cost = (wf.come(line) * coalesce(confirmed_unit_cost, 0) + p_qty * cost) / (wf.come(line) + p_qty),
+    confirmed_at = case when wf.come(line) + p_qty >= qty then now() end
   where id = p_line;
   perform refresh_po_status(line.po_id);
 end $$;

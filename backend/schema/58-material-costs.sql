@@ -1,11 +1,6 @@
 -- What materials cost a job. Each cost counts once: goods for the shelf when they are issued, less what comes back; goods for the
 -- job when their delivery is confirmed; a paper receipt when the office agrees to it.
 
--- The cost that a movement put on its job, or took off it.
-create or replace function wf.cost_of(movement stock_movements) returns numeric language sql immutable as $$
-  select round(-movement.delta * coalesce(movement.unit_cost, 0), 2)
-$$;
-
 create or replace function list_unreviewed_movements() returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 declare
@@ -14,7 +9,7 @@ begin
   perform wf.require(business, 'read');
   return (
     select coalesce(jsonb_agg(jsonb_build_object('id', s.id, 'created_at', s.created_at, 'job', j.name, 'material', m.name,
-      'kind', case when s.delta > 0 then 'return' else 'issue' end, 'location', l.name, 'qty', abs(s.delta), 'unit', m.unit,
+      'kind', s.kind, 'location', l.name, 'qty', abs(s.delta), 'unit', m.unit,
       'amount', abs(wf.cost_of(s)), 'note', s.note) order by s.created_at desc), '[]')
     from stock_movements s join private.jobs j on j.id = s.job_id join private.materials m on m.id = s.material_id
     left join stock_locations l on l.id = s.location_id
@@ -27,6 +22,8 @@ declare
   business uuid := (select employer from stock_movements where id = any (p_ids) limit 1);
 begin
   perform wf.require(business, 'work');
+  -- goods that move now may give older movements their cost
+  perform from private.materials where id in (select material_id from stock_movements where id = any (p_ids)) order by id for no key update;
   update stock_movements set reviewed_at = now(), reviewed_by = auth.uid(), note = coalesce(nullif(trim(p_note), ''), note)
   where id = any (p_ids) and reviewed_at is null and employer = business;
 end $$;
@@ -96,6 +93,11 @@ language sql security definer set search_path = public as $$
   select batch_decide_cost_requests(array[p_id], p_approve, p_spent_on)
 $$;
 
+-- What the rest of a line will cost.
+create or replace function wf.still_to_come(line purchase_order_lines) returns numeric language sql immutable as $$
+  select case when line.confirmed_at is null then greatest(line.qty - coalesce(line.confirmed_qty, 0), 0) * line.unit_cost else 0 end
+$$;
+
 -- What went into each job in some days: goods that came for it, goods that are still on their way to it, goods off the shelf less what
 -- came back, and whatever else was spent. An order's own expense is in none of them, because its goods count line by line. Of an
 -- older order without lines it is all that is known. `noted` is what a project's own list of orders says: nobody receives or posts
@@ -107,13 +109,16 @@ returns table (job_id uuid, direct numeric, coming numeric, stock numeric, other
     select first::timestamp at time zone wf.zone(business) as began, (last + 1)::timestamp at time zone wf.zone(business) as ended),
   parts as (
     -- what has come stays with the job, also when the rest of its order is rejected
-    select o.job_id, case when has_come then confirmed_qty * confirmed_unit_cost end as direct,
-      case when not has_come then qty * unit_cost end as coming, null::numeric as stock, null::numeric as other,
+    select o.job_id, load.qty * load.cost as direct, null::numeric as coming, null::numeric as stock, null::numeric as other,
       null::numeric as noted
+    from purchase_orders o join purchase_order_lines l on l.po_id = o.id cross join days, wf.arrivals(l) load
+    where o.employer = business and at >= began and at < ended
+    union all
+    select o.job_id, null, wf.still_to_come(l), null, null, null
     from purchase_orders o join purchase_order_lines l on l.po_id = o.id cross join days
-      cross join lateral (select confirmed_at is not null as has_come, coalesce(confirmed_at, o.decided_at, o.ordered_at, o.created_at) as day) state
+      cross join lateral (select coalesce(o.decided_at, o.ordered_at, o.created_at) as day) state
     where o.employer = business and day >= began and day < ended
-      and (has_come or o.status in ('ordered', 'partial', 'received') and fulfilment is distinct from 'stock')
+      and o.status in ('ordered', 'partial', 'received') and fulfilment is distinct from 'stock'
     union all
     select s.job_id, null, null, wf.cost_of(s), null, null from stock_movements s, days
     where s.employer = business and s.created_at >= began and s.created_at < ended
@@ -146,7 +151,7 @@ create or replace function wf.job_costs(business uuid) returns table (
   with billed as (
     select job_id, sum(amount) as amount from wf.job_sales(business) where status <> 'draft' group by job_id),
   ordered as (
-    select o.job_id, sum(l.qty * l.unit_cost) filter (where l.fulfilment = 'direct' and l.confirmed_at is null) as committed,
+    select o.job_id, sum(wf.still_to_come(l)) filter (where l.fulfilment = 'direct') as committed,
       count(*) filter (where l.fulfilment is null) as undecided
     from purchase_orders o join purchase_order_lines l on l.po_id = o.id
     where o.employer = business and o.job_id is not null and o.status in ('ordered', 'partial', 'received') group by o.job_id),

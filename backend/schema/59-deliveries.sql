@@ -7,7 +7,7 @@ language plpgsql security definer set search_path = public as $$
 declare
   held deliveries;
 begin
-  select * into held from deliveries where id = run for update;
+  select * into held from deliveries where id = run for no key update;
   if not (by_driver and exists (
     select from warehouse_staff s join wf.roster() me on me.employer = s.employer
     where s.id = held.driver_staff_id and s.user_id = any (wf.selves())))
@@ -185,10 +185,16 @@ returns void language plpgsql security definer set search_path = public as $$
 declare
   run deliveries := wf.hold_delivery(p_id);
 begin
-  if run.status = 'delivered' then return; end if;
-  if run.status <> 'out_for_delivery' then perform wf.refuse_step(run); end if;
+  if run.status not in ('out_for_delivery', 'delivered') then perform wf.refuse_step(run); end if;
   if nullif(p_photo, '') !~ '^data:image/' or nullif(p_signature, '') !~ '^data:image/' then
     raise exception 'The picture could not be read. Take it again.' using errcode = '22023';
+  end if;
+  if run.status = 'delivered' then
+    -- whoever was faster may have had less to show for it
+    update deliveries set proof_photo = coalesce(proof_photo, nullif(p_photo, '')),
+      proof_signature = coalesce(proof_signature, nullif(p_signature, '')), proof_note = coalesce(proof_note, nullif(trim(p_note), ''))
+    where id = p_id;
+    return;
   end if;
   if run.proof_required in ('photo', 'both') and nullif(p_photo, '') is null then
     raise exception 'This delivery needs a photo.' using errcode = '22023';

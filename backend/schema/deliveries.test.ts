@@ -69,7 +69,13 @@ test('a truck takes its goods out of stock once, and only what was picked', asyn
   expect(await deliver('https://elsewhere.example/a.jpg')).toMatch('could not be read')
   expect(await deliver('data:image/jpeg;base64,AAAA')).toBe(null)
   expect(await step(office, 'cancelled')).toMatch('is delivered')
-  expect(await said(office.rpc('delivery_proof', { p_id: id }))).toMatchObject({ photo: 'data:image/jpeg;base64,AAAA' })
+  // What else there is to show for it comes late, and changes nothing of what was shown.
+  const late = { p_photo: 'data:image/jpeg;base64,BBBB', p_signature: 'data:image/png;base64,CCCC' }
+  expect(await said(driver.rpc('mark_delivered', { p_id: id, ...late }))).toBe(null)
+  expect(await said(office.rpc('delivery_proof', { p_id: id }))).toEqual({
+    photo: 'data:image/jpeg;base64,AAAA',
+    signature: late.p_signature,
+  })
 })
 
 test('a truck doesn’t leave with nothing on it', async () => {
@@ -88,6 +94,27 @@ test('a truck doesn’t leave with nothing on it', async () => {
   await said(driver.rpc('pick_scan', { p_item: item, p_delta: 1 }))
   expect(await step('out_for_delivery')).toBe(null)
   expect(before - (await left())).toBe(1)
+})
+
+test('trucks leave while others are loaded and shelves filled, and nobody is turned away', async () => {
+  const goods = ['Wax ring', 'Sump pump', 'Expansion tank'].map((name) => idOf(`material ${name}`)).sort()
+  const held = 'select qty_on_hand::int as held from private.materials where id = any ($1) order by id'
+  const before = await backend.sql(held, [goods])
+  const load = (truck: string, from: string[]) =>
+    create(idOf(truck), { p_items: from.map((material) => ({ material, qty: 1 })) })
+  const trucks = Array.from({ length: 15 }, (_, no) => `truck ${no}`)
+  for (const truck of trucks) expect(await load(truck, goods)).toBe(null)
+  const ids = trucks.map(idOf)
+  await backend.sql(`update deliveries set status = 'packed' where id = any ($1)`, [ids])
+  await backend.sql('update delivery_items set picked_qty = qty where delivery_id = any ($1)', [ids])
+  const receipt = { p_location: idOf('place shop'), p_delta: 3, p_kind: 'receive' }
+  const steps = trucks.flatMap((truck, no) => [
+    said(office.rpc('set_delivery_status', { p_id: ids[no]!, p_status: 'out_for_delivery' })),
+    load(`after ${truck}`, goods.toReversed()),
+    said(office.rpc('stock_move', { ...receipt, p_material: goods[no % 3]! })),
+  ])
+  expect(new Set(await Promise.all(steps))).toEqual(new Set([null]))
+  expect(await backend.sql(held, [goods])).toEqual(before)
 })
 
 test('drivers are led to the job, or to where the office says instead', async () => {

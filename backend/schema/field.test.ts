@@ -230,6 +230,35 @@ test('what the crew changes of a request takes no price of the office away', asy
   ])
 })
 
+test('of two lines of one name each keeps its price, whichever is taken out or corrected', async () => {
+  const request = { id: idOf('two pipes'), employer: firm, created_by: idOf('crew'), status: 'pending_office' }
+  const send = (...items: object[]) =>
+    result(crew.from('purchase_orders').upsert({ ...request, vendor: 'Emco', items, amount: 0 }))
+  const pipe = (qty: number, unit: string, cost: number | null = null) => ({ name: 'Pipe', qty, unit, cost })
+  await send(pipe(10, 'ft'), pipe(2, 'roll'), pipe(3, 'roll'))
+  const priced = [pipe(10, 'ft', 1), pipe(2, 'roll', 50), pipe(3, 'roll', 60)]
+  await result(office.from('purchase_orders').update({ items: priced }).eq('id', request.id))
+  const held = async () =>
+    (await backend.sql('select items from purchase_orders where id = $1', [request.id]))[0]!.items
+  await send(pipe(3, 'roll'), pipe(12, 'ft'), pipe(2, 'roll'))
+  expect(await held()).toEqual([pipe(3, 'roll', 60), pipe(12, 'ft', 1), pipe(2, 'roll', 50)])
+  await send(pipe(4, 'roll'), pipe(2, 'roll'))
+  expect(await held()).toEqual([pipe(4, 'roll', 60), pipe(2, 'roll', 50)])
+})
+
+test('a delivery slip that comes late is kept, whatever the office has done with the order meanwhile', async () => {
+  const order = { id: idOf('a late slip'), employer: firm, created_by: idOf('crew'), vendor: 'Emco' }
+  const slip = { p_po: order.id, p_receipt: 'data:image/jpeg;base64,AAAA', p_at: '2026-03-02T15:00:00+00:00' }
+  await result(office.from('purchase_orders').insert({ ...order, status: 'pending_office' }))
+  expect(await result(crew.rpc('worker_receive_material', slip))).toBe('42501')
+  const received_at = '2026-03-02T14:00:00+00:00'
+  await result(office.from('purchase_orders').update({ status: 'received', received_at }).eq('id', order.id))
+  expect(await result(crew.rpc('worker_receive_material', slip))).toBe(null)
+  expect(
+    await result(office.from('purchase_orders').select('status, receipt_path, received_at').eq('id', order.id)),
+  ).toEqual([{ status: 'received', receipt_path: slip.p_receipt, received_at }])
+})
+
 test('a request for materials can be changed until the office acts on it', async () => {
   const request = { id: idOf('request'), employer: firm, created_by: idOf('crew'), status: 'pending_office' }
   expect(await result(crew.from('purchase_orders').upsert({ ...request, vendor: 'Noble' }))).toBe(null)

@@ -102,6 +102,64 @@ test('two people who count the same pallet take it in once; a supplier may send 
   expect(await linesOf(po)).toMatchObject([{ qty_received: 7 }, {}])
 })
 
+test('goods that come to the job in several loads cost it what came, and the rest can still come', async () => {
+  const before = await costs()
+  const po = await request('two loads')
+  await said(office.rpc('order_purchase', { p_po: po }))
+  await said(
+    office
+      .from('purchase_orders')
+      .update({ items: [{ name: 'Tank', qty: 10, cost: 100, fulfilment: 'direct' }] })
+      .eq('id', po),
+  )
+  const [line] = await linesOf(po)
+  const confirm = (p_qty: number, p_unit_cost: number, more: object = {}) =>
+    said(office.rpc('confirm_direct_line', { p_line: line.id, p_qty, p_unit_cost, ...more }))
+  const since = async () => {
+    const { direct_materials, committed } = await costs()
+    return [direct_materials - before.direct_materials, committed - before.committed]
+  }
+  const p_id = idOf('the first truck')
+  expect(await Promise.all([confirm(4, 100, { p_id }), confirm(4, 100, { p_id })])).toEqual([null, null])
+  expect(await since()).toEqual([400, 600])
+  expect(await said(office.rpc('refresh_po_status', { p_po: po }))).toBe('partial')
+  expect(await confirm(3, 100, { p_id })).toMatch('4 of “Tank” are in already')
+  expect(await confirm(10, 100)).toMatch('Only 6 of “Tank” are still to come')
+  await confirm(6, 110, { p_seen: 4 })
+  expect(await since()).toEqual([1060, 0])
+  expect(await said(office.rpc('refresh_po_status', { p_po: po }))).toBe('received')
+})
+
+test('what is changed on an order that was sent is what there is to receive', async () => {
+  const po = await request('a changed order')
+  await said(office.rpc('order_purchase', { p_po: po }))
+  const [valve, tank] = await said(office.rpc('order_lines', { p_po: po }))
+  const receive = (p_line: string, p_qty: number) =>
+    said(office.rpc('receive_order_line', { p_line, p_location: shop, p_qty, p_unit_cost: 3 }))
+  await receive(valve.id, 6)
+  await said(office.rpc('confirm_direct_line', { p_line: tank.id, p_qty: 2 }))
+  const change = async (...items: object[]) => {
+    await said(office.from('purchase_orders').update({ items }).eq('id', po))
+    const [{ status }] = await said(office.from('purchase_orders').select('status').eq('id', po))
+    return [status, await said(office.rpc('order_lines', { p_po: po }))]
+  }
+  const items = [
+    { name: valve.name, qty: 10, unit: 'ea', cost: 4, fulfilment: 'direct' },
+    { name: 'Hose', qty: 3, cost: 7, fulfilment: 'stock' },
+  ]
+  // The tanks are there, whoever takes them off the paper.
+  expect(await change(...items)).toMatchObject([
+    'partial',
+    [
+      { id: valve.id, qty: 10, unit_cost: 4, qty_received: 6, fulfilment: 'stock' },
+      { id: tank.id, qty: 2, confirmed_qty: 2 },
+      { name: 'Hose', qty: 3, unit_cost: 7, fulfilment: 'stock' },
+    ],
+  ])
+  // The rest will never come.
+  expect(await change({ ...items[0], qty: 6 })).toMatchObject(['received', [{ qty: 6 }, { id: tank.id }]])
+})
+
 test('goods that are bought in rolls and kept in feet are counted in feet', async () => {
   const id = idOf('cable')
   await said(office.from('materials').insert({ id, employer: firm, name: 'Cable', unit: 'ft' }))

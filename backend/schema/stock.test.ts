@@ -41,7 +41,7 @@ test('goods keep their cost from the receipt to the job and back', async () => {
   await said(office.rpc('stock_move', { ...at, p_delta: 6, p_kind: 'receive', p_unit_cost: 8 }))
   await said(office.rpc('stock_return', { ...at, p_job, p_qty: 1 }))
   expect(await said(office.from('materials').select('qty_on_hand, avg_cost').eq('id', p_material))).toEqual([
-    { qty_on_hand: 13, avg_cost: 6 },
+    { qty_on_hand: 13, avg_cost: expect.closeTo((6 * 4 + 6 * 8 + 4) / 13) },
   ])
   const moves = await backend.sql<{ kind: string; delta: string; unit_cost: string }>(
     'select kind, delta, unit_cost from stock_movements where material_id = $1 and job_id is not null order by created_at',
@@ -86,6 +86,77 @@ test('what came straight to a job and goes on the shelf lowers its cost, and the
   await said(office.rpc('stock_move', { p_material, p_location: shop, p_delta: -1, p_kind: 'issue', p_job: next }))
   expect((await stockOf(p_job)) - before[0]).toBeCloseTo(-44)
   expect((await stockOf(next)) - before[1]).toBeCloseTo(22)
+})
+
+/** What lies on the shelf, what jobs bear and what was written off, in cents. */
+async function worth(material: string) {
+  const [sums] = await backend.sql(
+    `select round(100 * qty_on_hand * coalesce(avg_cost, 0))::int as shelf, qty_on_hand::float as held, (
+       select coalesce(sum(100 * wf.cost_of(s)), 0)::int from stock_movements s where material_id = m.id and job_id is not null) as jobs, (
+       select coalesce(sum(100 * wf.cost_of(s)), 0)::int from stock_movements s
+       where material_id = m.id and job_id is null and to_location_id is null and note is distinct from 'paid') as written_off
+     from private.materials m where id = $1`,
+    [material],
+  )
+  return sums as { shelf: number; held: number; jobs: number; written_off: number }
+}
+
+test('whatever moves, what was paid is on the shelf, on jobs or written off', async () => {
+  let seed = 50
+  const upTo = (most: number) => {
+    seed = (seed * 48_271) % 2_147_483_647
+    return 1 + (seed % most)
+  }
+  const p_material = await stocked('Coupling, 1 in')
+  const jobs = (await backend.sql('select id from private.jobs where employer = $1 limit 3', [firm])).map(
+    ({ id }) => id,
+  )
+  let paid = 0
+  for (let time = 0; time < 80; time++) {
+    const p_job = jobs[upTo(4) - 1] ?? null
+    const [at, quantity] = [{ p_material, p_location: upTo(2) > 1 ? shop : van }, upTo(40) / 4]
+    const scan = (p_kind: string, p_delta: number) =>
+      backend.client('crew').rpc('wh_scan_move', { ...at, p_kind, p_delta, p_job })
+    const move = (p_kind: string, p_delta: number, more: object = {}) =>
+      office.rpc('stock_move', { ...at, p_kind, p_delta, p_job, ...more })
+    const cents = upTo(900)
+    const steps = [
+      () => {
+        paid += Math.round(quantity * cents)
+        return move('receive', quantity, { p_unit_cost: cents / 100, p_note: 'paid' })
+      },
+      () => move('issue', -quantity),
+      () => scan('issue', -quantity),
+      () => scan('receive', quantity),
+      () => office.rpc('stock_return', { ...at, p_job: p_job ?? jobs[0], p_qty: quantity }),
+      () => move('adjust', upTo(2) > 1 ? quantity : -quantity),
+      () => office.rpc('stock_transfer', { p_material, p_from: shop, p_to: van, p_qty: quantity }),
+    ]
+    const said = await steps[upTo(steps.length) - 1]!()
+    expect(said.error?.message ?? 'has only').toMatch('has only')
+    const { shelf, jobs: borne, written_off } = await worth(p_material)
+    expect(shelf + borne + written_off, `after ${time + 1} movements`).toBe(paid)
+  }
+})
+
+test('what the crew puts back comes off its job; what a job never had takes nothing off it', async () => {
+  const p_material = await stocked('Reducer, 2 in')
+  const at = { p_material, p_location: shop }
+  const [p_job, stranger] = (await backend.sql('select id from private.jobs where employer = $1 limit 2', [firm])).map(
+    ({ id }) => id,
+  )
+  await said(office.rpc('stock_move', { ...at, p_delta: 10, p_kind: 'receive', p_unit_cost: 4 }))
+  const scan = (p_kind: string, p_delta: number) =>
+    said(backend.client('crew').rpc('wh_scan_move', { ...at, p_delta, p_kind, p_job }))
+  await scan('issue', -5)
+  await said(office.rpc('stock_move', { ...at, p_delta: 10, p_kind: 'receive', p_unit_cost: 10 }))
+  await scan('receive', 2)
+  expect(await worth(p_material)).toMatchObject({ shelf: 128_00, jobs: 12_00 })
+  await said(office.rpc('stock_return', { ...at, p_job: stranger, p_qty: 1 }))
+  expect(await worth(p_material)).toMatchObject({ shelf: 128_00, jobs: 12_00 })
+  // More comes back than the books know of.
+  await said(office.rpc('stock_return', { ...at, p_job, p_qty: 4 }))
+  expect(await worth(p_material)).toMatchObject({ held: 22, shelf: 140_00, jobs: 0 })
 })
 
 test.each([

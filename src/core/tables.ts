@@ -1315,6 +1315,7 @@ export interface Database {
         title: string
       }>
       purchase_order_lines: Table<{
+        arrivals: Json
         confirmed_at: string | null
         confirmed_qty: number | null
         confirmed_unit_cost: number | null
@@ -1994,7 +1995,7 @@ export interface Database {
       clock_out_staff: { Args: { p_staff: string | null }; Returns: undefined }
       co_public: { Args: { tok: string | null }; Returns: Json }
       co_sign: { Args: { tok: string | null; p_name: string | null }; Returns: Json }
-      confirm_direct_line: { Args: { p_line: string | null; p_qty: number | null; p_unit_cost?: number | null }; Returns: undefined }
+      confirm_direct_line: { Args: { p_line: string | null; p_qty: number | null; p_unit_cost?: number | null; p_id?: string | null; p_seen?: number | null }; Returns: undefined }
       connection_fee_schedule: { Args: Record<PropertyKey, never>; Returns: Json }
       console_start: { Args: { p_today: string | null }; Returns: Json }
       convert_estimate: { Args: { p_estimate: string | null; p_option: number | null; p_invoice: string | null; p_beyond?: boolean | null }; Returns: Json }
