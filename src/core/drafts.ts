@@ -105,8 +105,12 @@ export function draftsOf<Draft>({ prefix, table, called, business, isNew, read, 
     $(`${prefix}-draft-resume`)!.addEventListener('click', () => {
       // What was typed meanwhile is a document of its own.
       keepDraft()
-      restore(stored)
-      form = stored.form
+      // Another tab may have gone on writing it since it was offered here, or have saved it.
+      const now = storedDrafts(keyNow()).find((other) => other.form === stored.form)
+      if (now) {
+        restore(now)
+        form = now.form
+      }
       offerOther()
       const line = bar().parentElement!.querySelector<HTMLElement>('.ib-d')
       ;(line ?? first())?.focus()

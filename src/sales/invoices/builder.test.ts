@@ -180,6 +180,40 @@ test('a new invoice survives the page and the edit of another, until it is saved
   expect(await page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('wf_')))).toEqual([])
 })
 
+test('a draft is resumed as it stands by then, not as it was when this tab was opened', async () => {
+  const page = await openForm()
+  await write(page, 'Ann Lee', 'Mowing')
+  await page.reload()
+  await startInvoices(page)
+  await startForm(page)
+  const resume = page.getByRole('button', { name: 'Resume' })
+  await resume.waitFor()
+  // Another tab goes on writing it.
+  const inOtherTab = (lines: string[]) =>
+    page.evaluate((items) => {
+      const key = Object.keys(localStorage).find((name) => name.startsWith('wf_ibdraft_'))!
+      const [draft, ...others] = JSON.parse(localStorage[key])
+      const [line] = draft.data.items
+      draft.data.items = items.map((desc) => ({ ...line, desc }))
+      localStorage[key] = JSON.stringify(items.length ? [draft, ...others] : others)
+    }, lines)
+  await inOtherTab(['Mowing', 'Hedge', 'Leaves'])
+  await resume.click()
+  expect(
+    await page.locator('.ib-d').evaluateAll((all) => all.map((field) => (field as HTMLInputElement).value)),
+  ).toEqual(['Mowing', 'Hedge', 'Leaves'])
+
+  // Once it is saved there, there is nothing to resume.
+  await page.reload()
+  await startInvoices(page)
+  await startForm(page)
+  await resume.waitFor()
+  await inOtherTab([])
+  await resume.click()
+  await resume.waitFor({ state: 'hidden' })
+  expect(await values(page, 'ib-customer')).toEqual([''])
+})
+
 test('editing keeps status, payments, files and a finished job, and reads every shape of line', async () => {
   const [job] = await backend.sql(
     `insert into jobs (employer, name, active) values ($1, 'Last summer', false) returning id`,
