@@ -50,6 +50,14 @@ test('a customer opens an invoice on the phone, pays it by card, and finds it pa
   ).toEqual([{ status: 'paid', payment_method: 'Credit card', whole: true, receipt: true }])
 })
 
+test('a payment that takes a while to arrive is shown once it is there', async () => {
+  const page = await openPage(backend, `share.html?t=${linkTo('invoice 469')}&paid=1&session_id=late`, PHONE)
+  await page.getByText('Your payment is being confirmed.').waitFor()
+  await backend.sql('update invoices set amount_paid = amount where id = $1', [idOf('invoice 469')])
+  await page.getByText('✓ Payment received — thank you!').waitFor()
+  expect(await page.locator('.pill').innerText()).toBe('PAID')
+})
+
 test('an invoice paid on another device is shown as paid instead of being paid again', async () => {
   const page = await openInvoice('468')
   await page.locator('#pay').waitFor()

@@ -7,8 +7,8 @@ const textOf = (markup: { text: string }) =>
     .replace(/<[^>]+>/g, ' ')
     .replace(/\s+/g, ' ')
     .trim()
-const invoice = (fields: SharedInvoice, returned?: boolean) =>
-  textOf(invoiceView({ number: '7', status: 'unpaid', amount: 200, sub_total: 200, ...fields }, {}, returned))
+const invoice = (fields: SharedInvoice, returned?: boolean, received?: boolean) =>
+  textOf(invoiceView({ number: '7', status: 'unpaid', amount: 200, sub_total: 200, ...fields }, {}, returned, received))
 
 test.each<[what: string, fields: SharedInvoice, shown: string[], missing: string[]]>([
   ['nothing paid', {}, ['DUE $200.00', 'Pay $200.00 now'], ['Paid', 'Balance due', 'Notes:']],
@@ -53,6 +53,8 @@ test.each<[what: string, fields: SharedInvoice, shown: string[], missing: string
 test('"received" is said only of money that stands on the invoice', () => {
   expect(invoice({ amount_paid: 200 }, true)).toMatch(/^✓ Payment received — thank you!/)
   expect(invoice({ amount_paid: 100 }, true)).toMatch(/^Your payment is being confirmed\./)
+  // The office has added something since.
+  expect(invoice({ amount_paid: 100 }, true, true)).toMatch(/^✓ Payment received — thank you!.* DUE \$100.00/)
   expect(invoice({ amount_paid: 200 })).not.toContain('Payment received')
 })
 

@@ -51,14 +51,22 @@ export interface SharedReceipt {
 /** Less than half a cent is nothing. What is credited stands below zero, and the sum must still add up. */
 const some = (amount: unknown) => Math.abs(Number(amount)) > 0.005
 
-/** An invoice as its customer sees it. `returned`: the customer comes back from paying it. */
-export function invoiceView(invoice: SharedInvoice, company: Company, returned = false): Markup {
+/**
+ * An invoice as its customer sees it. `returned`: the customer comes back from paying it; `received`: that money stands on the
+ * invoice, which may ask for more.
+ */
+export function invoiceView(
+  invoice: SharedInvoice,
+  company: Company,
+  returned = false,
+  received = isSettled(invoice),
+): Markup {
   const { number, issued_on, due_on, customer_name, subject, customer_notes, terms_conditions } = invoice
   const settled = isSettled(invoice)
   const asked = !settled && !isCancelled(invoice)
   const howToPay = asked && invoice.pay_instructions
   const balance = invMoney(balanceOf(invoice))
-  return html`${returned && paymentNotice(settled)}
+  return html`${returned && paymentNotice(received)}
     <article class="inv-doc fold">
       <header>
         ${companyBlock(company)}
@@ -100,8 +108,8 @@ export function invoiceView(invoice: SharedInvoice, company: Company, returned =
 }
 
 /** "Received" is said only of money that stands on the invoice. */
-function paymentNotice(settled: boolean): Markup {
-  return settled
+function paymentNotice(received: boolean): Markup {
+  return received
     ? html`<p class="msg ok returned" role="status">✓ Payment received — thank you!</p>`
     : html`<p class="msg warn returned" role="status">Your payment is being confirmed.</p>`
 }

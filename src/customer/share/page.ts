@@ -1,3 +1,4 @@
+import { isSettled } from '../../business/owed'
 import { draw, html } from '../../core/html'
 import { $ } from '../../core/page'
 import type { PlainClient } from '../../core/plain-client'
@@ -26,8 +27,10 @@ export function openSharedDocument(): void {
 }
 
 async function showDocument(): Promise<void> {
+  clearTimeout(look)
+  let received = false
   const opened = await openLink<Shared>(TEXTS, async (client, token) => {
-    await confirmPayment(client, token)
+    received = await confirmPayment(client, token)
     return client.rpc('shared_doc_public', { tok: token })
   })
   if (!opened) return
@@ -37,9 +40,27 @@ async function showDocument(): Promise<void> {
   void client.rpc('shared_doc_viewed', { tok: token })
   wear(company ?? {})
   if (type === 'receipt') return draw(content, receiptView(doc, company ?? {}))
-  draw(content, invoiceView(doc, company ?? {}, link.get('paid') === '1'))
+  const returned = link.get('paid') === '1'
+  received ||= isSettled(doc)
+  draw(content, invoiceView(doc, company ?? {}, returned, received))
+  if (returned && !received) awaitPayment(client, token)
   $('pay')?.addEventListener('click', () => pay(client, token, doc, showDocument))
   await showFiles(client, token)
+}
+
+let look = 0
+
+/** After so many seconds each the page looks again whether the money is there: the card provider may take a while. */
+const PAUSES = [3, 5, 10, 20, 40, 60]
+
+function awaitPayment(client: PlainClient, token: string, [pause, ...later] = PAUSES): void {
+  if (!pause) return
+  look = window.setTimeout(async () => {
+    const received = await confirmPayment(client, token)
+    const { data } = await client.rpc('shared_doc_public', { tok: token })
+    if (data && (received || isSettled((data as unknown as Shared).doc))) showDocument()
+    else awaitPayment(client, token, later)
+  }, pause * 1000)
 }
 
 /** They come by addresses that are good for an hour. */

@@ -13,11 +13,15 @@ interface Checkout {
   underway?: boolean
 }
 
-/** After a payment the invoice must not be read before the money stands on it. Whatever comes of it, the invoice is shown. */
-export async function confirmPayment(client: PlainClient, token: string): Promise<void> {
+/**
+ * After a payment the invoice must not be read before the money stands on it. Answers whether it does; whatever comes of it, the
+ * invoice is shown.
+ */
+export async function confirmPayment(client: PlainClient, token: string): Promise<boolean> {
   const session_id = link.get('session_id')
-  if (link.get('paid') !== '1' || !session_id) return
-  await client.invoke('confirm-checkout', { token, session_id })
+  if (link.get('paid') !== '1' || !session_id) return false
+  const { data } = await client.invoke<{ ok?: boolean }>('confirm-checkout', { token, session_id })
+  return data?.ok === true
 }
 
 /** Leaves for the payment page: the card provider's, else the one that the business keeps itself. */
