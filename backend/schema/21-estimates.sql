@@ -49,6 +49,8 @@ alter table estimates add column if not exists photos jsonb not null default '[]
   add column if not exists response_signature text, add column if not exists responded_at timestamptz,
   -- what was agreed to, whatever the office makes of the estimate later
   add column if not exists response_amount numeric,
+  -- "accepted" or "declined", as long as the estimate says what the customer read: its status tells later that it is billed
+  add column if not exists response text,
   -- the option that the office goes on with until the customer has chosen one
   add column if not exists working_option integer;
 create index if not exists estimates_newest on estimates (owner, created_at desc);

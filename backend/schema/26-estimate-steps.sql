@@ -1,5 +1,5 @@
--- What becomes of an estimate: the customer's answer, deposits, the invoice, the crew's work order. Each step works on what is
--- stored at that moment, so that two open pages never bill the same work twice.
+-- What becomes of an estimate in the office: deposits, the invoice, the crew's work order. Each step works on what is stored at that
+-- moment, so that two open pages never bill the same work twice.
 
 -- Holds an estimate until the step is done. The caller must be one who keeps the books of its business.
 create or replace function wf.hold_estimate(estimate uuid) returns estimates
@@ -63,20 +63,6 @@ begin
 end $$;
 create or replace trigger follow_sending before update of sent_at on estimates for each row
   when (new.sent_at is not null and coalesce(new.status, 'draft') = 'draft') execute function wf.follow_sending();
-
--- A customer's answer holds for the price that they read. At another one it waits for their answer again; the paper goes on to
--- say what they answered before.
-create or replace function wf.follow_price() returns trigger language plpgsql as $$
-begin
-  if wf.agreed_price(new) <> wf.agreed_price(old) or (old.chosen_option is not null and new.chosen_option is null) then
-    new.status := 'sent';
-    new.working_option := coalesce(new.chosen_option, new.working_option);
-    new.chosen_option := null;
-  end if;
-  return new;
-end $$;
-create or replace trigger follow_price before update of options, amount on estimates for each row
-  when (old.status in ('accepted', 'declined') and new.status = old.status) execute function wf.follow_price();
 
 -- Makes a draft invoice of one option, or of what is left of it, less what was paid ahead. `p_invoice` is the page's own id of the invoice:
 -- asked again after a lost answer, it is the same one. With `p_beyond` it asks for all of it, whatever was billed before.
@@ -213,70 +199,3 @@ begin
 end $$;
 
 revoke execute on function wf.hold_estimate, wf.refuse_invoiced, wf.option_of from public, anon, authenticated;
-
--- The customer's side, without signing in. The token in the link is the whole credential.
-
--- Its prices hold to the end of its last day.
-create or replace function wf.has_lapsed(offer estimates) returns boolean language sql stable as $$
-  select coalesce(offer.valid_until < wf.today(offer.owner), false)
-$$;
-
--- What a customer agrees to. The office may go on writing while the customer reads.
-create or replace function wf.version_of(offer estimates) returns text language sql stable as $$
-  select md5(jsonb_build_array(offer.options, offer.line_items, offer.amount, offer.deposit_pct, offer.terms_conditions)::text)
-$$;
-
--- An estimate as its customer compares and answers it, without what things cost the business.
-create or replace function estimate_public(tok text) returns jsonb
-language sql stable security definer set search_path = public as $$
-  select jsonb_build_object('id', id, 'company', wf.company(owner), 'number', number, 'valid_until', valid_until, 'lapsed', wf.has_lapsed(e),
-    'customer_name', customer_name, 'subject', subject, 'chosen_option', chosen_option, 'status', status,
-    'customer_notes', customer_notes, 'terms_conditions', terms_conditions, 'photos', jsonb_array_length(photos),
-    'deposit', round(wf.agreed_price(e) * deposit_pct / 100, 2), 'deposit_pct', deposit_pct, 'version', wf.version_of(e),
-    'options', (
-      select jsonb_agg(jsonb_build_object('label', option -> 'label', 'line_items', wf.shown_lines(option -> 'line_items'),
-        'sub_total', option -> 'sub_total', 'discount_amount', option -> 'discount_amount', 'gst_amount', option -> 'gst_amount',
-        'tax_name', option -> 'tax_name', 'tax_2_amount', option -> 'tax_2_amount', 'tax_2_name', option -> 'tax_2_name',
-        'shipping', option -> 'shipping', 'adjustment', option -> 'adjustment', 'amount', option -> 'amount') order by place)
-      from jsonb_array_elements(case when jsonb_typeof(options) = 'array' and options <> '[]' then options
-        -- from before there were options
-        else jsonb_build_array(to_jsonb(e) || '{"label": "Quote"}') end) with ordinality as o (option, place)))
-  from estimates e where share_token = tok
-$$;
-
--- Each answer counts once, whichever came first, and none once the estimate is billed.
-create or replace function wf.awaits_answer(offer estimates) returns boolean language sql immutable as $$
-  select offer.chosen_option is null and coalesce(offer.status, 'draft') not in ('accepted', 'declined', 'invoiced')
-$$;
-
--- A signature as the page draws it; anything else is none.
-create or replace function wf.drawn(signature text) returns text language sql immutable as $$
-  select case when length(signature) < 200000 and signature ~ '^data:image/png;base64,[A-Za-z0-9+/]+=*$' then signature end
-$$;
-
--- Takes the option that the customer picked. Answers whether it has been recorded: `p_version` is what the customer has read, and
--- nobody agrees to anything else.
-create or replace function estimate_choose(tok text, opt integer, p_name text default '', p_signature text default null,
-  p_version text default null) returns boolean
-language plpgsql security definer set search_path = public as $$
-begin
-  update estimates e set chosen_option = opt, status = 'accepted', response_name = left(trim(p_name), 200),
-    response_signature = wf.drawn(p_signature), responded_at = now(), response_amount = wf.price_of(e, opt)
-  where share_token = tok and wf.awaits_answer(e) and not wf.has_lapsed(e) and wf.version_of(e) = coalesce(p_version, wf.version_of(e))
-    and opt >= 0 and opt < greatest(1, case jsonb_typeof(options) when 'array' then jsonb_array_length(options) end);
-  return found;
-end $$;
-
--- Takes a yes or no. Where there is something to choose, a yes names it and comes by the procedure above.
-create or replace function estimate_respond(tok text, action text, p_name text default '', p_signature text default null,
-  p_version text default null) returns boolean
-language plpgsql security definer set search_path = public as $$
-begin
-  update estimates e set status = case action when 'accept' then 'accepted' else 'declined' end,
-    response_name = left(trim(p_name), 200), response_signature = wf.drawn(p_signature), responded_at = now(),
-    response_amount = case action when 'accept' then wf.price_of(e, 0) end
-  where share_token = tok and wf.awaits_answer(e)
-    and (action = 'decline' or action = 'accept' and not wf.has_lapsed(e) and coalesce(jsonb_array_length(options), 0) <= 1
-      and wf.version_of(e) = coalesce(p_version, wf.version_of(e)));
-  return found;
-end $$;

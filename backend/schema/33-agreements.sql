@@ -192,9 +192,8 @@ create or replace function wf.mark_estimates(works uuid[]) returns void
 language sql security definer set search_path = public as $$
   update estimates e set converted_invoice = final, deposit_billed = case when final is null then wf.agreed_price(e) - wf.left_of_estimate(e) else 0 end,
     status = case when final is not null then 'invoiced' when status is distinct from 'invoiced' then status
-      when responded_at is not null and coalesce(response_amount = wf.agreed_price(e), true) then 'accepted'
-      when sent_at is not null then 'sent' else 'draft' end,
-    chosen_option = case when final is not null or status is distinct from 'invoiced' or responded_at is not null then chosen_option end
+      else coalesce(response, case when sent_at is not null then 'sent' else 'draft' end) end,
+    chosen_option = case when final is not null or status is distinct from 'invoiced' or response = 'accepted' then chosen_option end
   from (
     select o.id as estimate, coalesce(
       (select invoice_id from billed_items where kind = 'estimate' and record = o.id and stands),

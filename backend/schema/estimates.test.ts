@@ -149,22 +149,89 @@ test('the crew of its job gets the scope without prices, and the customer still 
   expect((await backend.client().rpc('estimate_choose', { tok, opt: 1 })).data).toBe(true)
 })
 
-test('an answer holds for the price that the customer read, and a draft is sent once they have it', async () => {
-  const { id, tok } = await estimate({ status: 'draft' })
-  await office.from('estimates').update({ sent_at: new Date().toISOString() }).eq('id', id)
-  expect((await now(id)).status).toBe('sent')
-  await backend.client().rpc('estimate_choose', { tok, opt: 1 })
-  const offer = (better: number, item = 'Roof') => {
-    const options = [option('Good', 1000), option('Better', better)]
-    options[1]!.line_items[0]!.item = item
-    return office.from('estimates').update({ options }).eq('id', id)
+const answerOf = async (tok: string) => {
+  const { data } = await backend.client().rpc('estimate_public', { tok })
+  return { status: data?.status, chosen: data?.chosen_option }
+}
+const choose = async (tok: string, opt: number) =>
+  (
+    await backend
+      .client()
+      .rpc('estimate_choose', { tok, opt, p_name: 'Ann', p_signature: 'data:image/png;base64,AAAA' })
+  ).data
+const respond = async (tok: string, action: string) =>
+  (await backend.client().rpc('estimate_respond', { tok, action, p_name: 'Ann' })).data
+const change = async (id: string, fields: object) =>
+  (await office.from('estimates').update(fields).eq('id', id)).error?.message
+
+test('an answer holds for what the customer read, and a draft is sent once they have it', async () => {
+  const read = { options: [option('Good', 1000), option('Better', 2000)], chosen_option: 1, terms_conditions: 'Net 7' }
+  const [good, better] = read.options
+  const cedar = { ...better, line_items: [{ ...better!.line_items[0], item: 'Half a roof' }] }
+  const costed = { ...better, line_items: [{ ...better!.line_items[0], cost: 900 }] }
+  const changes: [what: string, fields: object, holds: boolean][] = [
+    ['another price', { options: [good, option('Better', 2500)] }, false],
+    ['other work at the same price', { options: [good, cedar] }, false],
+    ['other terms', { terms_conditions: 'Net 30' }, false],
+    ['one more option', { options: [good, better, option('Best', 3000)] }, false],
+    ['another option chosen by the office', { chosen_option: 0 }, false],
+    ['what it costs the business', { options: [good, costed] }, true],
+    ['an option less', { options: [better], chosen_option: 0 }, true],
+    ['another subject', { subject: 'Roof' }, true],
+  ]
+  for (const [what, fields, holds] of changes) {
+    const { id, tok } = await estimate({ ...read, chosen_option: null, status: 'draft' })
+    await change(id, { sent_at: new Date().toISOString() })
+    expect((await now(id)).status).toBe('sent')
+    expect(await choose(tok, 1)).toBe(true)
+    expect(await change(id, fields), what).toBeUndefined()
+    const status = holds ? 'accepted' : 'sent'
+    expect(await now(id), what).toMatchObject({ status, response: holds ? status : null, response_amount: '2000' })
+    expect(await choose(tok, 0), what).toBe(!holds)
   }
-  await offer(2000, 'Cedar roof')
-  expect(await now(id)).toMatchObject({ status: 'accepted', chosen_option: 1 })
-  await offer(2500)
-  expect(await now(id)).toMatchObject({ status: 'sent', chosen_option: null, response_amount: '2000' })
-  expect((await bill(id, 10)).data).toMatchObject({ amount: 250 })
-  expect((await backend.client().rpc('estimate_choose', { tok, opt: 1 })).data).toBe(true)
+
+  // An estimate of one option names none when it is accepted.
+  const single = await estimate({ options: [good] })
+  await respond(single.tok, 'accept')
+  await change(single.id, { options: [good, better] })
+  expect(await answerOf(single.tok)).toEqual({ status: 'sent', chosen: null })
+})
+
+test('what the office does with an estimate by itself is no answer of its customer', async () => {
+  const unanswered = await estimate({ sent_at: '2026-01-02' })
+  const declined = await estimate()
+  await respond(declined.tok, 'decline')
+  const chosen = await estimate()
+  await choose(chosen.tok, 1)
+  const repriced = await estimate({ sent_at: '2026-01-02' })
+  await choose(repriced.tok, 1)
+  await change(repriced.id, { options: [option('Good', 1000), option('Better', 2500)] })
+  const cases = [
+    [unanswered, null, 'sent', true],
+    [declined, null, 'declined', false],
+    [chosen, 1, 'accepted', false],
+    [repriced, null, 'sent', true],
+  ] as const
+  for (const [{ id, tok }, shown, reopened, answers] of cases) {
+    const invoice = crypto.randomUUID()
+    expect((await convert(id, 1, invoice)).error).toBe(null)
+    expect(await answerOf(tok)).toEqual({ status: 'invoiced', chosen: shown })
+    await office.from('invoices').delete().eq('id', invoice)
+    expect(await answerOf(tok)).toEqual({ status: reopened, chosen: shown })
+    expect(await choose(tok, 0)).toBe(answers)
+  }
+})
+
+test('what was signed stays as signed, and nobody signs for the customer', async () => {
+  const { id, tok } = await estimate()
+  const refused = /^This has been signed, so it stays as it is\./
+  expect(await change(id, { response_name: 'Bob' })).toMatch(refused)
+  await choose(tok, 1)
+  const forged = { response_signature: 'data:image/png;base64,BBBB', responded_at: '2026-01-01', response_amount: 9000 }
+  for (const [field, value] of Object.entries(forged)) expect(await change(id, { [field]: value })).toMatch(refused)
+  const row = { owner: firm, status: 'accepted', response_name: 'Ann' }
+  expect((await office.from('estimates').insert(row)).error?.message).toMatch(refused)
+  expect(await now(id)).toMatchObject({ response_name: 'Ann', response_signature: 'data:image/png;base64,AAAA' })
 })
 
 test('extra work is billed once, to the customer of its project', async () => {

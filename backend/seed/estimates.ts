@@ -89,7 +89,10 @@ function estimate({ no, days: age, valid, customer: name, subject, status, chose
     trade_key: 'plumbing',
     created_at: days === 0 ? ago(1) : at(-days, 16, 40),
     ...(status !== 'draft' && { share_token: tokenOf(`estimate ${no}`), sent_at: at(-days, 16, 50) }),
-    ...(answered && { response_name: `${customer.first_name} ${customer.last_name}` }),
+    ...(answered && {
+      response: status === 'declined' ? status : 'accepted',
+      response_name: `${customer.first_name} ${customer.last_name}`,
+    }),
   }
 }
 type Cells = (typeof ESTIMATES)[number]

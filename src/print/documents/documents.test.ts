@@ -134,6 +134,26 @@ test('an estimate shows its options, and the one that was chosen', async () => {
   expect(plain).toContain('Sub total $10.00 · Total $10.00')
 })
 
+test('an estimate tells what its customer answered, and shows their signature only under what they signed', async () => {
+  const { page, read } = await desk()
+  const signed = {
+    responded_at: '2026-02-03T17:00:00Z',
+    response_name: 'Ann',
+    response_signature: 'data:image/png;base64,AAAA',
+    response_amount: 10,
+  }
+  const answers: [given: object, said: string, signatures: number][] = [
+    [{ status: 'accepted', response: 'accepted' }, 'Accepted by Ann on Feb 3, 2026: $10.00', 1],
+    // The office went on all the same.
+    [{ status: 'invoiced', response: 'declined', response_amount: null }, 'Declined by Ann on Feb 3, 2026', 1],
+    [{ status: 'sent', response: null }, 'An earlier version was accepted by Ann on Feb 3, 2026: $10.00', 0],
+  ]
+  for (const [given, said, signatures] of answers) {
+    expect(await read('estimateHTML', { number: '7', amount: 10, ...signed, ...given })).toContain(said)
+    expect(await page.getByAltText('Signature').count()).toBe(signatures)
+  }
+})
+
 test('a document is printed as it stands, without its buttons', async () => {
   const { page, read } = await desk()
   await page.context().addInitScript(() => {

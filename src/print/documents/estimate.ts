@@ -65,11 +65,16 @@ function optionCard(option: EstimateOption, at: number, estimate: Estimate, sett
   </section>`
 }
 
-/** What the customer answered by their link. The sum is the one that they agreed to, also when the office has changed it since. */
+/**
+ * What the customer answered by their link. The sum is the one that they agreed to. Once the estimate says something else than
+ * they read, their signature isn't shown under it.
+ */
 function answerLine(estimate: Estimate): Markup | false {
-  const { status, response_name, response_signature, responded_at, response_amount: agreed } = estimate
+  const { response, response_name, response_signature, responded_at, response_amount: agreed } = estimate
   if (!responded_at) return false
-  const what = status === 'declined' ? 'Declined' : 'Accepted'
+  const accepted = response ? response === 'accepted' : agreed != null
+  const verb = accepted ? 'accepted' : 'declined'
+  const what = response ? verb.replace(/^./, (first) => first.toUpperCase()) : `An earlier version was ${verb}`
   return html`<p class="signed">${what}${response_name && html` by <b>${response_name}</b>`} on ${dayOn(senderOf(estimate.owner), responded_at)}${agreed != null && `: ${invMoney(agreed)}`}
-    ${response_signature && html`<img src="${response_signature}" alt="Signature">`}</p>`
+    ${response && response_signature && html`<img src="${response_signature}" alt="Signature">`}</p>`
 }

@@ -63,7 +63,8 @@ function showCurrencyOf(business: string): void {
 /** What the customer already has is not changed unasked. */
 async function editEstimate(estimate: WholeEstimate): Promise<boolean> {
   const title = 'This estimate was already shared with the customer.'
-  const again = estimate.status === 'accepted' ? ' At another price the customer has to accept it again.' : ''
+  const again =
+    estimate.status === 'accepted' ? ' With other lines, terms or prices the customer has to accept it again.' : ''
   const note = `${lineFor(estimate)}\nEditing changes your copy; the share link stays the same.${again} Continue?`
   const shared = estimate.status && estimate.status !== 'draft'
   if (shared && !(await openDialog({ title, note, okText: 'Continue' }))) return false
