@@ -343,12 +343,14 @@ create table if not exists document_shares (
   doc_number text,
   recipient_name text,
   recipient_email text,
-  share_token text not null,
+  share_token text,
   created_by uuid,
   shared_at timestamptz not null default now(),
   viewed_at timestamptz,
   view_count integer not null default 0
 );
+-- Without a token the link has ended.
+alter table document_shares alter column share_token drop not null;
 create index if not exists document_shares_token on document_shares (share_token);
 create index if not exists document_shares_newest on document_shares (owner, shared_at desc);
 create index if not exists document_shares_document on document_shares (doc_id);

@@ -295,3 +295,65 @@ test('an account shows what names its customer, and nothing of a namesake or a d
   )
   expect([(await read('')).data, (await read('bob')).data]).toEqual([null, null])
 })
+
+test('what went to the wrong customer is closed to them once it names another', async () => {
+  const office = backend.client('owner')
+  const add = async (table: string, row: object) =>
+    (
+      await office
+        .from(table as 'invoices')
+        .insert({ owner: firm, ...row })
+        .select('id')
+        .single()
+    ).data!.id as string
+  const [ann, bob] = [await add('customers', { name: 'Ann' }), await add('customers', { name: 'Bob' })]
+  const theirs = { customer_id: ann, customer_name: 'Ann', sent_at: '2026-02-03' }
+  const offer = { ...theirs, status: 'sent', amount: 100, share_token: 'ann-offer', options: [{ amount: 100 }] }
+  const documents = {
+    invoices: (await invoice({ ...theirs, share_token: 'ann-invoice' })).id,
+    estimates: await add('estimates', offer),
+    sales_receipts: await add('sales_receipts', { customer_id: ann, amount: 5 }),
+  }
+  const [project] = await backend.sql(
+    `insert into private.jobs (employer, name, customer_id, progress_token) values ($1, 'Deck', $2, 'ann-project') returning id`,
+    [firm, ann],
+  )
+  await backend.sql(
+    `insert into private.change_orders (employer, job_id, title, status, share_token) values ($1, $2, 'Rail', 'pending_client', 'ann-extra')`,
+    [firm, project!.id],
+  )
+  const receipt = { owner: firm, doc_type: 'receipt', doc_id: documents.sales_receipts, share_token: 'ann-receipt' }
+  await office.from('document_shares').insert(receipt)
+  const customer = backend.client()
+  await customer.rpc('estimate_respond', { tok: 'ann-offer', action: 'accept', p_name: 'Ann' })
+  const found = async () => {
+    const shown = [
+      customer.rpc('shared_doc_public', { tok: 'ann-invoice' }),
+      customer.rpc('shared_doc_public', { tok: 'ann-receipt' }),
+      customer.rpc('estimate_public', { tok: 'ann-offer' }),
+      customer.rpc('job_progress', { tok: 'ann-project' }),
+      customer.rpc('co_public', { tok: 'ann-extra' }),
+    ]
+    return (await Promise.all<{ data: unknown }>(shown)).map(({ data }) => data !== null)
+  }
+  const name = async (customer_id: string, customer_name: string) => {
+    for (const [table, id] of Object.entries(documents)) {
+      await office
+        .from(table as 'invoices')
+        .update({ customer_id, customer_name })
+        .eq('id', id)
+    }
+    await office.from('jobs').update({ customer_id, customer_name }).eq('id', project!.id)
+  }
+
+  // The same customer, whose name was misspelt.
+  await name(ann, 'Anne')
+  expect(await found()).toEqual([true, true, true, true, true])
+  await name(bob, 'Bob')
+  expect(await found()).toEqual([false, false, false, false, false])
+  const [answer] = await backend.sql(
+    `select e.status, e.response_name, e.sent_at, e.share_token <> i.share_token as linked from estimates e, invoices i where e.id = $1 and i.id = $2`,
+    [documents.estimates, documents.invoices],
+  )
+  expect(answer).toEqual({ status: 'draft', response_name: null, sent_at: null, linked: true })
+})

@@ -606,7 +606,7 @@ export interface Database {
         owner: string
         recipient_email: string | null
         recipient_name: string | null
-        share_token: string
+        share_token: string | null
         shared_at: string
         view_count: number
         viewed_at: string | null
@@ -667,6 +667,7 @@ export interface Database {
         owner: string
         photos: Json
         responded_at: string | null
+        response: string | null
         response_amount: number | null
         response_name: string | null
         response_signature: string | null

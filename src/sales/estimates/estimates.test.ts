@@ -1,6 +1,5 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { tokenOf as linkTo } from '../../../backend/seed/settings'
 import { firm, idOf } from '../../../backend/seed/world'
 import { startBackend, type TestBackend } from '../../../tests/backend'
 import { loseAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
@@ -154,7 +153,8 @@ test('an estimate that turns to an exempt customer charges no tax, and turned ba
   ]) {
     const learned = page.waitForResponse(/customers\?select=id%2Ctax_exempt/)
     await act(page, '200', 'Edit')
-    await page.click('.dlg-ok')
+    // Once it names somebody else, nobody has it yet.
+    if (rate === 0) await page.click('.dlg-ok')
     await learned
     await page.fill('#eb-customer', customer)
     await page.click('#eb-save')
@@ -206,7 +206,7 @@ test('follow-ups go to those who can still answer, and to nobody without a link 
 })
 
 test('a customer accepts a single offer, or declines, and finds that when they return', async () => {
-  const open = (number: string) => openPage(backend, `estimate.html?t=${linkTo(`estimate ${number}`)}`, PHONE)
+  const open = async (number: string) => openPage(backend, `estimate.html?t=${(await now(number)).share_token}`, PHONE)
   const accepting = await open('200')
   await accepting.route('**/rpc/estimate_respond', (route) => route.fulfill({ json: false }), { times: 1 })
   await accepting.fill('#signer', 'Lee')

@@ -58,22 +58,23 @@ function readShares(owner: string): Promise<Share[]> {
 }
 
 function shareRow(share: Share): Markup {
-  const { id, doc_type, doc_number, recipient_name, recipient_email, shared_at, viewed_at, view_count } = share
+  const { id, doc_type, doc_number, recipient_name, recipient_email, shared_at, viewed_at, view_count, share_token } =
+    share
   const type = doc_type.charAt(0).toUpperCase() + doc_type.slice(1)
   return html`<tr data-id="${id}">
     <td><b>${type}</b> ${doc_number}</td>
     <td>${recipient_name || recipient_email || '—'}${recipient_name && recipient_email && html` <small>${recipient_email}</small>`}</td>
     <td class="date">${fmtDate(shared_at)} ${fmtTime(shared_at)}</td>
     <td>${viewed_at ? html`<span class="pill paid">viewed ${view_count}×</span>` : html`<span class="pill unpaid">not viewed</span>`}</td>
-    <td><div class="acts"><button type="button" class="mini" data-do="link">Link</button></div></td>
+    <td><div class="acts">${share_token && html`<button type="button" class="mini" data-do="link">Link</button>`}</div></td>
   </tr>`
 }
 
 function openAgain({ doc_type, doc_number, share_token, recipient_email, owner }: Share): void {
   showShareDialog({
     label: [doc_type.toLowerCase(), doc_number].filter(Boolean).join(' '),
-    link: documentLink(doc_type, share_token),
-    token: share_token,
+    link: documentLink(doc_type, share_token!),
+    token: share_token!,
     email: recipient_email,
     owner,
   })

@@ -1,0 +1,66 @@
+-- A document that went to the wrong customer is none of theirs once it names another: their link ends, and the other gets one of their own.
+
+-- Customers are known by their record. One that was deleted is still the same person.
+create or replace function wf.is_someone_else(customer uuid, called text, before uuid, called_before text) returns boolean language sql immutable as $$
+  select before is not null and customer is distinct from before and (customer is not null or called is distinct from called_before)
+$$;
+
+create or replace function wf.new_link(before text) returns text language sql volatile as $$
+  select case when before is not null then replace(gen_random_uuid()::text, '-', '') end
+$$;
+
+-- The list of shared documents goes on to say who had it. A receipt has no other link.
+create or replace function wf.end_links() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  update document_shares set share_token = null where doc_id = old.id;
+  return null;
+end $$;
+do $$
+declare
+  shared text;
+begin
+  foreach shared in array '{invoices,estimates,sales_receipts}'::text[] loop
+    execute format('create or replace trigger end_links after update of customer_id on %I for each row
+      when (wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.end_links()', shared);
+  end loop;
+end $$;
+
+create or replace function wf.follow_invoiced_customer() returns trigger language plpgsql as $$
+begin
+  new.share_token := wf.new_link(old.share_token);
+  new.sent_at := null;
+  new.reminded_at := null;
+  return new;
+end $$;
+create or replace trigger other_customer before update of customer_id on invoices for each row
+  when (wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.follow_invoiced_customer();
+
+-- What one customer answered is no answer of another.
+create or replace function wf.follow_quoted_customer() returns trigger language plpgsql as $$
+begin
+  new.share_token := wf.new_link(old.share_token);
+  new.sent_at := null;
+  new.response := null;
+  new.response_name := null;
+  new.response_signature := null;
+  new.responded_at := null;
+  new.response_amount := null;
+  if new.status <> 'invoiced' then
+    new.status := 'draft';
+    new.working_option := coalesce(new.chosen_option, new.working_option);
+    new.chosen_option := null;
+  end if;
+  return new;
+end $$;
+create or replace trigger other_customer before update of customer_id on estimates for each row
+  when (wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.follow_quoted_customer();
+
+-- Whoever had the links of a project could follow it, and sign for its extra work.
+create or replace function wf.follow_served_customer() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  new.progress_token := wf.new_link(old.progress_token);
+  update private.change_orders set share_token = null where job_id = old.id and share_token is not null;
+  return new;
+end $$;
+create or replace trigger other_customer before update of customer_id on private.jobs for each row
+  when (wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.follow_served_customer();
