@@ -27,7 +27,7 @@ export interface RecordForm<Name extends Table> {
   /** Listens to its fields, once. */
   wire(): void
   /** Runs when it was emptied for another record. */
-  begin(): void
+  begin(business: string): void
   fill(record: Whole<Name>): void
   /** What it says, by column. Columns for which a page has no field are left out. */
   entered(): Partial<Whole<Name>>
@@ -147,7 +147,7 @@ export function catalogManager<Name extends Table, Row extends { id: string; nam
     keepDraft()
     subject = next
     formElement().reset()
-    form.begin()
+    form.begin(records.business)
     blank = form.entered()
     $(`${prefix}-title`)!.textContent = `${next.stored ? 'Edit' : 'New'} ${noun}`
     submitButton().textContent = `${next.stored ? 'Update' : 'Add'} ${noun}`

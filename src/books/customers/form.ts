@@ -1,3 +1,4 @@
+import { settingsOf } from '../../business/settings'
 import { put, textIn } from '../../core/controls'
 import { $ } from '../../core/page'
 import type { Database } from '../../core/tables'
@@ -64,8 +65,10 @@ export const customerForm: RecordForm<'customers'> = {
     input('ship-same').addEventListener('change', followPlace)
   },
 
-  begin() {
+  begin(business) {
     proposed = ''
+    const { default_terms: usual } = settingsOf(business)
+    $<HTMLSelectElement>(idOf('terms'))!.options[0]!.text = `Your usual terms${usual ? ` (${usual})` : ''}`
     followType()
     followPlace()
   },
@@ -73,8 +76,10 @@ export const customerForm: RecordForm<'customers'> = {
   fill(customer) {
     typeInput(customer.customer_type === 'individual' ? 'individual' : 'business').checked = true
     for (const [field, column] of Object.entries(TEXTS)) putAsStored(field, customer[column])
-    const { ship_address, ship_city, address, city } = customer
-    input('ship-same').checked = !ship_address || (ship_address === address && (ship_city || '') === (city || ''))
+    // Ticked, it writes the billing address over whatever else is known of the place.
+    const isAsBilled = ([field, column]: [string, TextColumn]) =>
+      !customer[column] || customer[column] === customer[TEXTS[field]!]
+    input('ship-same').checked = Object.entries(PLACE).every(isAsBilled)
     for (const [field, column] of Object.entries(PLACE)) putAsStored(`ship-${field}`, customer[column])
     input('taxexempt').checked = customer.tax_exempt === true
     input('openbal').value = String(customer.opening_balance ?? '')
