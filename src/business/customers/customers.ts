@@ -16,7 +16,7 @@ export const customers = kindOf({
 })
 
 const COLUMNS =
-  'id, name, email, tax_exempt, phone, mobile, address, city, province, postal_code, ship_address, ship_city, ship_province, ship_postal'
+  'id, name, email, tax_exempt, payment_terms, phone, mobile, address, city, province, postal_code, ship_address, ship_city, ship_province, ship_postal'
 
 export type Customer = NonNullable<Awaited<ReturnType<typeof customerNamed>>>
 

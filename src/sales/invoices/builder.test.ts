@@ -336,7 +336,7 @@ test('two pages change one invoice: each keeps what the other wrote, and neither
   expect(await page.inputValue('.ib-r')).toBe('90')
 })
 
-test('a package brings its lines, a customer their jobs and address, but never over a typed one', async () => {
+test('a package brings its lines, a customer their jobs, terms and address, but never over a typed one', async () => {
   const parts = [
     { name: 'Aeration', desc: 'Whole lawn', rate: 90, gst: true, cost: 20 },
     { name: 'Seed', qty: 3, rate: 10, pst: true },
@@ -347,7 +347,8 @@ test('a package brings its lines, a customer their jobs and address, but never o
     [otherFirm, JSON.stringify(parts)],
   )
   await backend.sql(
-    `with made as (insert into customers (owner, name, email) values ($1, 'Uma One', 'one@uma.test'), ($1, 'Uma Two', 'two@uma.test') returning *)
+    `with made as (insert into customers (owner, name, email, payment_terms)
+       values ($1, 'Uma One', 'one@uma.test', null), ($1, 'Uma Two', 'two@uma.test', 'Net 45') returning *)
      insert into jobs (employer, name, customer_id, homeowner_code) select $1, 'Yard of ' || name, id, 'H-' || name from made`,
     [otherFirm],
   )
@@ -359,10 +360,10 @@ test('a package brings its lines, a customer their jobs and address, but never o
   await pick('#ib-customer', 'Uma One')
   await pick('#ib-customer', 'Uma Two')
   await expect.poll(() => page.locator('#ib-job optgroup').first().innerText()).toMatch('Yard of Uma Two')
-  expect(await values(page, 'ib-custemail')).toEqual(['two@uma.test'])
-  // Whoever else is billed doesn't get it.
+  expect(await values(page, 'ib-custemail', 'ib-terms', 'ib-due')).toEqual(['two@uma.test', 'Net 45', day(45)])
+  // Whoever else is billed has neither the address nor the time.
   await page.fill('#ib-customer', 'Uma Three')
-  expect(await values(page, 'ib-custemail')).toEqual([''])
+  expect(await values(page, 'ib-custemail', 'ib-terms', 'ib-due')).toEqual(['', 'Due on receipt', day(0)])
   await pick('#ib-customer', 'Uma Two')
   await page.selectOption('#ib-job', 'Yard of Uma Two')
   await expect.poll(() => page.innerText('#ib-job-hoc')).toMatch('Homeowner-referred job (code H-Uma Two).')

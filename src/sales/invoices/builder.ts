@@ -16,7 +16,7 @@ import { mountCustomerPicker } from '../pickers/customers'
 import { answerFiles, showFiles } from './builder/attachments'
 import { clearDraft, keepDraft, offerDraft, stashDraft } from './builder/autosave'
 import { draftOf, isMeaningful } from './builder/draft'
-import { fillForm, followTerms, itemTable, readForm } from './builder/fields'
+import { fillForm, followTerms, itemTable, offerTerms, readForm } from './builder/fields'
 import { fillJobs, tellReferral } from './builder/jobs'
 import { answerLines, beginLine, followCatalogue } from './builder/lines'
 import { clearFault, say } from './builder/messages'
@@ -118,12 +118,16 @@ function answerForm(form: HTMLElement): void {
   $('ib-add')!.addEventListener('click', () => beginLine(itemTable()))
   for (const id of ['ib-date', 'ib-terms']) $(id)!.addEventListener('change', followTerms)
   $('ib-job')!.addEventListener('change', tellReferral)
-  $('ib-customer')!.addEventListener('input', () => forgetEmail('ib-custemail'))
+  $('ib-customer')!.addEventListener('input', () => {
+    forgetEmail('ib-custemail')
+    offerTerms()
+  })
   const picker = mountCustomerPicker($<HTMLInputElement>('ib-customer'), {
     owner: writing.business,
     onSelect(customer) {
       offerEmail('ib-custemail', customer.email)
       followExemption(customer)
+      offerTerms(customer)
       stashDraft()
       fillJobs()
     },

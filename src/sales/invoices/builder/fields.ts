@@ -1,5 +1,6 @@
 import { customers } from '../../../business/customers/customers'
 import { dueDate, termsOf } from '../../../business/due-date'
+import { settingsOf } from '../../../business/settings'
 import { $ } from '../../../core/page'
 import { put, textIn } from '../../fields'
 import { readLines } from '../../form/lines'
@@ -45,14 +46,26 @@ export function fillForm(draft: Partial<Draft>): void {
   $<HTMLInputElement>('ib-files')!.value = ''
   $('ib-due')!.dataset.auto = termsDue()
   fillLines(itemTable(), draft.items ?? [])
-  if (draft.custId) void learnExemption(draft.custId)
+  $('ib-terms')!.dataset.auto = ''
+  if (draft.custId) void learnCustomer(draft.custId)
 }
 
-/** Whoever takes the place of an exempt customer is charged tax again. */
-async function learnExemption(id: string): Promise<void> {
-  const [customer] = await customers.byId([id], ['tax_exempt']).catch(() => [])
+/** Whoever takes the place of an exempt customer is charged tax again, and by the terms of their own. */
+async function learnCustomer(id: string): Promise<void> {
+  const [customer] = await customers.byId([id], ['tax_exempt', 'payment_terms']).catch(() => [])
   // Another name may be on its way into the field by now.
-  if ([id, ''].includes($('ib-customer')!.dataset.custId!)) writing.exempt = customer?.tax_exempt === true
+  if (![id, ''].includes($('ib-customer')!.dataset.custId!)) return
+  writing.exempt = customer?.tax_exempt === true
+  if (textIn('ib-terms') === customer?.payment_terms) $('ib-terms')!.dataset.auto = customer.payment_terms
+}
+
+/** A new invoice has the customer's own terms, else the business's, until somebody writes others. */
+export function offerTerms(customer?: { payment_terms: string | null }): void {
+  const terms = $<HTMLInputElement>('ib-terms')!
+  const usual = settingsOf(writing.business()).default_terms || terms.defaultValue
+  if (writing.invoice || terms.value !== (terms.dataset.auto || usual)) return
+  terms.value = terms.dataset.auto = customer?.payment_terms || usual
+  followTerms()
 }
 
 /** The due date follows date and terms until somebody sets another. */
