@@ -31,7 +31,8 @@ begin
   doubled := charged and pst > 0 and province ~ '^(qc|qu[eé]bec)$';
 end $$;
 
--- What people call a tax at a rate: "HST (13%)" in Ontario, "VAT (20%)" in Britain; the business may have a name of its own for it.
+-- What people call a tax at a rate: "HST (13%)" in Ontario, "VAT (20%)" in Britain; the business may have a name of its own for it. A
+-- levy that happens to have the rate of the GST doesn't rename that.
 -- src/business/sales-tax.ts answers alike.
 drop function if exists wf.tax_name(uuid, numeric);
 create or replace function wf.tax_name(business uuid, rate numeric, second boolean default false) returns text
@@ -39,7 +40,9 @@ language sql stable security definer set search_path = public as $$
   select coalesce((
     select own ->> 'name' from client_settings,
       jsonb_array_elements(case jsonb_typeof(custom_taxes) when 'array' then custom_taxes else '[]' end) own
-    where client_id = business and own -> 'pct' = to_jsonb(rate) limit 1), case
+    where client_id = business and own -> 'pct' = to_jsonb(rate) and (at.country not in ('', 'canada')
+      or own ->> 'name' ~* '\m([GHPQR]ST|TPS|TV[HPQ])\M' or rate <> (select case when second then pst else gst end from wf.taxes(business)))
+    limit 1), case
     when country in ('', 'canada') then case when second then 'PST' when rate in (13, 14, 15) then 'HST' else 'GST' end
     when country in ('united states', 'united states of america', 'usa', 'u.s.', 'u.s.a.', 'america')
       then case when second then 'City / county tax' else 'State sales tax' end

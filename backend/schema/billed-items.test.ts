@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { TAX_CASES } from '../../src/business/sales-tax.cases'
+import { OWN_NAMES, TAX_CASES } from '../../src/business/sales-tax.cases'
 import { type Client, idOf, startBackend, type TestBackend } from '../../tests/backend'
 import { firm } from '../seed/world'
 
@@ -417,6 +417,24 @@ test('pages and database charge the same taxes, and none to who is exempt', asyn
     expect([settings, await backend.sql(asked, [firm, null])]).toEqual([settings, [{ gst, pst, charged, doubled }]])
   }
   expect(await backend.sql(asked, [firm, exempt])).toEqual([{ gst: 0, pst: 0, charged: false, doubled: false }])
+})
+
+test('pages and database call taxes alike that a business has set up itself', async () => {
+  for (const [settings, gst, pst, ...names] of OWN_NAMES) {
+    const { province = null, country = null, gst_rate = null, custom_taxes } = settings
+    await backend.sql(
+      `update client_settings set province = $2, country = $3, gst_rate = $4, custom_taxes = $5, pst_rate = null where client_id = $1`,
+      [firm, province, country, gst_rate, JSON.stringify(custom_taxes)],
+    )
+    const [called] = await backend.sql('select wf.tax_name($1, $2), wf.tax_name($1, $3, true) as second', [
+      firm,
+      gst,
+      pst,
+    ])
+    // A country with one tax has no second to name.
+    expect(Object.values(called!).slice(0, country ? 1 : 2)).toEqual(names.slice(0, country ? 1 : 2))
+  }
+  await backend.sql('update client_settings set custom_taxes = null where client_id = $1', [firm])
 })
 
 test('taxes are rounded as the pages do that showed them beforehand', async () => {

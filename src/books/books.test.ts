@@ -66,9 +66,10 @@ test('a monthly invoice is written once a period, though two consoles open at on
     `update customers set email = 'fern@example.com', name = 'Fern & <b>Heirs</b>' where name like 'Fern%'`,
   )
   const { next } = await template()
+  await backend.sql('update client_settings set gst_rate = 10 where client_id = $1', [firm])
   for (const console of consoles) {
     await console.reload()
-    await row(console, 'Pump watch').waitFor()
+    await row(console, 'Pump watch').getByText('$110.00').waitFor()
   }
   // The second console still shows the period that the first one bills, and both an older price.
   await backend.sql(`update recurring_invoices set amount = 200 where subject = 'Pump watch'`)
@@ -80,7 +81,8 @@ test('a monthly invoice is written once a period, though two consoles open at on
     await consoles[at]!.getByText(told).waitFor()
   }
   expect(await invoices()).toHaveLength(3)
-  expect((await invoices())[2]).toMatchObject({ issued: today(), period: next, amount: 210 })
+  expect((await invoices())[2]).toMatchObject({ issued: today(), period: next, amount: 220 })
+  await backend.sql('update client_settings set gst_rate = 5 where client_id = $1', [firm])
   const mails = await backend.sql(`select body from local.outbox where recipient = 'fern@example.com'`)
   expect(mails).toHaveLength(1)
   expect(mails[0]!.body).toContain('Hi Fern &amp; &lt;b&gt;Heirs&lt;/b&gt;,')
@@ -184,6 +186,18 @@ test('a payment is corrected and taken back, and a sale on the spot gets its rec
   await press(page, 'Delete')
   await press(page, 'Delete')
   await receipt.waitFor({ state: 'detached' })
+
+  await backend.sql(`insert into customers (owner, name, tax_exempt) values ($1, 'Parish', true)`, [firm])
+  await page.getByText('+ New receipt').click()
+  await form.getByLabel('Customer').fill('Parish')
+  await form.getByLabel('Amount ($)').fill('105')
+  await form.getByRole('button', { name: 'Add receipt' }).click()
+  await page.getByText('Receipt added ✓').waitFor()
+  expect(
+    await backend.sql(
+      `select sub_total::float, gst_amount::float, tax_mode from sales_receipts where customer_name = 'Parish'`,
+    ),
+  ).toEqual([{ sub_total: 105, gst_amount: 0, tax_mode: 'exempt' }])
   await backend.sql(`delete from invoices where number like 'OLD-%'`)
 })
 

@@ -18,3 +18,13 @@ export const TAX_CASES: [settings: TaxSettings, gst: number, pst: number, charge
   [{ province: 'Ontario', country: 'United Kingdom' }, 0, 0, false],
   [{ province: 'Ontario', country: 'United Kingdom', gst_rate: 20 }, 20, 0, true],
 ]
+
+const own = (name: string, pct: number) => ({ custom_taxes: [{ name, pct }] })
+
+/** What papers call both taxes of a business that has set up one of its own. */
+export const OWN_NAMES: [settings: TaxSettings, gst: number, pst: number, first: string, second: string][] = [
+  [{ province: 'BC', ...own('Hotel levy', 5) }, 5, 7, 'GST (5%)', 'PST (7%)'],
+  [{ province: 'BC', ...own('Hotel levy', 3) }, 5, 3, 'GST (5%)', 'Hotel levy (3%)'],
+  [{ province: 'Quebec', ...own('TVQ', 9.975) }, 5, 9.975, 'GST (5%)', 'TVQ (9.975%)'],
+  [{ country: 'Germany', gst_rate: 19, ...own('MwSt.', 19) }, 19, 1, 'MwSt. (19%)', 'PST (1%)'],
+]

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { lacksProvince, salesTax, taxColumns, taxName } from './sales-tax'
-import { TAX_CASES } from './sales-tax.cases'
+import { OWN_NAMES, TAX_CASES } from './sales-tax.cases'
 
 test.each([
   ['GST', { province: ' Ontario ' }, undefined, 'HST'],
@@ -34,3 +34,11 @@ test('a tax that the business has named itself goes by that name on its document
   expect(taxColumns(taxes, place)).toMatchObject({ tax_name: 'Tourism levy (8%)', tax_2_name: null })
   expect(taxColumns({ ...taxes, gstRate: 13 }, place).tax_name).toBe('HST (13%)')
 })
+
+test.each(OWN_NAMES)(
+  '%o: %i %% of the first and %d %% of the second are %s and %s',
+  (place, gstRate, pstRate, ...names) => {
+    const { tax_name, tax_2_name } = taxColumns({ gst: 1, pst: 1, gstRate, pstRate }, place)
+    expect([tax_name, tax_2_name]).toEqual(names)
+  },
+)

@@ -69,18 +69,26 @@ export function ownTaxes({ custom_taxes }: Place): OwnTax[] {
   return Array.isArray(custom_taxes) ? custom_taxes : []
 }
 
-/** What a business calls a tax of this rate, where it has one of its own: "Tourism levy". */
-export function ownTaxName(place: Place, rate: number): string | undefined {
-  return ownTaxes(place).find(({ pct }) => Number(pct) === rate)?.name
+/** What Canada's taxes are called in either language. */
+const CANADIAN = /\b([GHPQR]ST|TPS|TV[HPQ])\b/i
+
+/**
+ * What a business calls a tax of this rate, where it has one of its own: "Tourism levy". One that happens to have the rate of
+ * the GST doesn't rename that.
+ */
+export function ownTaxName(place: TaxSettings, rate: number, second = false): string | undefined {
+  const usual = salesTax(place)[second ? 'pst' : 'gst']
+  const hasName = isInCanada(place) && rate === usual
+  return ownTaxes(place).find(({ name, pct }) => Number(pct) === rate && (!hasName || CANADIAN.test(name)))?.name
 }
 
 /** What a document calls a tax that it charges, with its rate. The database names it alike (`wf.tax_name`). */
-function nameOnDocument(known: string, rate: number, place: Place): string {
-  return taxName(`${ownTaxName(place, rate) ?? known} (${rate}%)`, place)
+function nameOnDocument(known: string, rate: number, place: TaxSettings): string {
+  return taxName(`${ownTaxName(place, rate, known === 'PST') ?? known} (${rate}%)`, place)
 }
 
 /** The columns in which invoices and estimates keep both taxes. One that isn't charged has no name. */
-export function taxColumns({ gst, pst, gstRate, pstRate }: Taxes, place: Place) {
+export function taxColumns({ gst, pst, gstRate, pstRate }: Taxes, place: TaxSettings) {
   return {
     tax_total: cents(gst + pst),
     gst_pct: gstRate,

@@ -5,6 +5,7 @@ import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { pageAll } from '../../core/reading'
 import { view } from '../../core/view'
+import { chargedToday } from '../recurring/charging'
 import { forecast, type Month, monthsFrom } from './months'
 
 declare module '../../core/namespace' {
@@ -57,10 +58,11 @@ function readDue(owner: string, today: string) {
   )
 }
 
-function readTemplates(owner: string) {
-  return pageAll((from, to) =>
+async function readTemplates(owner: string) {
+  const active = await pageAll((from, to) =>
     supa.from('recurring_invoices').select('*').eq('owner', owner).eq('active', true).order('id').range(from, to),
   )
+  return chargedToday(active)
 }
 
 publish({ initForecast })

@@ -1,5 +1,5 @@
 import { logAudit } from '../../business/audit'
-import { custIdFor } from '../../business/customers/customers'
+import { custIdFor, customers } from '../../business/customers/customers'
 import { salesTax } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
@@ -41,6 +41,9 @@ async function save(receipts: View<unknown>): Promise<void> {
   say(MESSAGE, 'Saving…')
   const receipt = receiptInForm(receipts.business)
   const customer_id = await custIdFor(receipt.owner, receipt.customer_name, $('sr-customer')!.dataset.custId)
+  const [customer] = await customers.byId([customer_id], ['tax_exempt']).catch(() => [])
+  // No tax lies in what an exempt customer pays, whatever the form begins with.
+  if (customer?.tax_exempt) Object.assign(receipt, splitOf(receipt.amount, 'exempt', { gst: 0, pst: 0 }))
   const { error, id: stored } = await saveNew('sales_receipts', { ...receipt, id, ...(customer_id && { customer_id }) })
   if (error) return say(MESSAGE, whyUnsaved('receipt', error), 'err')
   logAudit('receipt', 'created', stored, `${receipt.customer_name ?? 'Receipt'} · ${money(receipt.amount)}`)

@@ -16,7 +16,7 @@ import type { View } from '../../core/view'
 import { mountSaleFields } from '../sale-fields'
 import { taxesOf, treatmentOf } from '../treatment'
 import { DIVISIONS, divisionName } from './divisions'
-import { dayOfMonth, lineFor, type Template } from './template'
+import { dayOfMonth, lineFor, type Template, taxesIn } from './template'
 
 const MESSAGE = 'rec-msg'
 
@@ -52,7 +52,8 @@ export function editTemplate(template: Template): void {
   put('rec-customer', template.customer_name)
   put('rec-subject', template.subject)
   put('rec-amount', String(template.amount ?? ''))
-  put('rec-taxclass', treatmentOf(Number(template.gst_pct) > 0, Number(template.pst_pct) > 0))
+  const { gst, pst } = taxesIn(template)
+  put('rec-taxclass', treatmentOf(gst, pst))
   put('rec-freq', template.frequency || 'monthly', template.frequency ?? '')
   put('rec-next', template.next_run)
   put('rec-category', template.category, divisionName(template.category))

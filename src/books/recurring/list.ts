@@ -6,6 +6,7 @@ import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { pageAll } from '../../core/reading'
 import { view } from '../../core/view'
+import { chargedToday } from './charging'
 import { billDue } from './due-run'
 import { editTemplate, forgetTemplate, wireForm } from './form'
 import { preview } from './preview'
@@ -25,9 +26,11 @@ declare module '../../core/namespace' {
 const templates = view<Template[]>({
   id: 'view-recurring',
   unread: 'Your recurring invoices could not be loaded.',
-  read: (owner) =>
-    pageAll((from, to) =>
-      supa.from('recurring_invoices').select('*').eq('owner', owner).order('next_run').order('id').range(from, to),
+  read: async (owner) =>
+    chargedToday(
+      await pageAll((from, to) =>
+        supa.from('recurring_invoices').select('*').eq('owner', owner).order('next_run').order('id').range(from, to),
+      ),
     ),
   draw: showTemplates,
   blank: () => $('rec-list')?.replaceChildren(),

@@ -7,7 +7,10 @@ import { cents } from '../../core/money'
 import type { Database } from '../../core/tables'
 
 /** An invoice that repeats. */
-export type Template = Database['public']['Tables']['recurring_invoices']['Row']
+export type Template = Database['public']['Tables']['recurring_invoices']['Row'] & {
+  /** The payment terms of its customer's own. */
+  customer_terms?: string | null
+}
 
 const MONTHS = new Map([
   ['quarterly', 3],
@@ -49,6 +52,12 @@ export function periodFrom(today: string, template: Template): string {
   return next
 }
 
+/** Which taxes it is billed with. Their rates are those that the business charges on the day. */
+export function taxesIn({ line_items, gst_pct, pst_pct }: Template) {
+  const [line] = line_items ?? []
+  return { gst: line?.gst ?? Number(gst_pct) > 0, pst: line?.pst ?? Number(pst_pct) > 0 }
+}
+
 /** What a customer is charged each period. */
 export function chargeOf({ amount, gst_pct, pst_pct }: Pick<Template, 'amount' | 'gst_pct' | 'pst_pct'>) {
   const [net, gstRate, pstRate] = [Number(amount) || 0, Number(gst_pct) || 0, Number(pst_pct) || 0]
@@ -61,27 +70,21 @@ export function lineFor(subject: string | null, amount: number, gst: boolean, ps
   return { desc: subject || 'Recurring charge', qty: 1, rate: amount, gst, pst, amount }
 }
 
-/** What the invoice of one period says. The database adds taxes, sums and the customer's record. */
+/** What the invoice of one period says. The database adds taxes, sums, terms and the customer's record. */
 export function draftFor(template: Template, number: string, issued_on: string) {
-  const { owner, customer_id, customer_name, subject, line_items, amount, gst_pct, pst_pct } = template
-  const { default_terms, default_notes } = settingsOf(owner)
+  const { owner, customer_id, customer_name, subject, line_items, amount } = template
+  const { gst, pst } = taxesIn(template)
   return {
     owner,
     number,
     customer_id,
     customer_name: customer_name || null,
     issued_on,
-    terms: default_terms || 'Net 30',
     subject: subject || 'Recurring invoice',
     // A single line is worth what the template says by now.
-    line_items:
-      line_items && line_items.length > 1
-        ? line_items
-        : [lineFor(subject, Number(amount) || 0, Number(gst_pct) > 0, Number(pst_pct) > 0)],
-    gst_pct: Number(gst_pct) || 0,
-    tax_2_pct: Number(pst_pct) || 0,
+    line_items: line_items && line_items.length > 1 ? line_items : [lineFor(subject, Number(amount) || 0, gst, pst)],
     status: 'unpaid',
-    customer_notes: default_notes ?? 'Thanks for your business.',
+    customer_notes: settingsOf(owner).default_notes ?? 'Thanks for your business.',
   }
 }
 
@@ -90,9 +93,11 @@ export function invoiceFor(template: Template, number: string, issued_on: string
   const settings = settingsOf(template.owner)
   const draft = draftFor(template, number, issued_on)
   const charge = chargeOf(template)
+  const terms = template.customer_terms || settings.default_terms || 'Net 30'
   return {
     ...draft,
-    due_on: dueDate(draft.terms, issued_on, termsOf(template.owner)) || null,
+    terms,
+    due_on: dueDate(terms, issued_on, termsOf(template.owner)) || null,
     sub_total: charge.net,
     ...taxColumns(charge, settings),
     amount: charge.total,

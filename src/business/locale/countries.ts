@@ -15,6 +15,9 @@ export function normalizeCountry(value: unknown): string {
 
 export const isListed = (country: string) => COUNTRIES.some((entry) => entry.country === country)
 
+/** Whether a country has a single sales tax. One that nobody knows by that spelling may be a slip of the pen. */
+export const hasOneTax = (country: unknown) => isListed(normalizeCountry(country)) && taxLabels(country).two === null
+
 export function ccyForCountry(name: unknown): string {
   const country = normalizeCountry(name)
   return COUNTRIES.find((entry) => entry.country === country)?.ccy ?? 'USD'

@@ -18,7 +18,7 @@ async function openProfile(options: OpenOptions = {}): Promise<Page> {
 
 const save = (page: Page) => page.getByRole('button', { name: 'Save company profile' })
 
-async function stored(): Promise<object> {
+async function stored(): Promise<Record<string, string | null>> {
   const [row] = await backend.sql(
     'select business_name, city, country, gst_rate, pst_rate, currency, industry_pack, mileage_rate from client_settings where client_id = $1',
     [firm],
@@ -80,6 +80,28 @@ test('taxes and provinces follow the country', async () => {
   await country.fill('Untied Kingdom')
   await save(page).click()
   await expect.poll(stored).toMatchObject({ country: 'Untied Kingdom', currency: 'GBP' })
+})
+
+test('a second tax that nobody has set is charged again after a slip of the pen and after a move back', async () => {
+  const page = await openProfile()
+  const move = async (country: string) => {
+    await page.fill('#cset-country', country)
+    await save(page).click()
+    await expect.poll(async () => (await stored()).country).toBe(country)
+    return (await stored()).pst_rate
+  }
+  await move('Canada')
+  await page.fill('#cset-province', 'Quebec')
+  await page.fill('#cset-tax2', '')
+  expect([await move('Cananda'), await move('Canada'), await move('France'), await move('Canada')]).toEqual([
+    null,
+    null,
+    '0',
+    null,
+  ])
+  // A rate that somebody has set outlives the slip.
+  await page.fill('#cset-tax2', '0')
+  expect([await move('Cananda'), await move('Canada')]).toEqual(['0', '0'])
 })
 
 test('settings that could not be read can’t be overwritten', async () => {

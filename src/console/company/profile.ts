@@ -1,4 +1,11 @@
-import { ccyForCountry, isListed, localise, normalizeCountry, taxLabels } from '../../business/locale/countries'
+import {
+  ccyForCountry,
+  hasOneTax,
+  isListed,
+  localise,
+  normalizeCountry,
+  taxLabels,
+} from '../../business/locale/countries'
 import { mountAliasFill } from '../../business/messages'
 import { salesTax } from '../../business/sales-tax'
 import { type SettingsRow, settingsOf } from '../../business/settings'
@@ -50,8 +57,8 @@ export async function initClientSettings({ id: business }: { id: string }): Prom
 }
 
 async function save(business: string): Promise<void> {
-  const { two } = taxLabels(field('country').value)
-  const profile = profileOf(Object.fromEntries(new FormData(form())), { hasSecondRate: two !== null })
+  const hasSecondRate = !hasOneTax(field('country').value)
+  const profile = profileOf(Object.fromEntries(new FormData(form())), { hasSecondRate })
   // What the form shows of the rest may have changed meanwhile.
   const changed = Object.entries(profile).filter(([column, value]) => value !== shown[column as keyof typeof profile])
   const currency = currencyAfterMove(settingsOf(business).country, profile.country)
@@ -106,6 +113,8 @@ function showNumbers(settings: Partial<SettingsRow>): void {
   for (const column of ['gst_rate', 'pst_rate', 'mileage_rate'] as const) {
     field(column).value = String(settings[column] ?? '')
   }
+  // Nobody has set the 0 of a country with one tax, and in another the rate follows from the province again.
+  if (hasOneTax(settings.country)) field('pst_rate').value = ''
 }
 
 /** For whoever sets it elsewhere on the page. */

@@ -1,4 +1,4 @@
-import { ccyForCountry, countryOptions } from '../../business/locale/countries'
+import { ccyForCountry, countryOptions, hasOneTax } from '../../business/locale/countries'
 import { salesTax } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
 import { draw, html } from '../../core/html'
@@ -34,7 +34,7 @@ export const numbering = settingsForm({
     ...(gst_rate !== undefined && { default_tax_pct: gst_rate }),
     // What the form shows holds from now on, also where nobody chose it.
     ...(!settingsOf(business).date_format && { date_format: $<HTMLSelectElement>('pref-dateformat')!.value }),
-    ...(country && { currency: ccyForCountry(country) }),
+    ...(country && { currency: ccyForCountry(country), ...secondRateAfterMove(settingsOf(business).country, country) }),
     ...((trade_mode || primary_trade) &&
       $<HTMLSelectElement>('pref-trademode')!.value === 'gc' && { primary_trade: null }),
   }),
@@ -51,6 +51,12 @@ export const numbering = settingsForm({
     return `Preferences saved ✓${isTaken ? ' Lower numbers were given out before, so numbering goes on as shown.' : ''}`
   },
 })
+
+/** A country with one tax has no second rate; back from there it follows from the place, as if nobody had set it. */
+function secondRateAfterMove(from: string | null | undefined, to: string) {
+  if (hasOneTax(to)) return { pst_rate: 0 }
+  return hasOneTax(from) ? { pst_rate: null } : {}
+}
 
 /** Offers the countries and trades, once. */
 export async function offerChoices(): Promise<void> {

@@ -1,11 +1,11 @@
 import { taxLabels } from '../../business/locale/countries'
-import { ownTaxes, ownTaxName, type Place, type Rates, taxName } from '../../business/sales-tax'
+import { ownTaxes, ownTaxName, type Place, type Rates, type TaxSettings, taxName } from '../../business/sales-tax'
 import { draw, html } from '../../core/html'
 
 /** Calls both taxes in a form what the business's country does, and hides the second where there is none. */
-export function nameTaxes(form: Element, place: Place, { gst, pst }: Rates): string {
+export function nameTaxes(form: Element, place: TaxSettings, { gst, pst }: Rates): string {
   const first = ownTaxName(place, gst) ?? taxName('GST', place, gst)
-  const second = ownTaxName(place, pst) ?? taxName('PST', place)
+  const second = ownTaxName(place, pst, true) ?? taxName('PST', place)
   offerOwn(form, place)
   for (const name of form.querySelectorAll('.ib-tax')) name.textContent = first
   for (const name of form.querySelectorAll('.ib-tax2')) name.textContent = second
