@@ -40,11 +40,11 @@ create or replace function wf.bill(invoice invoices, kind text, record uuid, amo
   lines jsonb default '[]')
 returns void language sql security definer set search_path = public as $$
   insert into billed_items (invoice_id, owner, kind, record, amount, work, ahead, gst, pst)
-  select invoice.id, invoice.owner, case when exists (
-      select from billed_items b where (b.kind, b.record) = (bill.kind, bill.record) and b.kind in ('job', 'estimate') and stands) then 'draw' else kind end,
-    record, round(coalesce(amount, 0), 2), work, ahead,
-    coalesce(sum(rate) filter (where gst), 0), coalesce(sum(rate) filter (where pst), 0)
-  from jsonb_to_recordset(lines) as line (rate numeric, gst boolean, pst boolean)
+  select invoice.id, invoice.owner, case when kind in ('job', 'estimate') and exists (
+      select from billed_items b where (b.kind, b.record) = (bill.kind, bill.record) and stands) then 'draw' else kind end,
+    record, round(coalesce(bill.amount, 0), 2), work, ahead,
+    coalesce(sum(coalesce(line.amount, rate)) filter (where gst), 0), coalesce(sum(coalesce(line.amount, rate)) filter (where pst), 0)
+  from jsonb_to_recordset(lines) as line (rate numeric, amount numeric, gst boolean, pst boolean)
 $$;
 
 -- Lists look for what is still to bill by marks on the records themselves. They are written here alone, in the same step as the book.

@@ -37,12 +37,12 @@ language sql stable rows 2 security definer set search_path = public as $$
   where job_id = job and status in ('approved', 'invoiced') and decided_at is not null
 $$;
 
--- What was agreed for some jobs, plans or estimates together with all that share it, and what of that is billed: `own` of this very work, and
--- `ahead` before any work was done, with taxes. Of the estimates those count that somebody goes on with. A visit that was planned from one has no price
--- of its own; other jobs have, and the greater holds: an estimate may ask for a part of a contract, or for more than it.
+-- What was agreed for some jobs, plans or estimates together with all that share it, and what of that is billed: `own` of this very work,
+-- and `ahead` before any work was done, with taxes. Of the estimates those count that somebody goes on with. A visit that was planned from
+-- one has no price of its own; other jobs have, and the greater holds: an estimate may ask for a part of a contract, or for more than it.
 create or replace function wf.accounts(works uuid[])
-returns table (work uuid, agreed numeric, estimated numeric, estimated_total numeric, contracted numeric, billed numeric, own numeric, ahead numeric,
-  gst numeric, pst numeric)
+returns table (work uuid, agreed numeric, estimated numeric, estimated_total numeric, contracted numeric, billed numeric, own numeric,
+  ahead numeric, gst numeric, pst numeric)
 language sql stable rows 2 security definer set search_path = public as $$
   select s.work, coalesce(nullif(greatest(sum(e.price), sum(j.price) filter (where not planned)), 0), sum(j.price), 0),
     coalesce(sum(e.price), 0), coalesce(sum(e.total), 0), coalesce(sum(j.price) filter (where not is_visit), 0),
@@ -53,8 +53,9 @@ language sql stable rows 2 security definer set search_path = public as $$
   left join lateral (select sum(amount) as amount, sum(own.ahead) as ahead, sum(own.gst) as gst, sum(own.pst) as pst
     from billed_items own where own.work = member and stands) b on true
   left join lateral (
-    select wf.agreed_net(o) as price, wf.agreed_price(o) as total from estimates o where id = member and (id = s.work or status in ('accepted', 'invoiced')
-      or b.amount is not null or exists (select from private.jobs where source_estimate_id = o.id))) e on true
+    select wf.agreed_net(o) as price, wf.agreed_price(o) as total from estimates o
+    where id = member and (id = s.work or status in ('accepted', 'invoiced') or b.amount is not null
+      or exists (select from private.jobs where source_estimate_id = o.id))) e on true
   left join lateral (
     select greatest(coalesce(contract_value, 0) - coalesce((select sum(amount) from wf.extras_of(o.id)), 0), 0) as price, drawn_amount,
       is_visit, is_visit and source_estimate_id is not null as planned
@@ -62,9 +63,9 @@ language sql stable rows 2 security definer set search_path = public as $$
   group by s.work
 $$;
 
--- What was drawn of some contracts, what is done and not drawn yet (below 0 where more was drawn), and what is on no invoice at all. What estimates
--- of a project ask for beyond its contract is not drawn of it. Extra work that is billed whole neither grows with the progress nor holds the
--- rest back.
+-- What was drawn of some contracts, what is done and not drawn yet (below 0 where more was drawn), and what is on no invoice at all. What
+-- estimates of a project ask for beyond its contract is not drawn of it. Extra work that is billed whole neither grows with the progress nor
+-- holds the rest back.
 create or replace function wf.contracts(jobs uuid[]) returns table (job uuid, drawn numeric, to_draw numeric, unbilled numeric)
 language sql stable security definer set search_path = public as $$
   select j.id, round(counted + extra.billed, 2), round(price * done + extra.due - counted, 2),
@@ -74,7 +75,7 @@ language sql stable security definer set search_path = public as $$
   cross join lateral (select coalesce(sum(amount), 0) as amount, coalesce(sum(e.billed), 0) as billed,
     coalesce(sum(greatest(amount * done - e.billed, 0)), 0) as due from wf.extras_of(j.id) e) extra
   cross join lateral (select greatest(coalesce(contract_value, 0) - extra.amount, 0) as price) base
-  cross join lateral (select own + greatest(a.billed - own - greatest(agreed - price, 0), 0) as counted) shared
+  cross join lateral (select greatest(least(own, price), a.billed - greatest(agreed - price, 0)) as counted) shared
 $$;
 
 -- What extra work asks for now. The contract holds it: older draws, which don't tell, may reach so far into that.
@@ -95,6 +96,19 @@ language sql stable security definer set search_path = public as $$
     select coalesce(job.contract_value, 0) - coalesce((select sum(amount) from wf.extras_of(job.id)), 0) as price) own_price
 $$;
 
+-- What of the price of an estimate is charged with the first tax, and with the second.
+create or replace function wf.taxed_of(offer estimates, out gst numeric, out pst numeric) language sql immutable as $$
+  select coalesce(sum(amount * kept) filter (where coalesce((line ->> 'gst')::boolean, has_gst)), has_gst::integer * wf.agreed_net(offer)),
+    coalesce(sum(amount * kept) filter (where coalesce((line ->> 'pst')::boolean, has_pst)), has_pst::integer * wf.agreed_net(offer))
+  from wf.agreed_option(offer) sold
+  cross join lateral (select coalesce((sold ->> 'gst_amount')::numeric, 0) > 0 as has_gst,
+    coalesce((sold ->> 'tax_2_amount')::numeric, 0) > 0 as has_pst,
+    1 - coalesce((sold ->> 'discount_amount')::numeric / nullif((sold ->> 'sub_total')::numeric, 0), 0) as kept) known
+  left join lateral (select line, coalesce((line ->> 'amount')::numeric, 0) as amount
+    from jsonb_array_elements(case jsonb_typeof(sold -> 'line_items') when 'array' then sold -> 'line_items' else '[]' end) line) own on true
+  group by has_gst, has_pst
+$$;
+
 -- What of an estimate is on no invoice yet.
 create or replace function wf.due_of_estimate(offer estimates) returns numeric
 language sql stable security definer set search_path = public as $$
@@ -102,27 +116,21 @@ language sql stable security definer set search_path = public as $$
 $$;
 create or replace function wf.left_of_estimate(offer estimates) returns numeric
 language sql stable security definer set search_path = public as $$
-  select round(greatest(0, total - coalesce((net - wf.due_of_estimate(offer)) * total / nullif(net, 0), 0) - ahead), 2)
-  from wf.accounts(array[offer.id]), lateral (select wf.agreed_price(offer) as total, wf.agreed_net(offer) as net) price
+  select round(greatest(0, due - ahead + case when estimated <> net then due * (wf.agreed_price(offer) - net) / nullif(net, 0) else
+      coalesce((sold ->> 'gst_amount')::numeric * greatest(0, 1 - a.gst / nullif(taxed.gst, 0)), 0)
+      + coalesce((sold ->> 'tax_2_amount')::numeric * greatest(0, 1 - a.pst / nullif(taxed.pst, 0)), 0) end), 2)
+  from wf.accounts(array[offer.id]) a, wf.due_of_estimate(offer) due, wf.agreed_net(offer) net, wf.agreed_option(offer) sold,
+    wf.taxed_of(offer) taxed
 $$;
 
 -- The estimate whose taxes hold for a job.
 create or replace function wf.estimate_of(job private.jobs) returns estimates
 language sql stable security definer set search_path = public as $$
-  select e.* from estimates e where id = job.source_estimate_id or job_id = job.id and status in ('accepted', 'invoiced')
-  order by id = job.source_estimate_id desc nulls last, created_at desc limit 1
-$$;
-
--- What of the price of an estimate is charged with the first tax, and with the second.
-create or replace function wf.taxed_of(offer estimates, out gst numeric, out pst numeric) language sql immutable as $$
-  select coalesce(sum(amount * kept) filter (where coalesce((line ->> 'gst')::boolean, has_gst)), case when has_gst then wf.agreed_net(offer) else 0 end),
-    coalesce(sum(amount * kept) filter (where coalesce((line ->> 'pst')::boolean, has_pst)), case when has_pst then wf.agreed_net(offer) else 0 end)
-  from wf.agreed_option(offer) sold
-  cross join lateral (select coalesce((sold ->> 'gst_amount')::numeric, 0) > 0 as has_gst, coalesce((sold ->> 'tax_2_amount')::numeric, 0) > 0 as has_pst,
-    1 - coalesce((sold ->> 'discount_amount')::numeric / nullif((sold ->> 'sub_total')::numeric, 0), 0) as kept) known
-  left join lateral (select line, coalesce((line ->> 'amount')::numeric, 0) as amount
-    from jsonb_array_elements(case jsonb_typeof(sold -> 'line_items') when 'array' then sold -> 'line_items' else '[]' end) line) own on true
-  group by has_gst, has_pst
+  select (e).* from (
+    select e, true as planned from estimates e where id = job.source_estimate_id
+    union all
+    select e, false from estimates e where job_id = job.id and status in ('accepted', 'invoiced')) own
+  order by planned desc, (e).created_at desc limit 1
 $$;
 
 -- Work as lines of an invoice: one, or several where the taxes differ.
@@ -158,9 +166,11 @@ create or replace function wf.invoice_of_job(job uuid) returns uuid language sql
   select coalesce(
     (select invoice_id from public.billed_items where kind = 'job' and record = job and stands),
     (select converted_invoice from (
-        select j, converted_invoice from private.jobs j join public.estimates e on e.id = j.source_estimate_id where j.id = job and e.status = 'invoiced'
+        select j, converted_invoice from private.jobs j join public.estimates e on e.id = j.source_estimate_id
+        where j.id = job and e.status = 'invoiced'
         union all
-        select j, converted_invoice from private.jobs j join public.estimates e on e.job_id = j.id where j.id = job and e.status = 'invoiced'
+        select j, converted_invoice from private.jobs j join public.estimates e on e.job_id = j.id
+        where j.id = job and e.status = 'invoiced'
         offset 0) closed -- few have one, and only of those it is asked what is left
       where wf.is_one_visit(j) and coalesce(wf.due_of_job(j), 0) < 0.005 limit 1))
 $$;
@@ -190,13 +200,15 @@ end $$;
 -- converted to, or once its work has asked for all of it. Without those it is open again, and so is its option, unless the customer chose it.
 create or replace function wf.mark_estimates(works uuid[]) returns void
 language sql security definer set search_path = public as $$
-  update estimates e set converted_invoice = final, deposit_billed = case when final is null then wf.agreed_price(e) - wf.left_of_estimate(e) else 0 end,
+  update estimates e set converted_invoice = final,
+    deposit_billed = case when final is null then wf.agreed_price(e) - wf.left_of_estimate(e) else 0 end,
     status = case when final is not null then 'invoiced' when status is distinct from 'invoiced' then status
       else coalesce(response, case when sent_at is not null then 'sent' else 'draft' end) end,
     chosen_option = case when final is not null or status is distinct from 'invoiced' or response = 'accepted' then chosen_option end
   from (
     select o.id as estimate, coalesce(
-      (select invoice_id from billed_items where kind = 'estimate' and record = o.id and stands),
+      (select invoice_id from billed_items b
+        where kind = 'estimate' and record = o.id and stands and (b.work is null or agreed - a.billed < 0.005)),
       case when a.billed > 0 and agreed - a.billed < 0.005 and contracted < estimated + 0.005
         and (own > 0 or status in ('accepted', 'invoiced') or exists (select from private.jobs where source_estimate_id = o.id))
       then wf.invoice_of(array[o.id]) end) as final
@@ -223,6 +235,24 @@ create or replace trigger follow_agreement after update on estimates for each ro
   when ((old.job_id, old.options, old.amount, old.chosen_option, old.working_option)
     is distinct from (new.job_id, new.options, new.amount, new.chosen_option, new.working_option)) execute function wf.follow_agreement();
 
+-- Works that share an estimate know of each other by it alone, and an order has no other price.
+create or replace function wf.keep_shared() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  orders constant bigint := (select count(*) from work_orders
+    where source_estimate_id = old.id and status in ('pending_review', 'partially_invoiced'));
+  visits constant numeric := (select coalesce(sum(contract_value), 0) from private.jobs j
+    where (source_estimate_id = old.id or id = old.job_id) and wf.is_one_visit(j) and wf.invoice_of_job(id) is null);
+begin
+  if visits > wf.agreed_net(old) + 0.005 or orders > 1
+    or orders = 1 and (visits > 0 or exists (select from billed_items where work = old.id and stands))
+  then
+    raise exception 'The crew has work to do that shares the price of this estimate. Bill it first, or decline its work order.';
+  end if;
+  return old;
+end $$;
+create or replace trigger keep_shared before delete on estimates for each row
+  when (current_user = 'authenticated') execute function wf.keep_shared();
+
 -- What was billed of an estimate counts to its work, also when somebody has deleted the estimate.
 create or replace function wf.leave_to_work() returns trigger language plpgsql security definer set search_path = public as $$
 begin
@@ -236,28 +266,29 @@ create or replace trigger leave_to_work after delete on estimates for each row w
 create or replace trigger leave_to_work after update of source_estimate_id on private.jobs for each row
   when (old.source_estimate_id is not null and new.source_estimate_id is null) execute function wf.leave_to_work();
 
--- An invoice that is void asks for nothing, and one that is restored asks for it again, unless others do by now.
+-- An invoice that is void asks for nothing, and one that is restored asks for it again, as long as that is still to bill.
 create or replace function wf.follow_void() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   taken uuid;
+  is_more boolean;
 begin
   if new.status not in ('void', 'cancelled') then
     select other.invoice_id into taken from billed_items own join billed_items other on other.stands
       and (other.kind, other.record, other.line) = (own.kind, own.record, own.line) and own.kind not in ('deposit', 'draw', 'change_order')
     where own.invoice_id = new.id limit 1;
-    taken := coalesce(taken, (select wf.invoice_of(array[own.work], new.id) from (
-      select work, sum(amount) as asked, sum(ahead) as ahead, bool_or(kind = 'draw') as is_draw,
-        sum(sum(amount)) over () as whole from billed_items where invoice_id = new.id and work is not null group by work) own
-    where asked > 0.005 + case
-        when is_draw then (select to_draw from wf.contracts(array[work])) + asked - whole
-        else coalesce((select amount - wf.billed_amount(c) from private.change_orders c where id = work),
-          (select agreed - billed from wf.accounts(array[work]) where agreed > 0)) end
+    select bool_or(case when is_draw then whole > 0.005 + (select to_draw from wf.contracts(array[work]))
+      when extra is not null then asked > 0.005 + extra
       -- the money, too: somebody may have paid ahead meanwhile
-      or exists (select from wf.accounts(array[work]) a, lateral (select coalesce(estimated_total / nullif(estimated, 0), 1) as rate) r
-        where agreed > 0 and asked * rate + own.ahead > (agreed - billed) * rate - a.ahead + 0.02)
-    order by 1 nulls last limit 1));
-    if taken is not null then
-      raise exception 'What this invoice asked for is on invoice % by now, so it stays void.', (select coalesce(number, '') from invoices where id = taken);
+      else exists (select from wf.accounts(array[work]) a, lateral (select coalesce(estimated_total / nullif(estimated, 0), 1) as rate) r
+        where agreed > 0 and (asked > agreed - billed + 0.005 or asked * rate + own.ahead > (agreed - billed) * rate - a.ahead + 0.02)) end)
+    into is_more from (
+      select b.work, sum(b.amount) as asked, sum(ahead) as ahead, bool_or(kind = 'draw') as is_draw, sum(sum(b.amount)) over () as whole,
+        (select c.amount - wf.billed_amount(c) from private.change_orders c where id = b.work) as extra
+      from billed_items b where invoice_id = new.id and b.work is not null group by b.work) own;
+    if taken is not null or is_more then
+      taken := coalesce(taken, wf.invoice_of(array(select work from billed_items where invoice_id = new.id and work is not null), new.id));
+      raise exception 'What this invoice asked for is %, so it stays void.',
+        coalesce('on invoice ' || (select number from invoices where id = taken) || ' by now', 'more than is left to bill by now');
     end if;
   end if;
   update billed_items set stands = new.status not in ('void', 'cancelled') where invoice_id = new.id;
@@ -310,9 +341,9 @@ begin
   if job.id is null or exists (select from billed_items where invoice_id = invoice.id) then return; end if;
   select greatest(0, agreed - billed) into due from wf.accounts(array[job.id]) where agreed > 0;
   if not wf.is_one_visit(job) then
-    if due > 0 then perform wf.bill(invoice, 'draw', job.id, least(wf.net_of(invoice), due), job.id); end if;
+    if due > 0 then perform wf.bill(invoice, 'draw', job.id, least(wf.net_of(invoice), due), job.id, 0, invoice.line_items); end if;
   elsif wf.invoice_of_job(job.id) is null then
-    perform wf.bill(invoice, 'job', job.id, least(wf.net_of(invoice), due), job.id);
+    perform wf.bill(invoice, 'job', job.id, least(wf.net_of(invoice), due), job.id, 0, invoice.line_items);
   end if;
 end $$;
 create or replace function wf.follow_named_job() returns trigger language plpgsql security definer set search_path = public as $$

@@ -1,20 +1,27 @@
 -- The shifts that have ended and are on no invoice. `held` says why somebody may not want them on one: a price was agreed for the job (`price`),
--- a work order of the same person asks for the hours (`order`), or nobody has approved them yet (`approval`).
-create or replace function wf.unbilled_shifts(business uuid) returns table (id uuid, worker uuid, job_id uuid, clock_in timestamptz, clock_out timestamptz, held text)
-language plpgsql stable as $$
+-- a work order of the same person asks for the hours (`order`), or nobody has approved them yet (`approval`). Of a job that was done at its price
+-- nobody looks for hours any more.
+create or replace function wf.unbilled_shifts(business uuid)
+returns table (id uuid, worker uuid, job_id uuid, clock_in timestamptz, clock_out timestamptz, held text) language plpgsql stable as $$
 begin
   return query with shift as materialized (
     select t.* from time_entries t where employer = business and not billed and t.clock_out is not null),
   priced as materialized (
-    select work from wf.accounts(array(select distinct s.job_id from shift s where s.job_id is not null)) where agreed > 0),
+    select a.work, closed is true or not active
+      or exists (select from billed_items b where b.kind = 'job' and b.record = a.work and stands) as settled
+    from wf.accounts(array(select distinct s.job_id from shift s where s.job_id is not null)) a join private.jobs j on j.id = a.work
+    where agreed > 0),
   ordered as materialized (
     select o.created_by, o.job_id, max(o.created_at) as sent from work_orders o
-    where employer = business and status <> 'rejected' and source_estimate_id is null and line_items @> '[{"unit": "hr"}]' group by o.created_by, o.job_id),
+    where employer = business and status <> 'rejected' and source_estimate_id is null and line_items @> '[{"unit": "hr"}]'
+    group by o.created_by, o.job_id),
   -- The office may keep a person under several records: orders come from the one that they sign in with.
   person as materialized (select own.worker, wf.login_of(own.worker) as login from (select distinct s.worker from shift s) own)
   select s.id, s.worker, s.job_id, s.clock_in, s.clock_out,
     case when s.clock_out < sent then 'order' when work is not null then 'price' when not s.approved then 'approval' end
-  from shift s join person p on p.worker = s.worker left join ordered o on created_by = login and o.job_id = s.job_id left join priced on work = s.job_id;
+  from shift s join person p on p.worker = s.worker
+    left join ordered o on created_by = login and o.job_id = s.job_id left join priced on work = s.job_id
+  where settled is not true;
 end $$;
 
 -- What each of the crew did for each project and nobody has billed yet, breaks included. There are tens of thousands of shifts, so it
@@ -65,16 +72,16 @@ begin
   -- count to it.
   with priced as (
     select work from wf.accounts(array(select distinct job_id from time_entries where id = any (billed_shifts) and job_id is not null)) where agreed > 0)
-  insert into billed_items (invoice_id, owner, kind, record, work, amount)
-  select draft.id, draft.owner, 'shift', id, (select work from priced where work = shift.job_id),
-    round(sum(worth) over own, 2) - round(sum(worth) over own - worth, 2)
-  from (
+  insert into billed_items (invoice_id, owner, kind, record, work, amount, gst, pst)
+  select draft.id, draft.owner, 'shift', id, (select work from priced where work = job_id), amount,
+    case when draft.gst_amount > 0 then amount else 0 end, case when draft.tax_2_amount > 0 then amount else 0 end
+  from (select id, job_id, round(sum(worth) over own, 2) - round(sum(worth) over own - worth, 2) as amount from (
     select t.id, t.job_id, place, coalesce((draft.line_items -> (place - 1)::integer ->> 'rate')::numeric, 0)
       * greatest(extract(epoch from clock_out - clock_in), 0) / 3600 as worth
     from wf.unbilled_shifts(draft.owner) t join jsonb_array_elements(p_time) with ordinality shown (own, place)
       on worker = (own ->> 'worker')::uuid and job_id is not distinct from (own ->> 'job_id')::uuid and held is not distinct from own ->> 'held'
     where t.id = any (billed_shifts)) shift
-  window own as (partition by place order by id);
+  window own as (partition by place order by id)) part;
   insert into billed_items (invoice_id, owner, kind, record, amount)
   select draft.id, draft.owner, 'expense', id, amount from expenses where id = any (billed_expenses);
   return true;
@@ -85,7 +92,8 @@ end $$;
 create or replace function wf.job_sales(business uuid)
 returns table (job_id uuid, amount numeric, collected numeric, issued_on date, status text) language sql stable as $$
   with part as (
-    select invoice_id, coalesce(t.job_id, e.job_id, o.job_id, (select id from private.jobs where source_estimate_id = o.id order by created_at limit 1)) as job_id,
+    select invoice_id, coalesce(t.job_id, e.job_id, o.job_id, (
+        select id from private.jobs where source_estimate_id = o.id order by created_at limit 1)) as job_id,
       sum(greatest(b.amount, ahead)) / nullif(sum(sum(greatest(b.amount, ahead))) over (partition by invoice_id), 0) as share
     from billed_items b left join time_entries t on kind = 'shift' and t.id = record left join expenses e on kind = 'expense' and e.id = record
       left join estimates o on kind in ('deposit', 'estimate') and o.id = record

@@ -28,8 +28,9 @@ end $$;
 -- and are on no invoice yet are those of `p_inv_items`. Lines that were billed before stay as they are: the table itself refuses
 -- anything else. `p_version` says which lines the page had read. `p_invoice` is the draft's id from the page: sent again after a lost
 -- answer, it is one, unless other lines are ticked by then.
--- An order that was made of an estimate asks for no more than is left of that, with its taxes. Any other is billed whole. On a project it counts
--- to the contract, unless its customer has signed for it as extra work; the price of a visit holds none. `p_beyond` bills it on top of everything.
+-- An order that was made of an estimate asks for no more than is left of that, with its taxes. Any other is billed whole. On a project it
+-- counts to the contract, unless its customer has signed for it as extra work; the price of a visit holds none. `p_beyond` bills it on top of
+-- everything.
 drop function if exists convert_workorder_to_invoice(uuid, uuid, text, uuid, text, uuid, jsonb, numeric, jsonb, text, text, integer, uuid);
 create or replace function convert_workorder_to_invoice(
   p_wo_id uuid, p_owner uuid, p_customer text, p_customer_id uuid, p_subject text, p_job_id uuid, p_inv_items jsonb,
@@ -72,8 +73,9 @@ begin
     select jsonb_agg(line || jsonb_build_object('gst', sold -> 'gst', 'pst', sold -> 'pst') order by place) into lines
     from jsonb_array_elements(lines) with ordinality l (line, place)
     -- The lines of the order are numbered as those of the estimate.
-    left join lateral (select jsonb_strip_nulls(wf.agreed_option(offer) -> 'line_items' -> (substr(ticked -> (place::integer - 1) ->> 'id', 12)::integer - 1)) as sold) s
-      on ticked -> (place::integer - 1) ->> 'id' ~ '^li_[0-9a-f]{8}\d{1,3}$';
+    cross join lateral (select ticked -> (place::integer - 1) ->> 'id' as id) own
+    left join lateral (select wf.agreed_option(offer) -> 'line_items' -> (substr(id, 12)::integer - 1) as sold) s
+      on id ~ '^li_[0-9a-f]{8}\d{1,3}$';
     if worth > due then
       lines := lines || (
         select wf.taxed_lines('Billed before', due - worth, taxed.gst - a.gst - own.gst, taxed.pst - a.pst - own.pst)
@@ -85,9 +87,9 @@ begin
     select a.work, greatest(agreed - billed, 0) into work, due from wf.accounts(array[held.job_id]) a join private.jobs j on j.id = a.work
     where agreed > 0 and not wf.is_one_visit(j);
   end if;
-  made := wf.make_invoice(jsonb_populate_record(null::invoices, case when work = offer.id then wf.agreed_taxes(offer) else '{}' end || jsonb_build_object(
-    'id', p_invoice, 'owner', p_owner, 'customer_id', p_customer_id, 'customer_name', p_customer, 'job_id', p_job_id, 'subject', p_subject,
-    'line_items', lines)), ahead);
+  made := wf.make_invoice(jsonb_populate_record(null::invoices,
+    case when work = offer.id then wf.agreed_taxes(offer) else '{}' end || jsonb_build_object('id', p_invoice, 'owner', p_owner,
+      'customer_id', p_customer_id, 'customer_name', p_customer, 'job_id', p_job_id, 'subject', p_subject, 'line_items', lines)), ahead);
   update work_orders set decided_by_name = p_decided_by, decided_at = now(), line_items = (
     select coalesce(jsonb_agg(case when line ->> 'invoice_id' is null then line || '{"billed": false}' else line end order by place), '[]')
     from jsonb_array_elements(p_wo_lines) with ordinality l (line, place))

@@ -2,8 +2,8 @@ create or replace function wf.with_taxes(net numeric, rate numeric) returns json
   select jsonb_build_object('net', round(net, 2), 'total', round(net * rate, 2))
 $$;
 
--- What somebody reads before they bill a piece of work, whatever kind it is: what was agreed, what of that is billed, on which invoices, what is
--- left, and what the step would ask for now. Each amount is told without taxes (`net`) and with them (`total`), as the customer pays it.
+-- What somebody reads before they bill a piece of work, whatever kind it is: what was agreed, what of that is billed, on which invoices, what
+-- is left, and what the step would ask for now. Each amount is told without taxes (`net`) and with them (`total`), as the customer pays it.
 -- Nothing for who may not see money.
 create or replace function billing_of(p_kind text, p_record uuid) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
@@ -37,7 +37,7 @@ begin
   select * into offer from estimates where id = root;
   if offer.id is null then offer := wf.estimate_of(job); end if;
   rate := case when offer.id is not null and extra.id is null and wf.agreed_net(offer) > 0 then wf.agreed_price(offer) / wf.agreed_net(offer)
-    else (select 1 + case when charged then gst / 100 else 0 end + case when doubled then pst / 100 else 0 end from wf.taxes(business, job.customer_id)) end;
+    else (select 1 + charged::integer * gst / 100 + doubled::integer * pst / 100 from wf.taxes(business, job.customer_id)) end;
   if p_kind = 'visit' then
     billed := case when (select invoiced from service_visits where id = p_record) then agreed else 0 end;
     due := agreed - billed;
@@ -66,6 +66,8 @@ begin
     'offered', wf.with_taxes(greatest(due - ahead / rate, 0), rate),
     'invoices', (select coalesce(jsonb_agg(i order by issued_on desc, created_at desc), '[]') from (
       select id, number, status, issued_on, amount, created_at from invoices where id in (
-        select invoice_id from billed_items b where stands and (record = p_record or b.work in (
+        select invoice_id from billed_items where record = p_record and stands
+        union all
+        select invoice_id from billed_items b where stands and b.work = any (array(
           select member from wf.sharing(array[root]) union all select e.id from wf.extras_of(job.id) e where extra.id is null)))) i));
 end $$;

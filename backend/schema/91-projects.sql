@@ -78,7 +78,8 @@ begin
   end if;
   if new.status <> old.status then
     if old.status = 'invoiced' or (old.status = 'approved' and new.status <> 'invoiced') or is_billed and new.status = 'rejected' then
-      raise exception 'This change order is % already. Reload the page to see it.', case when old.status = 'invoiced' or is_billed then 'billed' else old.status end;
+      raise exception 'This change order is % already. Reload the page to see it.',
+        case when old.status = 'invoiced' or is_billed then 'billed' else old.status end;
     end if;
     if new.status in ('approved', 'rejected') then new.decided_at := now(); end if;
     if new.status = 'approved' then new.work_stalled := false; end if;
@@ -124,10 +125,10 @@ language sql stable security definer set search_path = public as $$
   select null, null, share - coalesce(sum(amount), 0) from held
 $$;
 
--- Makes the invoice for a share of a contract: the day of a project, or its draw. What was paid ahead for an estimate is taken off its own work alone,
--- and so are its taxes.
-create or replace function wf.bill_share(draft invoices, project private.jobs, line text, share numeric, beyond boolean default false) returns invoices
-language plpgsql security definer set search_path = public as $$
+-- Makes the invoice for a share of a contract: the day of a project, or its draw. What was paid ahead for an estimate is taken off its own
+-- work alone, and its taxes hold for no other.
+create or replace function wf.bill_share(draft invoices, project private.jobs, line text, share numeric, beyond boolean default false)
+returns invoices language plpgsql security definer set search_path = public as $$
 declare
   offer constant estimates := wf.estimate_of(project);
   contract constant numeric := case when beyond then share else (select amount from wf.parts_of(project, share) where extra is null) end;

@@ -290,17 +290,72 @@ test('a draw counts to the project that it names now, and stays void once its sh
   await become('void')
   await draw(half)
   expect((await become('unpaid')).error?.message).toMatch(/is on invoice INV-\d+ by now/)
+})
 
+test('an invoice of an estimate stays void once the estimate went on without it', async () => {
+  const dearer = [2200, 3000].map((amount) => ({ label: String(amount), amount, sub_total: amount, line_items: [] }))
+  const went: [what: string, on: (offer: string) => unknown, back: RegExp | undefined][] = [
+    ['to a deposit', (offer) => deposit(offer, 30), /on invoice INV-\d+ by now/],
+    [
+      'to another price',
+      (id) => office.from('estimates').update({ amount: 1000 }).eq('id', id),
+      /more than is left to bill/,
+    ],
+    [
+      'to a dearer option',
+      (id) => set('estimates', id, { options: JSON.stringify(dearer), chosen_option: 1 }),
+      undefined,
+    ],
+    ['nowhere', () => {}, undefined],
+  ]
+  for (const [what, on, refused] of went) {
+    const [offer, invoice] = [await signed(), crypto.randomUUID()]
+    await asked((p_invoice) => office.rpc('convert_estimate', { p_estimate: offer, p_option: 0, p_invoice }), invoice)
+    const become = (status: string) => office.from('invoices').update({ status }).eq('id', invoice)
+    await become('void')
+    await on(offer)
+    const { error } = await become('unpaid')
+    if (refused) expect(error?.message, what).toMatch(refused)
+    else
+      expect([what, error, (await stateOf(offer))!.status]).toEqual([
+        what,
+        null,
+        what === 'nowhere' ? 'invoiced' : 'sent',
+      ])
+  }
+})
+
+test('extra work is asked for apart from the estimate of its visit', async () => {
+  const unpriced = await visit({ contract_value: null })
+  await signed({ job_id: unpriced })
+  const extra = await put('private.change_orders', {
+    employer: firm,
+    job_id: unpriced,
+    title: 'Tap',
+    amount: 300,
+    status: 'pending_client',
+  })
+  await set('private.change_orders', extra, { status: 'approved' })
+  await set('private.jobs', unpriced, { progress: 100 })
+  expect([await billVisit(unpriced), await draw(unpriced)]).toEqual([2200, 315])
+})
+
+test('an estimate that an open order shares can’t be deleted, and its invoice counts to the project that was planned from it', async () => {
   const offer = await signed()
-  await asked(
-    (p_invoice) => office.rpc('convert_estimate', { p_estimate: offer, p_option: 0, p_invoice }),
-    first.replace(/^./, 'f'),
-  )
-  const rest = office.from('invoices').update({ status: 'void' }).eq('id', first.replace(/^./, 'f'))
-  await rest
-  await deposit(offer, 30)
-  const back = await office.from('invoices').update({ status: 'unpaid' }).eq('id', first.replace(/^./, 'f'))
-  expect(back.error?.message).toMatch(/by now/)
+  const late = await order({ estimate: offer })
+  await convert(offer)
+  expect((await office.from('estimates').delete().eq('id', offer)).error?.message).toMatch('The crew has work to do')
+  expect(await late(2000)).toMatch('billed in full')
+
+  const planned = await signed()
+  const barn = await project({ source_estimate_id: planned })
+  await convert(planned)
+  const { data: board } = await office.rpc('list_projects', { p_employer: firm })
+  expect(board.billed.find(({ job_id }: any) => job_id === barn)).toMatchObject({
+    amount: 2100,
+    to_draw: 0,
+    unbilled: 0,
+  })
 })
 
 test('a visit of a plan that is taken back and done again is billed once, and one that was moved stays on the lists', async () => {
