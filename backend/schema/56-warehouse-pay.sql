@@ -2,7 +2,7 @@
 
 -- How each shift stands: it counts (`paid`), it lies before the day on which warehouse hours joined payroll (`early`), nobody
 -- on the team is known to have worked it (`unassigned`), its person has other hours at that time (`double`), or nobody ended it (`forgotten`). The excluded
--- ones stay on record and are in none of them. Without a day to begin on there are none at all.
+-- ones stay on record and are in none of them. Without a day to begin on those alone count that somebody included.
 drop function if exists wf.warehouse_pay(uuid, uuid[]);
 create or replace function wf.warehouse_pay(business uuid, people uuid[] default null) returns table (
   id uuid, person_id uuid, worked_as uuid, person text, location text, clock_in timestamptz, clock_out timestamptz, hours numeric, standing text
@@ -23,7 +23,7 @@ create or replace function wf.warehouse_pay(business uuid, people uuid[] default
       when s.forgotten then 'forgotten'
       else 'paid' end
   from warehouse_shifts s
-  join client_settings c on c.client_id = s.employer and c.payroll_warehouse_from is not null
+  join client_settings c on c.client_id = s.employer and (c.payroll_warehouse_from is not null or s.payroll_action = 'include')
   join warehouse_staff r on r.id = s.staff_id
   left join stock_locations l on l.id = s.location_id
   left join private.profiles p on p.id = s.person_id
@@ -62,6 +62,21 @@ language sql stable security definer set search_path = public as $$
     'clock_out', clock_out) order by clock_in desc), '[]')
   from wf.warehouse_pay(wf.crew_of(), wf.selves()) where standing = 'paid'
 $$;
+
+-- Takes warehouse hours out of payroll again. Those that have counted stay in it if `p_keep` says so: they may be paid.
+create or replace function stop_warehouse_pay(p_employer uuid, p_keep boolean) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  perform wf.require(p_employer, 'payroll');
+  if p_keep then
+    update warehouse_shifts set payroll_action = 'include' where id in (select id from wf.warehouse_pay(p_employer) where standing = 'paid');
+  else
+    update warehouse_shifts s set payroll_action = null from client_settings c
+    where s.employer = p_employer and c.client_id = p_employer and s.payroll_action = 'include'
+      and s.clock_in >= c.payroll_warehouse_from::timestamp at time zone wf.zone(p_employer);
+  end if;
+  update client_settings set payroll_warehouse_from = null where client_id = p_employer;
+end $$;
 
 -- Settles one shift that doesn't count by itself. `p_end` is when a forgotten one really ended.
 drop function if exists resolve_warehouse_shift(uuid, text, uuid, text);

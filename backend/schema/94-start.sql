@@ -195,8 +195,11 @@ create or replace function wf.crew_on_jobs(employer uuid, today date) returns js
   select coalesce(jsonb_agg(distinct job_id), '[]') from job_crew where worker = any ((select wf.selves())::uuid[])
 $$;
 
+-- Phones ask for the hours in the warehouse where any count, be it only those from before they left payroll.
 create or replace function wf.crew_settings(employer uuid, today date) returns jsonb language sql stable as $$
-  select my_employer_settings()
+  select my_employer_settings() || coalesce((
+    select jsonb_build_object('payroll_warehouse_from', min(clock_in)::date)
+    from jsonb_to_recordset(my_warehouse_sessions()) counted (clock_in timestamptz) having count(*) > 0), '{}')
 $$;
 
 create or replace function wf.crew_platform(employer uuid, today date) returns jsonb language sql stable as $$

@@ -43,6 +43,43 @@ test('warehouse hours are paid once somebody says whose they are, and the crew s
   await phone.locator('#pay-summary .tile', { hasText: 'Still owed' }).getByText('$40.00').waitFor()
 })
 
+test('warehouse hours join payroll once somebody has said so twice, and leave it again', async () => {
+  const standing = async () =>
+    (await backend.sql('select payroll_warehouse_from as since from client_settings where client_id = $1', [firm]))[0]
+  const page = await openPage(backend, 'dashboard.html#view-team-payroll', { as: 'owner' })
+  const panel = page.locator('#wh-pay-exc')
+  const owed = (amount: string) =>
+    page.locator('#payroll-list tr', { hasText: 'Sam Okafor' }).locator('td.num', { hasText: amount }).last().waitFor()
+  const leave = async (since: string) => {
+    await panel.getByText('Switch off…').click()
+    await page.locator('#dlg-keep').selectOption({ label: since })
+    await page.getByRole('button', { name: 'Switch off', exact: true }).click()
+    await panel.getByText('Warehouse hours are not in payroll yet.').waitFor()
+  }
+  await owed('$40.00')
+  await leave('stay in payroll')
+  await owed('$40.00')
+  const phone = await openPage(backend, 'worker.html#view-pay', { as: 'crew', ...PHONE })
+  await phone.locator('#pay-summary .tile', { hasText: 'Still owed' }).getByText('$40.00').waitFor()
+
+  const offer = page.getByRole('button', { name: 'Include warehouse hours in payroll' })
+  await offer.click()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  expect(await standing()).toEqual({ since: null })
+  await offer.click()
+  await page.getByRole('button', { name: 'Include them' }).click()
+  await panel.getByText('Nothing to resolve.').waitFor()
+  await backend.sql('update client_settings set payroll_warehouse_from = current_date - 10 where client_id = $1', [
+    firm,
+  ])
+  await page.reload()
+  await leave('leave it, too')
+  await owed('$0.00')
+  await backend.sql('update client_settings set payroll_warehouse_from = current_date - 10 where client_id = $1', [
+    firm,
+  ])
+})
+
 test('what the office keeps of a person without a login reaches their phone, and two records become one', async () => {
   await backend.sql(
     `insert into time_entries (employer, worker, clock_in, clock_out) values ($1, $2, '2026-03-02T15:00Z', '2026-03-02T23:00Z')`,

@@ -48,11 +48,13 @@ export function drawWarehouse({ warehouse }: Team): void {
         html`${button('include', 'Include')}${button('exclude', 'Exclude')}`,
       ),
   ]
-  const settled = html`<p class="note">Warehouse hours count in payroll from ${from}. Nothing to resolve.</p>`
+  const isSettled = !blocks.some(Boolean)
+  const counting = html`<p class="note">Warehouse hours count in payroll from ${from}.${isSettled && ' Nothing to resolve.'}
+    ${mayPay() && html`<button type="button" class="btn bare" data-do="disable">Switch off…</button>`}</p>`
   const offer = html`<section class="unsettled"><h3>Warehouse hours are not in payroll yet.</h3>
     <p class="note">Turn this on and warehouse shifts from today count in each Team person's pay, once, with overtime on the combined day. Earlier shifts are listed for you to include or exclude.</p>
     ${mayPay() && button('enable', 'Include warehouse hours in payroll')}</section>`
-  if (enabled_from) draw($('wh-pay-exc'), blocks.some(Boolean) ? html`${blocks}` : settled)
+  if (enabled_from) draw($('wh-pay-exc'), html`${blocks}${counting}`)
   else draw($('wh-pay-exc'), html`${has_shifts && offer}`)
 }
 
@@ -80,6 +82,7 @@ function peopleSelect(): Markup {
 /** What can be decided about a shift, and that they count at all. */
 export const decisions = {
   enable: () => mayChangePay() && enable(),
+  disable: (_id: string, { warehouse }: Team) => mayChangePay() && disable(warehouse.enabled_from!),
   include: (shift: string) => mayChangePay() && resolve(shift, 'include', { p_note: 'Included in payroll' }),
   assign(shift: string, _all: unknown, pressed: HTMLElement) {
     if (!mayChangePay()) return
@@ -125,12 +128,43 @@ async function resolve(
 
 /** From the day that it is where the business works. */
 async function enable(): Promise<void> {
+  const sure = await openDialog({
+    title: 'Include warehouse hours in payroll?',
+    note: 'Warehouse shifts from today on are owed to your people like any other hours. You can switch it off again.',
+    okText: 'Include them',
+  })
+  if (!sure) return
   const { business } = manager
   const payroll_warehouse_from = dayOf(new Date(), settingsOf(business))
   const row = { client_id: business, payroll_warehouse_from }
   const { error } = await supa.from('client_settings').upsert(row, { onConflict: 'client_id' })
   if (!error) settingsOf(business).payroll_warehouse_from = payroll_warehouse_from
   await settled('enable', error)
+}
+
+async function disable(from: string): Promise<void> {
+  const { business } = manager
+  const values = await openDialog({
+    title: 'Take warehouse hours out of payroll?',
+    note: 'Warehouse shifts to come are not owed any more.',
+    fields: [
+      {
+        name: 'keep',
+        label: `Those since ${fmtDate(from)}`,
+        type: 'select',
+        value: from === dayOf(new Date(), settingsOf(business)) ? '' : 'yes',
+        options: [
+          { value: 'yes', label: 'stay in payroll' },
+          { value: '', label: 'leave it, too' },
+        ],
+      },
+    ],
+    okText: 'Switch off',
+  })
+  if (!values) return
+  const { error } = await supa.rpc('stop_warehouse_pay', { p_employer: business, p_keep: Boolean(values.keep) })
+  if (!error) settingsOf(business).payroll_warehouse_from = null
+  await settled('disable', error)
 }
 
 async function settled(what: string, error: { message: string } | null): Promise<void> {
