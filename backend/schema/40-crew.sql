@@ -558,6 +558,9 @@ create table if not exists worker_payments (
   voided_by uuid,
   void_reason text
 );
+-- What was taken off before, as somebody's pay adjustments say: dues, an advance. It settles what was earned like the amount itself. Below 0
+-- it is what was added.
+alter table worker_payments add column if not exists deducted numeric not null default 0;
 create index if not exists worker_payments_newest on worker_payments (employer, paid_on desc);
 create index if not exists worker_payments_worker on worker_payments (worker, paid_on desc);
 create or replace trigger date_today before insert on worker_payments for each row when (new.paid_on is null)
@@ -582,8 +585,8 @@ begin
     new.return_confirmed_at := null;
     return new;
   end if;
-  if (new.employer, new.worker, new.amount, new.worker_confirmed_at)
-    is distinct from (old.employer, old.worker, old.amount, old.worker_confirmed_at)
+  if (new.employer, new.worker, new.amount, new.deducted, new.worker_confirmed_at)
+    is distinct from (old.employer, old.worker, old.amount, old.deducted, old.worker_confirmed_at)
   then
     raise exception 'A recorded payment can''t be rewritten. Void it and record the right one.' using errcode = '42501';
   end if;

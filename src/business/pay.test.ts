@@ -164,9 +164,9 @@ test('the same shifts pay the same on every device', () => {
 })
 
 test('what was voided or given back is not paid', () => {
-  const payment = { amount: 100, voided: false, return_confirmed_at: null }
+  const payment = { amount: 100, deducted: 25, voided: false, return_confirmed_at: null }
   const returned = { ...payment, return_confirmed_at: '2024-05-06T14:00Z' }
-  expect(pay.paidToDate([payment, { ...payment, voided: true }, returned])).toBe(100)
+  expect(pay.paidToDate([payment, { ...payment, voided: true }, returned])).toEqual({ paid: 100, deducted: 25 })
 })
 
 test('pay is rounded once, over all shifts', () => {

@@ -190,12 +190,30 @@ export function firstClockIn(shifts: PayableShift[]): number | undefined {
   return times.length ? times.reduce((first, time) => Math.min(first, time)) : undefined
 }
 
-/** What somebody was paid. A payment that was voided, or that the person has given back, stays on record and counts nothing. */
-export function paidToDate(
-  payments: { amount: number; voided: boolean; return_confirmed_at: string | null }[],
-): number {
-  const kept = payments.filter(({ voided, return_confirmed_at }) => !voided && !return_confirmed_at)
-  return money2(kept.reduce((sum, { amount }) => sum + Number(amount), 0))
+interface Payment {
+  amount: number
+  /** What was taken off what the person had earned, and counts as settled; below 0 what was added. */
+  deducted?: number | null
+  voided?: boolean | null
+  return_confirmed_at?: string | null
+}
+
+/** Why a payment counts nothing, though it stays on record. */
+export function whyVoid({ voided, return_confirmed_at }: Omit<Payment, 'amount'>): 'voided' | 'returned' | undefined {
+  return voided ? 'voided' : return_confirmed_at ? 'returned' : undefined
+}
+
+/** What somebody was paid, and what was taken off before. */
+export function paidToDate(payments: Payment[]): { paid: number; deducted: number } {
+  const kept = payments.filter((payment) => !whyVoid(payment))
+  const total = (part: 'amount' | 'deducted') =>
+    money2(kept.reduce((sum, payment) => sum + Number(payment[part] ?? 0), 0))
+  return { paid: total('amount'), deducted: total('deducted') }
+}
+
+/** "Deducted", "$240.00" as papers and lists say it. */
+export function deduction(deducted: number): [label: string, amount: string] {
+  return [deducted < 0 ? 'Added' : 'Deducted', invMoney(Math.abs(deducted))]
 }
 
 /** "$32.50/hr", of a salary "$4,000.00/month"; empty where nothing is agreed. */

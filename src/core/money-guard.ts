@@ -131,6 +131,8 @@ async function reported(table: string, operation: string, sent: Promise<Answer>,
   try {
     const answer = await sent
     const { error } = answer
+    // What was sent again after its answer got lost is there by now.
+    if ((!error || isStored(error)) && $('money-err')?.dataset.lost === table) $('money-err')!.remove()
     if (error && !isStored(error) && !(again && missingColumn(error.message ?? '')))
       showFailure(table, operation, error)
     return answer
@@ -149,8 +151,11 @@ function showFailure(table: string, operation: string, error: Answer['error']): 
   const banner = document.createElement('div')
   banner.id = 'money-err'
   banner.setAttribute('role', 'alert')
-  const reason = isConnectionLost(message) ? explain(message) : message
-  banner.textContent = `That change did not save (${table.replaceAll('_', ' ')}): ${reason}`
+  const what = table.replaceAll('_', ' ')
+  if (isConnectionLost(message)) {
+    banner.dataset.lost = table
+    banner.textContent = `That change may not have been saved (${what}): ${explain(message)}`
+  } else banner.textContent = `That change did not save (${what}): ${message}`
   banner.addEventListener('click', () => banner.remove())
   inFront().append(banner)
   // Toasts move up by this much, or they would lie beneath it.

@@ -1,4 +1,4 @@
-import { payRef } from '../business/pay'
+import { deduction, payRef, whyVoid } from '../business/pay'
 import { nameOf } from '../business/people/names'
 import { fmtDate, fmtPeriod, money } from '../core/format'
 import { html, type Markup } from '../core/html'
@@ -8,6 +8,11 @@ import { printDocument } from './record'
 import { factTable, recordHead, signatureLines } from './record-parts'
 
 type WorkerPayment = Partial<Database['public']['Tables']['worker_payments']['Row']>
+
+const WHY_VOID = {
+  voided: 'This payment was voided and counts for nothing.',
+  returned: 'This payment was given back and counts for nothing.',
+}
 
 /** Prints what a crew member gets for one payment. */
 export async function printPayslip(payment: WorkerPayment, worker: string, business: string): Promise<void> {
@@ -32,12 +37,15 @@ async function payslip(
   mailed = false,
 ): Promise<{ name: string; body: Markup }> {
   const [{ name, header }, recordedBy] = await Promise.all([letterhead(business), nameOf(payment.recorded_by)])
-  const { id, amount, method, paid_on, period_start: start, period_end: end, note } = payment
+  const { id, amount, deducted, method, paid_on, period_start: start, period_end: end, note } = payment
   const paid = fmtDate(paid_on)
+  const why = whyVoid(payment)
   const facts = factTable([
+    ['Not valid', why && html`<b class="tot">${WHY_VOID[why]}</b>`],
     ['Reference', html`<code>${payRef(id)}</code>`],
     ['Paid to', worker],
     ['Amount', html`<span class="tot">${money(amount)}</span>`],
+    deducted ? deduction(deducted) : ['', ''],
     ['Method', method || '—'],
     ['Pay period', fmtPeriod(start, end)],
     ['Date paid', paid],
@@ -47,5 +55,5 @@ async function payslip(
   // A mail comes on the business's paper already.
   if (mailed) return { name, body: html`<h2>Pay stub</h2>${facts}` }
   const head = recordHead(header, `Pay stub · ${payRef(id)}`, `Paid ${paid}`)
-  return { name, body: html`${head}${facts}${signatureLines('Received by', name)}` }
+  return { name, body: html`${head}${facts}${!why && signatureLines('Received by', name)}` }
 }

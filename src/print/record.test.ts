@@ -154,6 +154,14 @@ test('a timesheet adds up what it lists, and a pay stub says for which days', as
   expect(await printed(page, '_printPayslip', payment, 'Sam', firm)).toMatch(
     /Pay stub · PAY-1F0A22B3 .*Paid to Sam Amount \$60.00 Method — Pay period Jan 26, 2026 – \? Date paid Feb 3, 2026/,
   )
+  for (const [change, told] of [
+    [{ voided: true }, 'This payment was voided'],
+    [{ return_confirmed_at: '2026-02-05T17:00Z' }, 'This payment was given back'],
+  ] as const) {
+    const stub = await printed(page, '_printPayslip', { ...payment, ...change }, 'Sam', firm)
+    expect(stub).toContain(told)
+    expect(stub).not.toContain('Received by')
+  }
 })
 
 test('a receipt names the taxes that were charged, and its printing stands in the trail', async () => {

@@ -1,4 +1,4 @@
-import { isSalary, payRef } from '../../business/pay'
+import { deduction, isSalary, payRef } from '../../business/pay'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain, isConnectionLost } from '../../core/failure'
@@ -47,12 +47,13 @@ const named = (id: string, { payments }: Standing) => payments!.find((payment) =
 
 const NONE = html`<tr data-nohit><td colspan="6">No payments recorded yet — your employer logs payments here as they pay you. Your live earnings are on the Time clock &amp; My timesheet screens.</td></tr>`
 
-function summary({ payments: all, paid, earned, owed }: Standing): Markup {
+function summary({ payments: all, paid, deducted, earned, owed }: Standing): Markup {
   const tile = (label: string, figure: string | number, good = false) =>
     html`<div class="tile"><span>${label}</span><b class="${good && 'settled'}">${figure}</b></div>`
   const confirmed = all?.filter(({ worker_confirmed_at }) => worker_confirmed_at).length ?? 0
   return html`<div class="cards">
       ${paid !== null && tile('Total paid', money(paid), true)}
+      ${Boolean(deducted) && tile(...deduction(deducted))}
       ${earned !== null && tile('Earned to date', money(earned))}
       ${owed !== null && tile('Still owed', money(Math.max(0, owed)))}
       ${all && tile('Payments', all.length)}
@@ -62,11 +63,11 @@ function summary({ payments: all, paid, earned, owed }: Standing): Markup {
 }
 
 function row(payment: Payment): Markup {
-  const { id, amount, paid_on, method, period_start: start, period_end: end, note, voided } = payment
+  const { id, amount, deducted, paid_on, method, period_start: start, period_end: end, note, voided } = payment
   const { return_requested_at: asked, return_confirmed_at: returned, return_reason: reason } = payment
   return html`<tr data-id="${id}" class="${voided && 'past'}">
     <td class="date"><div>${fmtDate(paid_on)}<small>${payRef(id)}</small></div></td>
-    <td class="num"><div><b>${money(amount)}</b>${voided && html`<small>voided by the office</small>`}</div></td>
+    <td class="num"><div><b>${money(amount)}</b>${Boolean(deducted) && html`<small>${deduction(deducted).join(' ')}</small>`}${voided && html`<small>voided by the office</small>`}</div></td>
     <td>${method || '—'}</td>
     <td>${fmtPeriod(start, end)}</td>
     <td><div>${note || (asked && !returned ? '' : '—')}${asked && !returned && html`<small class="wish">Employer requested this back${reason && `: ${reason}`}</small>`}</div></td>

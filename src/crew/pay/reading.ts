@@ -14,6 +14,8 @@ export interface Standing {
   payments: Payment[] | null
   shifts: Shift[] | null
   paid: number | null
+  /** What was taken off before, and is settled with it. */
+  deducted: number
   earned: number | null
   /** Below 0 when more was paid than earned. */
   owed: number | null
@@ -25,12 +27,12 @@ let older: { since: number; shifts: Promise<Shift[] | null> } | undefined
 /** Reads it anew. */
 export async function readStanding(): Promise<Standing> {
   const [payments, shifts] = await Promise.all([readPayments(), allShifts()])
-  const paid = payments && paidToDate(payments)
+  const { paid = null, deducted = 0 } = payments ? paidToDate(payments) : {}
   const { profile, lunchCfg, warehouse } = crew
   const paidFor = shifts && warehouse && [...shifts, ...warehouse]
   const earned = paidFor && earnedToDate(profile, paidFor, lunchCfg).earned
-  const owed = earned === null || paid === null ? null : money2(earned - paid)
-  return { payments, shifts, paid, earned, owed }
+  const owed = earned === null || paid === null ? null : money2(earned - paid - deducted)
+  return { payments, shifts, paid, deducted, earned, owed }
 }
 
 /** The newest first, from every record that the employer keeps of the person. */

@@ -15,7 +15,7 @@ import { toast } from '../../core/toast'
 import { load, manager, nameOf } from '../manager'
 import type { Ledger } from '../team'
 import { allBalances } from './figures'
-import { type Adjustment, netPay } from './net'
+import { type Adjustment, adjustmentOf, netPay } from './net'
 import { mayPay } from './rights'
 
 const NONE = 'No adjustments — this worker is paid gross. Add vacation pay, dues, an advance recovery, a bonus…'
@@ -31,7 +31,7 @@ export async function _payAdjEditor(worker: string, ledger: Ledger): Promise<voi
   const presets = WF.dedPresets?.(country) ?? []
   const dialog = showModal(html`<section class="dlg adjustments" id="__payadjmodal">
     <h2>${pictured(`⚙️ Pay adjustments — ${nameOf(worker)}`)}</h2>
-    <p class="note">Gross → Net: <b>%</b> lines are a percent of gross; <b>flat ${currencySign().trim()}</b> lines are a fixed amount; Deduct reduces net. These do <b>not</b> compute statutory tax (CPP/EI/income tax) — that stays with your accountant/payroll provider.</p>
+    <p class="note">Gross → Net: <b>%</b> lines are a percent of gross; <b>flat ${currencySign().trim()}</b> lines are a fixed amount; Deduct reduces net. “Record payment” proposes the net of what is owed, and what was deducted counts as settled. These do <b>not</b> compute statutory tax (CPP/EI/income tax) — that stays with your accountant/payroll provider.</p>
     <div data-lines></div>
     <p class="note" data-net role="status"></p>
     <div class="acts"><button type="button" class="mini" data-add="">${pictured('＋ Add line')}</button></div>
@@ -101,15 +101,6 @@ async function readStored(worker: string): Promise<Partial<Adjustment>[] | null>
   if (error) return null
   const list = data?.pay_adjustments as unknown
   return Array.isArray(list) ? list : []
-}
-
-function adjustmentOf({ label, kind, sign, value }: Partial<Adjustment>): Adjustment {
-  return {
-    label: label ?? '',
-    kind: kind === 'pct' ? 'pct' : 'flat',
-    sign: Number(sign) === -1 ? -1 : 1,
-    value: Number(value) || 0,
-  }
 }
 
 function entered(row: HTMLElement): Adjustment {

@@ -13,6 +13,8 @@ export interface Balance {
   /** What the hours cost the business. */
   cost: number
   paid: number
+  /** What was taken off what they were paid, and is settled with it. */
+  deducted: number
   owing: number
   /** Shifts that began away from the job's site. */
   offSite: number
@@ -30,7 +32,7 @@ export function allBalances(team: Ledger, rules?: PayRules): Balance[] {
   return team.workers.map((person) => {
     const shifts = shiftsOf.get(person.id) ?? []
     const { hours, earned, cost } = earnedToDate(person, shifts, rules)
-    const paid = paidToDate(paysOf.get(person.id) ?? [])
+    const { paid, deducted } = paidToDate(paysOf.get(person.id) ?? [])
     return {
       person,
       name: team.nameOf.get(person.id) ?? 'Worker',
@@ -38,20 +40,33 @@ export function allBalances(team: Ledger, rules?: PayRules): Balance[] {
       earned,
       cost,
       paid,
-      owing: money2(earned - paid),
+      deducted,
+      owing: money2(earned - paid - deducted),
       offSite: shifts.filter(({ clock_out, geo_flag }) => clock_out && geo_flag).length,
     }
   })
 }
 
+/** What was deducted has a column where that was anything. */
 export function payrollRows(list: Balance[]): string[][] {
+  const deducts = list.some(({ deducted }) => deducted)
   return [
-    ['Worker', 'Reg hrs', 'OT x1.5 hrs', 'OT x2 hrs', 'Total hrs', 'Estimated gross', 'Paid', 'Owing'],
-    ...list.map(({ person, name, paidHours: hours, earned, paid, owing }) => [
+    [
+      'Worker',
+      'Reg hrs',
+      'OT x1.5 hrs',
+      'OT x2 hrs',
+      'Total hrs',
+      'Estimated gross',
+      'Paid',
+      'Owing',
+      ...(deducts ? ['Deducted'] : []),
+    ],
+    ...list.map(({ person, name, paidHours: hours, earned, paid, deducted, owing }) => [
       name,
       ...[hours.regular, hours.overtime, hours.double].map((part) => (isSalary(person) ? '' : fmtHrs(part))),
       fmtHrs(totalHours(hours)),
-      ...[earned, paid, owing].map((amount) => amount.toFixed(2)),
+      ...[earned, paid, owing, ...(deducts ? [deducted] : [])].map((amount) => amount.toFixed(2)),
     ]),
   ]
 }

@@ -1,4 +1,4 @@
-import { payRef } from '../../business/pay'
+import { deduction, payRef } from '../../business/pay'
 import { fmtDate, fmtPeriod, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { downloadCSV } from '../../core/lists/csv'
@@ -37,6 +37,7 @@ function row(payment: Payment): Markup {
     id,
     worker,
     amount,
+    deducted,
     paid_on,
     method,
     period_start: start,
@@ -49,7 +50,7 @@ function row(payment: Payment): Markup {
   return html`<tr data-id="${id}" class="${voided && 'past'}">
     <td class="date"><div>${fmtDate(paid_on)}<small>${payRef(id)}</small></div></td>
     <td>${nameOf(worker)}</td>
-    <td class="num"><div><b>${money(amount)}</b>${states(payment)}</div></td>
+    <td class="num"><div><b>${money(amount)}</b>${Boolean(deducted) && html`<small>${deduction(deducted).join(' ')}</small>`}${states(payment)}</div></td>
     <td>${method || '—'}</td>
     <td>${fmtPeriod(start, end)}</td>
     <td><div>${note || '—'}${recorder && html`<small>recorded by ${recorder}</small>`}</div></td>
@@ -87,9 +88,20 @@ export function exportPayments(pays: Payment[]): void {
 }
 
 function paymentRows(pays: Payment[]): string[][] {
+  const deducts = pays.some(({ deducted }) => deducted)
   return [
-    ['Reference', 'Date', 'Worker', 'Amount', 'Method', 'Period start', 'Period end', 'Note'],
-    ...pays.map(({ id, paid_on, worker, amount, method, period_start, period_end, note }) => [
+    [
+      'Reference',
+      'Date',
+      'Worker',
+      'Amount',
+      'Method',
+      'Period start',
+      'Period end',
+      'Note',
+      ...(deducts ? ['Deducted'] : []),
+    ],
+    ...pays.map(({ id, paid_on, worker, amount, deducted, method, period_start, period_end, note }) => [
       payRef(id),
       fmtDate(paid_on),
       nameOf(worker),
@@ -98,6 +110,7 @@ function paymentRows(pays: Payment[]): string[][] {
       period_start ?? '',
       period_end ?? '',
       note ?? '',
+      ...(deducts ? [Number(deducted).toFixed(2)] : []),
     ]),
   ]
 }

@@ -78,7 +78,7 @@ function candidates(team: Ledger): Candidate[] {
         value,
         name,
         signsIn: false,
-        label: `${name}  ·  paid ${money(paidToDate(pays))}  (off-roster — likely the duplicate)`,
+        label: `${name}  ·  paid ${money(paidToDate(pays).paid)}  (off-roster — likely the duplicate)`,
       }
     }),
   ]

@@ -9,6 +9,16 @@ export interface Adjustment {
   value: number
 }
 
+/** A line as it is stored, whatever it lacks. */
+export function adjustmentOf({ label, kind, sign, value }: Partial<Adjustment>): Adjustment {
+  return {
+    label: label ?? '',
+    kind: kind === 'pct' ? 'pct' : 'flat',
+    sign: Number(sign) === -1 ? -1 : 1,
+    value: Number(value) || 0,
+  }
+}
+
 /** What is left of the gross pay. Each line is an amount of whole cents, as it would stand on paper. */
 export function netPay(gross: number, lines: Adjustment[]): number {
   const amounts = lines.map(({ kind, sign, value }) => money2(sign * (kind === 'pct' ? (gross * value) / 100 : value)))

@@ -53,6 +53,40 @@ test('a payment settles what is owed once, though its answer got lost, and count
   expect(await payments()).toMatchObject([{ voided: true, void_reason: 'Paid in cash' }])
 })
 
+test('what is deducted is settled with the payment, in the office and on the phone, until it is voided', async () => {
+  await backend.sql('delete from worker_payments')
+  const lines = [{ label: 'Dues', kind: 'pct', sign: -1, value: 25 }]
+  await backend.sql('update private.profiles set pay_adjustments = $2 where id = $1', [
+    idOf('crew'),
+    JSON.stringify(lines),
+  ])
+  const page = await openPage(backend, 'dashboard.html#view-team-payroll', {
+    as: 'owner',
+    expectedErrors: /Failed to load/,
+  })
+  const sam = page.locator('#payroll-list tr', { hasText: 'Sam Okafor' })
+  await sam.getByText('Actions').click()
+  await page.locator('.sheet').getByText('Record payment').click()
+  expect([await page.inputValue('#dlg-amount'), await page.inputValue('#dlg-deducted')]).toEqual(['120.00', '40.00'])
+  // Its answer gets lost: it is there all the same, and the page says so.
+  await page.route('**/rest/v1/worker_payments?*', loseAnswer, { times: 1 })
+  await page.route(/worker_payments\?select=id$/, loseAnswer, { times: 1 })
+  await page.getByRole('button', { name: 'Save payment' }).click()
+  await sam.locator('td.num', { hasText: '$0.00' }).last().waitFor()
+  await sam.getByText('Deducted $40.00').waitFor()
+  expect(await page.locator('#money-err').count()).toBe(0)
+  expect(await backend.sql('select amount, deducted from worker_payments')).toEqual([{ amount: '120', deducted: '40' }])
+
+  const phone = await openPage(backend, 'worker.html#view-pay', { as: 'crew', ...PHONE })
+  const owed = (amount: string) =>
+    phone.locator('#pay-summary .tile', { hasText: 'Still owed' }).getByText(amount).waitFor()
+  await owed('$0.00')
+  await backend.sql('update worker_payments set voided = true')
+  await phone.reload()
+  await owed('$160.00')
+  await backend.sql('update private.profiles set pay_adjustments = null where id = $1', [idOf('crew')])
+})
+
 test('two people in the office don’t pay the same hours twice without knowing', async () => {
   await backend.sql('delete from worker_payments')
   const page = await openPage(backend, 'dashboard.html#view-team-payroll', { as: 'owner' })

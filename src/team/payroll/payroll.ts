@@ -1,6 +1,6 @@
 import { PP_LABEL } from '../../business/constants'
 import { fmtHrs } from '../../business/hours'
-import { cadenceOf, isSalary, perPeriodPay, totalHours } from '../../business/pay'
+import { cadenceOf, deduction, isSalary, perPeriodPay, totalHours } from '../../business/pay'
 import { type SettingsRow, settingsOf } from '../../business/settings'
 import { money, today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
@@ -39,7 +39,7 @@ const owed = heldTable<Line>({
     { head: 'Worker', cell: workerCell, sort: 'name' },
     { head: 'Hours', cell: hoursCell, as: 'num', sort: 'hours' },
     { head: 'Gross (est.)', text: ({ earned }) => money(earned), as: 'num', sort: 'earned' },
-    { head: 'Paid', text: ({ paid }) => money(paid), as: 'num', sort: 'paid' },
+    { head: 'Paid', cell: paidCell, as: 'num', sort: 'paid' },
     { head: 'Owing', cell: owingCell, as: 'num', sort: 'owing' },
     { head: '', cell: actionsCell },
   ],
@@ -76,8 +76,10 @@ function wire(): void {
   const history = element('payCsv')
   if (history) history.dataset.do = 'history'
   owed.mount()
-  const tools = document.createElement('div')
-  tools.className = 'acts end'
+  // Above all that comes with the figures: nobody's tap may land on what has just moved under it.
+  const tools =
+    $('payroll-tools') ?? $(`${element('payroll')!.id}-searchbar`)?.appendChild(document.createElement('div'))
+  tools?.classList.add('acts')
   draw(
     tools,
     html`<button type="button" class="mini" data-do="export">${pictured('⬇ Export payroll (CSV)')}</button>
@@ -86,7 +88,6 @@ function wire(): void {
         html`<button type="button" class="mini" data-do="merge" title="Move all records (payments, hours, tasks) from a duplicate worker onto the one you keep, then retire the duplicate">${pictured('🔀 Merge duplicate worker')}</button>`
       }`,
   )
-  $(`${element('payroll')!.id}-searchbar`)?.append(tools)
 }
 
 function drawBalances(ledger: Ledger): void {
@@ -128,6 +129,10 @@ function hoursCell({ person, hours, paidHours: { regular, overtime, double } }: 
   const split = `${fmtHrs(regular)} reg · ${fmtHrs(overtime)} OT · ${fmtHrs(double)} 2×`
   const { ot_enabled } = settingsOf(manager.business)
   return html`<div>${fmtHrs(hours)}${isSalary(person) ? html`<small>attendance</small>` : ot_enabled && html`<small>${split}</small>`}</div>`
+}
+
+function paidCell({ paid, deducted }: Line): Markup {
+  return html`<div>${money(paid)}${Boolean(deducted) && html`<small>${deduction(deducted).join(' ')}</small>`}</div>`
 }
 
 function owingCell({ owing }: Line): Markup {

@@ -1,18 +1,21 @@
 import { logAudit } from '../../business/audit'
 import { dayOf } from '../../business/calendar'
 import { fmtHrs } from '../../business/hours'
+import { deduction } from '../../business/pay'
 import { METHODS } from '../../business/payment-method'
 import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
-import { explain } from '../../core/failure'
+import { explain, isConnectionLost } from '../../core/failure'
 import { currencySign, money } from '../../core/format'
+import { money2 } from '../../core/money'
 import { saveNew, sentBefore } from '../../core/save-new'
 import { toast } from '../../core/toast'
 import { load, manager } from '../manager'
 import type { Ledger } from '../team'
 import { balances } from './figures'
+import { type Adjustment, adjustmentOf, netPay } from './net'
 import { mayChangePay } from './rights'
 
 export async function _recordPay(worker: string, team: Ledger): Promise<void> {
@@ -21,10 +24,14 @@ export async function _recordPay(worker: string, team: Ledger): Promise<void> {
   const { unassigned } = team.warehouse
   const balance = balances(team, settingsOf(business)).find(({ person }) => person.id === worker)
   const owed = Math.max(0, balance?.owing ?? 0)
+  const lines = (balance?.person.pay_adjustments ?? []) as Partial<Adjustment>[]
+  const net = Math.max(0, netPay(owed, owed ? lines.map(adjustmentOf) : []))
+  const [adjusted] = deduction(money2(owed - net))
   const about = owed && ` They're currently owed ${money(owed)} (all-time — edit if you're paying a different amount).`
+  const taken = net !== owed && ` Their pay adjustments make ${money(net)} of it.`
   const values = await openDialog({
     title: '💳 Record payment',
-    note: `Record a payment made to this worker.${about || ''}`,
+    note: `Record a payment made to this worker.${about || ''}${taken || ''}`,
     okText: 'Save payment',
     fields: [
       {
@@ -32,9 +39,19 @@ export async function _recordPay(worker: string, team: Ledger): Promise<void> {
         label: `Amount (${currencySign().trim()})`,
         type: 'number',
         placeholder: '0.00',
-        value: owed ? owed.toFixed(2) : '',
+        value: net ? net.toFixed(2) : '',
         required: true,
       },
+      ...(taken
+        ? [
+            {
+              name: 'deducted',
+              label: `${adjusted} (${currencySign().trim()})`,
+              type: 'number',
+              value: Math.abs(money2(owed - net)).toFixed(2),
+            },
+          ]
+        : []),
       { name: 'method', label: 'Method', type: 'select', options: METHODS },
       { name: 'paid_on', label: 'Date paid', type: 'date', value: dayOf(new Date(), settingsOf(business)) },
       { name: 'note', label: 'Note (optional)', placeholder: 'Pay period, reference…' },
@@ -59,6 +76,7 @@ export async function _recordPay(worker: string, team: Ledger): Promise<void> {
     employer: business,
     worker,
     amount: Number(values.amount),
+    ...(values.deducted && { deducted: Math.sign(owed - net) * Number(values.deducted) }),
     method: values.method || null,
     note: values.note.trim() || null,
     recorded_by: window.__auditActor ?? null,
@@ -67,7 +85,10 @@ export async function _recordPay(worker: string, team: Ledger): Promise<void> {
   const id = sentBefore('worker_payments', payment) ?? uuid()
   const other = await paidMeanwhile(worker, [id, ...team.pays.map((known) => known.id)])
   if (other && !(await askWhetherBoth(other, money(values.amount)))) return load()
-  const { error } = await saveNew('worker_payments', { id, ...payment })
+  const save = () => saveNew('worker_payments', { id, ...payment })
+  let { error } = await save()
+  // It may have arrived all the same. Sent once more it is the same payment.
+  if (error && isConnectionLost(error.message)) error = (await save()).error
   if (error) return toast(`Couldn't save the payment: ${explain(error.message)}`)
   void logAudit('payroll', 'paid', id, `${team.nameOf.get(worker) ?? 'Worker'} · ${money(values.amount)}`)
   void load()
