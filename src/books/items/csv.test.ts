@@ -13,6 +13,14 @@ test('cells are read as spreadsheets write them', () => {
     ['"Pipe, 1/2"" copper","two\nlines"', [['Pipe, 1/2" copper', 'two\nlines']]],
     ['a,\rb', [['a', ''], ['b']]],
     ['a\n\nb', [['a'], [''], ['b']]],
+    [
+      'Name;"Price, net"\r\nPipe, 1/2;"12,50 €"\r\n"Tee; brass";3',
+      [
+        ['Name', 'Price, net'],
+        ['Pipe, 1/2', '12,50 €'],
+        ['Tee; brass', '3'],
+      ],
+    ],
   ] as const) {
     expect(parseCsv(text)).toEqual(rows)
   }
@@ -22,6 +30,7 @@ const READ: [heads: string, cells: string, fields: Fields][] = [
   ['Item Name,Selling Price,UOM', 'Pipe,"$1,250.00",Feet', { name: 'Pipe', rate: 1250, unit: 'Feet' }],
   ['name,price', ' Pipe ,"12,50 $"', { name: 'Pipe', rate: 12.5 }],
   ['name,cost', 'Pipe,', { name: 'Pipe', cost_price: null }],
+  ['Name;Price;Cost', 'Pipe;1 250,50;7', { name: 'Pipe', rate: 1250.5, cost_price: 7 }],
   ['name,type', 'Pipe,Kit', { name: 'Pipe', item_type: 'package' }],
   ['name,type', 'Pipe,Products', { name: 'Pipe', item_type: 'material' }],
   ['name,type', 'Pipe,Service', { name: 'Pipe', item_type: 'labor' }],

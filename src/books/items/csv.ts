@@ -72,6 +72,7 @@ export function parseCsv(text: string): string[][] {
     cell = ''
   }
   const signs = text.replace(/\r\n?/g, '\n')
+  const between = separatorIn(signs)
   for (let at = 0; at < signs.length; at++) {
     const sign = signs[at]!
     if (sign === '"' && quoted && signs[at + 1] === '"') {
@@ -79,7 +80,7 @@ export function parseCsv(text: string): string[][] {
       at++
     } else if (sign === '"') quoted = !quoted
     else if (quoted) cell += sign
-    else if (sign === ',') endCell()
+    else if (sign === between) endCell()
     else if (sign === '\n') {
       endCell()
       rows.push([])
@@ -88,6 +89,15 @@ export function parseCsv(text: string): string[][] {
   if (cell || rows.at(-1)!.length > 0) endCell()
   else rows.pop()
   return rows
+}
+
+/** Where numbers have a decimal comma, spreadsheets put semicolons between the cells. The heads tell which file it is. */
+function separatorIn(text: string): string {
+  const heads = text
+    .replace(/"[^"]*"/g, '')
+    .trimStart()
+    .split('\n', 1)[0]!
+  return heads.split(';').length > heads.split(',').length ? ';' : ','
 }
 
 /** What a file says of the catalogue, and which of its lines say nothing that could be taken. */
