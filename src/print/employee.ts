@@ -26,7 +26,7 @@ export async function printEmployee(person: SeenOf<'profiles'>, business: string
     ['Cert expiry', dated(person.cert_expiry)],
   ])
   printDocument(
-    `${firm} — ${name} (employee record)`,
+    [firm, '', `${name} (employee record)`],
     html`${recordHead(header, 'Employee record')}${facts}${signatureLines('Employee signature', firm)}`,
   )
 }

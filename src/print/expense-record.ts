@@ -40,7 +40,7 @@ export async function printExpense(expense: Expense, business?: string): Promise
     ['Last edited by', edited_by && signedOff(names.get(edited_by) ?? '—', expense.edited_at)],
   ])
   printDocument(
-    `${name} — Expense ${vendor ?? ''}`,
+    [name, 'Expense', vendor],
     html`${recordHead(header, 'Expense record', fmtDate(expense.spent_on))}${facts}
       <h2>Accountability</h2>${people}
       ${signatureLines('Recorded by', name)}`,

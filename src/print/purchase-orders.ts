@@ -70,7 +70,7 @@ export async function printPurchaseOrder(
     ['Notes', notes],
   ])
   printDocument(
-    `${name} — PO ${number || vendor || ''}`,
+    [name, 'PO', number || vendor],
     html`${recordHead(header, ['Purchase order', number].filter(Boolean).join(' · '))}
       <div class="sides">
         <div><h3>Supplier</h3><b>${supplier?.name || vendor || '—'}</b>${reached.map((line) => html`<br>${line}`)}</div>

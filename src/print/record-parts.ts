@@ -1,5 +1,5 @@
 import { fmtDate, fmtTime } from '../core/format'
-import { html, type Markup } from '../core/html'
+import { html, type Markup, ownWord } from '../core/html'
 import type { Database } from '../core/tables'
 
 type Tables = Database['public']['Tables']
@@ -13,7 +13,7 @@ export type SeenOf<Name extends keyof Tables> = {
 /** The head of a record: whose paper it is, what it is, and of when. */
 export function recordHead(letterhead: Markup, kind: string, when?: string): Markup {
   return html`<div class="hdr">
-      <div>${letterhead}<div class="muted">${kind}</div></div>
+      <div>${letterhead}<div class="muted">${ownWord(kind)}</div></div>
       <div class="muted r" data-no-tr>${when !== undefined && html`${when}<br>`}Printed ${fmtDate(new Date())}</div>
     </div>`
 }
@@ -38,7 +38,7 @@ export function recordTable({ heads, rows, none, total }: Listed): Markup {
   const row = (cells: unknown[]) => html`<tr>${cells.map((cell, at) => html`<td${figure[at]}>${cell}</td>`)}</tr>`
   return html`<table>
     <thead><tr>${heads.map((head, at) => html`<th${figure[at]}>${head.replace('#', '')}</th>`)}</tr></thead>
-    <tbody>${rows.length ? rows.map(row) : html`<tr><td colspan="${heads.length}" class="muted">${none}</td></tr>`}
+    <tbody>${rows.length ? rows.map(row) : html`<tr><td colspan="${heads.length}" class="muted">${ownWord(none)}</td></tr>`}
       ${total && html`<tr class="tot"><td colspan="${heads.length - 1}">Total</td><td class="r">${total}</td></tr>`}</tbody>
   </table>`
 }
@@ -49,7 +49,7 @@ export function signedOff(person: string | Markup, at: string | null | undefined
 }
 
 export function signatureLines(one: string | Markup, other: string): Markup {
-  return html`<div class="sign"><div>${one}</div><div data-no-tr>${other}</div></div>`
+  return html`<div class="sign"><div>${typeof one === 'string' ? ownWord(one) : one}</div><div data-no-tr>${other}</div></div>`
 }
 
 /** A text as it was written, line by line. */

@@ -1,7 +1,7 @@
 import { logAudit } from '../business/audit'
 import { supa } from '../core/client'
 import { openDialog } from '../core/dialog'
-import { html, Markup, safe } from '../core/html'
+import { html, type Markup, safe } from '../core/html'
 import { WF } from '../core/namespace'
 import { toast } from '../core/toast'
 import { openPaper } from './paper'
@@ -14,12 +14,13 @@ export interface Printed {
   label?: string | null
 }
 
+/** What a paper is called: whose it is, what it is, and perhaps of what, as people wrote that. */
+type Title = string | readonly [whose: string, kind: string, of: string | null | undefined]
+
 /** Shows a record's document in a window of its own, in the words of the business's industry. Its reader prints it. */
-export function printDocument(title: string, body: string | Markup, printed?: Printed): void {
-  const text = body instanceof Markup ? body.text : body
-  // Before a dash stands whose document it is.
-  const name = (title ?? '').replace(/[^—]+$/, (kind) => WF._termText?.(kind) ?? kind)
-  const content = WF._termHtml?.(text) ?? text
+export function printDocument(title: Title, body: string | Markup, printed?: Printed): void {
+  const name = titleOf(title)
+  const content = WF._termHtml?.(body) ?? String(body)
   if (printed?.id) logAudit(printed.module || 'document', 'printed', printed.id, printed.label || name)
   const paper = {
     title: name.replace(/[<>]/g, '') || 'Document',
@@ -31,6 +32,14 @@ export function printDocument(title: string, body: string | Markup, printed?: Pr
   if (openPaper(paper)) return
   if (navigator.userActivation?.isActive) return void toast(BLOCKED)
   void openAtPress(paper)
+}
+
+function titleOf(title: Title): string {
+  const inTrade = (kind: string) => WF._termText?.(kind) ?? kind
+  // Before a dash stands whose document it is.
+  if (typeof title === 'string' || !title) return (title ?? '').replace(/[^—]+$/, inTrade)
+  const [whose, kind, of] = title
+  return `${whose} — ${[inTrade(kind), of].filter(Boolean).join(' ')}`
 }
 
 const BLOCKED = 'Allow pop-ups to print this document.'

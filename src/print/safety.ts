@@ -72,7 +72,7 @@ export async function printToolboxTalk(
   ])
   const equipped = ({ ppe_confirmed }: SignOff) => (ppe.length ? (ppe_confirmed ? '✓' : '—') : 'n/a')
   printDocument(
-    `${name} — ${talk.title || 'Safety talk'}`,
+    [name, talk.title ? '' : 'Safety talk', talk.title],
     html`${recordHead(header, isChecklist ? 'Safety checklist' : 'Toolbox talk')}${facts}
       ${signOffTable(signOffs, namesIn(people), equipped)}${signatureLines('Presented by', name)}`,
   )

@@ -54,7 +54,7 @@ export async function printStatement(
     .map(({ number, issued_on, amount, status }) => [number || '—', dayOn(settings, issued_on), money(amount), status])
   const invoiceHeads = ['Invoice', 'Job', 'Issued', 'Due', '#Amount', '#Paid', '#Balance', 'Status']
   printDocument(
-    `${name} — Statement ${customer.name ?? ''}`,
+    [name, 'Statement', customer.name],
     html`${recordHead(header, 'Customer statement', customer.name ?? '')}
       ${factTable([['Customer', html`<b>${customer.name}</b>${email && ` · ${email}`}${place && html`<br>${place}`}`]])}
       <table><tbody><tr><th>Total billed</th><td>${money(billed)}</td><th>Paid</th><td>${money(paid)}</td><th>Outstanding</th><td><span class="tot">${money(out)}</span></td></tr></tbody></table>

@@ -67,7 +67,7 @@ test('dialogs and empty lists speak the words of the trade, too', async () => {
   await change(page, 'cleaning')
   await page.getByRole('button', { name: 'New visit' }).click()
   await page.getByRole('dialog', { name: 'New visit' }).getByLabel('Assign to team').waitFor()
-  await page.getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
   await page.evaluate(() => void (window.location.hash = '#view-warranty'))
   await page.getByText('assign a team, and mark whether').waitFor({ state: 'attached' })
 })

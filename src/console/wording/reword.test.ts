@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { html } from '../../core/html'
 import { INDUSTRY_PACKS } from '../packs/industries'
-import { documentTerms, markupWordingOf, wordingOf } from './reword'
+import { documentTerms, escapedTerms, markupWordingOf, wordingOf } from './reword'
 
 test.each([
   ['gc', 'Job site, jobs and Estimates', 'Site, projects and Bids'],
@@ -38,4 +39,15 @@ test('a document leaves alone what people and firms are called', () => {
   expect(markupWordingOf(documentsOf('cleaning'))(markup)).toBe(
     '<h1 data-no-tr>The Clean Crew</h1><p>Team</p><tr><th>Cleaner</th><td>Trade <b>Materials</b> Ltd</td><th>Team</th></tr>',
   )
+})
+
+test('what people wrote into a document stays, wherever it stands', () => {
+  const [business, heads] = ['Crew Cuts Barber', ['Worker', 'Materials']]
+  const paper = html`<p title="Crew">Crew &amp; Worker at ${business}: ${html`<b class="${'Crew'}">Crew</b>`} ${['Crew late', ' & Worker ill']}</p>
+    <h2 data-no-tr>${business}</h2><tr>${heads.map((head) => html`<th class="r">${head}</th>`)}</tr><td>${heads}</td>`
+  const cleaning = wordingOf(escapedTerms(documentsOf('cleaning')))
+  expect(
+    paper.reworded(cleaning),
+  ).toBe(`<p title="Crew">Team &amp; Cleaner at Crew Cuts Barber: <b class="Crew">Team</b> Crew late &amp; Worker ill</p>
+    <h2 data-no-tr>Crew Cuts Barber</h2><tr><th class="r">Cleaner</th><th class="r">Supplies</th></tr><td>WorkerMaterials</td>`)
 })

@@ -26,9 +26,14 @@ export function wordingOf(terms: Terms): Wording {
 /** What is told in the cells of a document, and what is marked, is somebody's own: "The Clean Crew" is no team. */
 const OWN_OR_TEXT = /<td\b.*?<\/td>|<(\w+)[^<>]* data-no-tr.*?<\/\1>|(?<=>)[^<>]+(?=<)/gs
 
+/** As words stand in markup. */
+export function escapedTerms(terms: Terms): Terms {
+  return Object.fromEntries(Object.entries(terms).map((pair) => pair.map(esc)))
+}
+
 /** The same for the text between the tags of a piece of markup. */
 export function markupWordingOf(terms: Terms): Wording {
-  const reword = wordingOf(Object.fromEntries(Object.entries(terms).map((pair) => pair.map(esc))))
+  const reword = wordingOf(escapedTerms(terms))
   return (markup) => markup.replace(OWN_OR_TEXT, (part) => (part.startsWith('<') ? part : reword(part)))
 }
 

@@ -1,5 +1,6 @@
+import { Markup } from '../../core/html'
 import { currentPack } from '../packs/active'
-import { documentTerms, markupWordingOf, wordingOf } from './reword'
+import { documentTerms, escapedTerms, markupWordingOf, wordingOf } from './reword'
 
 /** The trade's word for exactly this one. */
 export function term(word: string): string {
@@ -12,8 +13,10 @@ export function termText(text: unknown): string {
   return wordingOf(ofDocuments())(String(text ?? ''))
 }
 
-export function termHtml(markup: string): string {
-  return markupWordingOf(ofDocuments())(markup)
+/** The same for all of a document but what people wrote into it. */
+export function termHtml(markup: string | Markup): string {
+  const terms = ofDocuments()
+  return markup instanceof Markup ? markup.reworded(wordingOf(escapedTerms(terms))) : markupWordingOf(terms)(markup)
 }
 
 function ofDocuments() {

@@ -20,6 +20,7 @@ const MOST_LOGS = 14
 export interface ClientUpdate {
   biz: string
   html: string
+  body: Markup
   customer: string
   jobName: string
 }
@@ -62,7 +63,7 @@ export async function clientUpdate(
     ${work.length ? html`<ul>${work.map((line) => html`<li>${line}</li>`)}</ul>` : html`<p class="muted">No daily logs filed this week.</p>`}
     ${photos.length > 0 && html`${heading('Site photos')}<p>${photos.map((photo) => html`<img src="${photo}" alt="Site photo" style="max-width:100%;max-height:220px;margin:0 8px 8px 0"> `)}</p>`}
     ${signatureLines(html`Questions? Contact <span data-no-tr>${biz}</span>`, `Update sent ${workDate(now, settings)}`)}`
-  return { biz, html: body.text, customer: customer_name ?? '', jobName }
+  return { biz, html: body.text, body, customer: customer_name ?? '', jobName }
 }
 
 // In a mail no stylesheet follows.
@@ -76,7 +77,7 @@ function bar(done: number): Markup {
 
 export async function printClientUpdate(job: string, name: string | null | undefined, business: string): Promise<void> {
   const update = await clientUpdate(job, name, business).catch(tellUnread)
-  if (update) printDocument(`${update.biz} — Weekly update`, update.html)
+  if (update) printDocument(`${update.biz} — Weekly update`, update.body)
 }
 
 /** A client must not read that nothing was done because the office had no signal. */

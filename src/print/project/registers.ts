@@ -34,7 +34,7 @@ export async function printPermit(
     ['Expires', dated(permit.expiry_date)],
   ])
   printDocument(
-    `${name} — Permit ${permit.permit_type ?? ''}`,
+    [name, 'Permit', permit.permit_type],
     html`${recordHead(header, 'Permit record')}${facts}${signatureLines('Permit holder', name)}`,
   )
 }
@@ -54,7 +54,7 @@ export async function printProjectOrder(
     ['Raised', dated(order.created_at)],
   ])
   printDocument(
-    `${name} — PO ${order.vendor ?? ''}`,
+    [name, 'PO', order.vendor],
     html`${recordHead(header, 'Purchase order')}${facts}${signatureLines('Approved by', 'Received by')}`,
   )
 }

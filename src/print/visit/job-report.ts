@@ -29,8 +29,8 @@ type EarlierDay = Database['public']['Tables']['job_days']['Row']
 export const reportOf = ({ report }: Pick<Job, 'report'>): Report => report ?? {}
 
 export async function printJobReport(job: Job, owner = job.employer): Promise<void> {
-  const { title, body } = await jobReport(job, owner)
-  printDocument(title, body)
+  const { label, whom, body } = await jobReport(job, owner)
+  printDocument([label, '', whom], body)
 }
 
 /** Mails it to the customer. True when it went out. */
@@ -40,8 +40,8 @@ export async function emailJobReport(job: Job, owner = job.employer): Promise<bo
   )
   if (address === '') toast("No email on the client's file — add one on the customer, then try again.")
   if (!address) return false
-  const { title, body } = await jobReport(job, owner, PHOTOS_OF_MAILS)
-  const { ok, error } = await notifyEmail(address, title, body)
+  const { label, whom, body } = await jobReport(job, owner, PHOTOS_OF_MAILS)
+  const { ok, error } = await notifyEmail(address, `${label} — ${whom}`, body)
   if (!ok) {
     toast(`Couldn't send: ${error || 'email not configured'}`)
     return false
@@ -92,7 +92,7 @@ async function jobReport(job: Job, owner: string | null | undefined, photosFor?:
     ${followup && html`<p style="margin:20px 0;padding:10px 14px;border:2px solid #b45309;border-radius:6px"><b>⚠ Follow-up needed</b>${followup_note && `: ${followup_note}`}</p>`}
     ${photos.length > 0 && html`<div style="margin-top:20px">${photos}</div>`}
     ${days.map((day) => told(moment(day.work_done_at, settings) || 'Earlier', [reportOf(day).notes, reportOf(day).materials].filter(Boolean).join('\n') || 'Done'))}`
-  return { title: `${label} — ${job.customer_name || job.name || ''}`, body }
+  return { label, whom: job.customer_name || job.name || '', body }
 }
 
 /** The days on which somebody was there before, the latest first, for work that takes several. */

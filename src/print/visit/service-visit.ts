@@ -15,8 +15,8 @@ type Schedule = SeenOf<'service_schedules'> | null
 type Step = { t: string; d?: boolean }
 
 export async function printServiceVisit(visit: Visit, schedule?: Schedule): Promise<void> {
-  const { title, html } = await serviceVisit(visit, schedule)
-  printDocument(title, html)
+  const { title, body } = await serviceVisit(visit, schedule)
+  printDocument(title, body)
 }
 
 /** What a customer, or the family, gets of one visit of a recurring service. */
@@ -51,7 +51,7 @@ export async function serviceVisit(visit: Visit, schedule?: Schedule, { email = 
   // A mail comes on the business's paper already.
   const body = html`${email ? html`<h2>Service visit record</h2>` : recordHead(header, 'Service visit record')}${facts}${checklist}
     ${shown.length > 0 && html`<h2>${heading}</h2><div>${shown}</div>`}${!email && signatureLines('Customer signature', biz)}`
-  return { title: `${biz} — Service visit ${fmtDate(dayOfVisit(visit))}`, html: body.text, biz }
+  return { title: `${biz} — Service visit ${fmtDate(dayOfVisit(visit))}`, html: body.text, body, biz }
 }
 
 /** The same as a mail, which its caller sends. */
