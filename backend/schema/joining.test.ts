@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { earnedToDate } from '../../src/business/earned'
+import { periodsAccrued } from '../../src/business/pay-period'
 import { startBackend, type TestBackend } from '../../tests/backend'
 import { type Demo, firm, idOf, otherFirm } from '../seed/world'
 
@@ -235,6 +237,26 @@ test('who was kept without a login finds hours, pay and work under the one they 
   expect(await backend.sql('select from time_entries where worker = $1', [marc])).toEqual([])
   expect(await backend.sql('select from time_entries where worker = $1 and clock_out is null', [me])).toHaveLength(1)
   expect(await placeOf('marc')).toMatchObject({ active: false, email: 'marc t@demo.test' })
+})
+
+test.each([
+  ['who was there all the time', null, (months: number) => months],
+  ['who was away since March, not for that time', '2026-03-10', () => 4],
+])('a salary goes on under the login of %s, and once', async (name, left_on, due) => {
+  const kept = idOf(`kept: ${name}`)
+  await backend.sql(
+    `insert into private.profiles (id, role, employer, managed, active, left_on, hire_date, pay_type, salary_amount, pay_cadence)
+     values ($1, 'worker', $2, true, $3, $4, '2026-01-05', 'Salary', 4000, 'monthly')`,
+    [kept, firm, !left_on, left_on],
+  )
+  const login = `login ${left_on}`
+  await signUp(login, { invitation: await invite('owner', 'worker_invites', login, { person: kept }) })
+  const [before, now] = [await placeOf(`kept: ${name}`), await placeOf(login)]
+  const months = periodsAccrued('2026-01-05', 'monthly', null)
+  const earned = [before, now].map(
+    (person) => earnedToDate({ ...person, hire_date: '2026-01-05', left_on: null }, []).earned,
+  )
+  expect(earned).toEqual([0, due(months) * 4000])
 })
 
 test('whoever is invited to a firm joins it beside what they are', async () => {

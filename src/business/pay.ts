@@ -78,7 +78,8 @@ export function paidHours(
 
 /**
  * What each of one person's shifts is paid as, by the shift. Overtime falls on the hours that came last in a day.
- * Open shifts and those that nobody has accepted are worth nothing yet.
+ * Open shifts and those that nobody has accepted are worth nothing yet. Of several records that the office keeps of somebody each has
+ * its own days, as it pays them.
  */
 export function paidByShift<Kind extends PayableShift>(
   shifts: Kind[],
@@ -95,9 +96,10 @@ export function paidByShift<Kind extends PayableShift>(
       const overtime = overtimeRule(shift, rules, person)
       const days = isAccepted(shift) ? netHoursByDay(shift, rules) : {}
       for (const day of Object.keys(days)) {
-        const worked = before[day] ?? 0
-        before[day] = worked + days[day]!
-        const [sum, earlier] = [splitDay(before[day], overtime), splitDay(worked, overtime)]
+        const own = `${shift.worker} ${day}`
+        const worked = before[own] ?? 0
+        before[own] = worked + days[day]!
+        const [sum, earlier] = [splitDay(before[own], overtime), splitDay(worked, overtime)]
         for (const kind of KINDS) paid[kind] += sum[kind] - earlier[kind]
       }
       return [shift, paid]
