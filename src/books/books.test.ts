@@ -219,7 +219,7 @@ test('a customer’s profile tells everything, bills a visit once and takes in w
   )
   await backend.sql(`update invoices set customer_id = null, customer_name = 'D. Whitford' where number = 'INV-000429'`)
 
-  const page = await open('view-customers', { expectedErrors: /bill_job/ })
+  const page = await open('view-customers')
   await page.locator('#cu-list-searchbar input').fill('whitford')
   await row(page, 'Dana Whitford').getByRole('button', { name: 'View' }).click()
   const profile = page.locator('#cust-detail-panel')
@@ -232,7 +232,11 @@ test('a customer’s profile tells everything, bills a visit once and takes in w
     ([id, employer]) => window.WF.invoiceVisitJob!({ id, employer } as any).catch(({ message }) => message),
     [job, firm] as const,
   )
-  expect(await again).toMatch(/^this visit is on invoice INV-\d+ already/)
+  await page.getByText('Nothing is left to bill of the').waitFor()
+  await press(page, 'Create invoice')
+  await page.getByText('Tick the box if you want to bill it once more.').waitFor()
+  await press(page, 'Cancel')
+  expect(await again).toBeNull()
   const bills = await backend.sql(
     'select number, status, gst_amount::float as gst, amount::float, line_items from invoices where job_id = $1 and status = $2 order by created_at desc limit 1',
     [job, 'draft'],

@@ -1,4 +1,5 @@
 import { logAdmin } from '../business/audit'
+import { billedBefore } from '../business/billed-before'
 import { leftToBill } from '../business/extra-work'
 import { supa } from '../core/client'
 import { uuid } from '../core/device/ids'
@@ -29,11 +30,14 @@ export async function billChangeOrder(
   }
   const p_invoice = uuid()
   let number = ''
+  const before = await billedBefore('change_order', order.id)
   const made = await openDialog({
+    ...before,
     title: `Create a draft invoice for change order "${order.title || 'extra work'}" — ${money(amount)}?`,
     okText: 'Continue',
-    async save() {
-      const { data, error } = await supa.rpc('bill_change_order', { p_change_order: order.id, p_invoice })
+    async save(values) {
+      const p_beyond = before.isBeyond(values)
+      const { data, error } = await supa.rpc('bill_change_order', { p_change_order: order.id, p_invoice, p_beyond })
       if (error) return `Couldn't create the invoice: ${explain(error.message)}`
       number = data.number
     },

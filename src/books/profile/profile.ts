@@ -162,8 +162,9 @@ function editCustomer(): void {
 
 async function billVisit(job: Job): Promise<boolean> {
   try {
-    const { number } = await WF.invoiceVisitJob!(job)
-    toast(`Draft invoice ${number} created — review it under Invoices, then send.`)
+    const made = await WF.invoiceVisitJob!(job)
+    if (!made) return false
+    toast(`Draft invoice ${made.number} created — review it under Invoices, then send.`)
     window.__reloadInvoices?.()
     return true
   } catch (error) {

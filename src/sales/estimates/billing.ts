@@ -1,4 +1,5 @@
 import { logAudit } from '../../business/audit'
+import { billedBefore } from '../../business/billed-before'
 import { custIdFor } from '../../business/customers/customers'
 import { agreedPrice } from '../../business/estimate-options'
 import { supa } from '../../core/client'
@@ -23,15 +24,15 @@ export async function convert(estimate: WholeEstimate): Promise<boolean> {
   if (p_option === null) return false
   const p_invoice = uuid()
   let invoice = ''
+  const before = await billedBefore('estimate', id)
   const made = await openDialog({
+    ...before,
     title: `Create an invoice from ${number} (${labelAt(estimate, p_option)})?`,
-    note: (await isOrderBilled(id))
-      ? 'Work of it was billed already, with its work order. Take that off the invoice.'
-      : '',
     okText: 'Continue',
-    async save() {
+    async save(values) {
       await linkCustomer(estimate)
-      const { data, error } = await supa.rpc('convert_estimate', { p_estimate: id, p_option, p_invoice })
+      const p_beyond = before.isBeyond(values)
+      const { data, error } = await supa.rpc('convert_estimate', { p_estimate: id, p_option, p_invoice, p_beyond })
       if (error) return `Couldn't create invoice: ${explain(error.message)}`
       invoice = data.number
     },
@@ -41,13 +42,6 @@ export async function convert(estimate: WholeEstimate): Promise<boolean> {
   tellInvoices()
   tellOfDraft(`Invoice ${invoice} created ✓`, p_invoice)
   return true
-}
-
-/** Whether work was billed with an order that the crew got of the estimate. */
-async function isOrderBilled(estimate: string): Promise<boolean> {
-  const orders = supa.from('work_orders').select('id').eq('source_estimate_id', estimate)
-  const { data } = await orders.in('status', ['partially_invoiced', 'fully_invoiced']).limit(1)
-  return Boolean(data?.length)
 }
 
 /** Bills a part of what the estimate comes to now. The estimate stays open for the rest. */

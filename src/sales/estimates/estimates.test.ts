@@ -105,20 +105,30 @@ test('what another page has converted meanwhile is not converted again', async (
   await other.getByText(/Couldn't create invoice: This estimate has already been converted to invoice INV-/).waitFor()
 })
 
-test('whoever is about to bill the same work by its estimate and by its work order is told', async () => {
+test('whoever bills work of which something is billed reads what, and what is left', async () => {
+  const deposit = { p_estimate: idOf('estimate 198'), p_pct: 30 }
+  expect((await backend.client('owner').rpc('bill_estimate_deposit', deposit)).error).toBeNull()
   await backend.sql(
-    `insert into work_orders (employer, title, source_estimate_id, status, line_items)
-     values ($1, 'From the estimate', $2, 'partially_invoiced', '[{"id": "pipe", "description": "Pipe"}]')`,
+    `insert into work_orders (employer, title, source_estimate_id, line_items)
+     values ($1, 'From the estimate', $2, '[{"id": "pipe", "description": "Pipe", "qty": 1, "rate": 10}]')`,
     [firm, idOf('estimate 198')],
   )
   const page = await openEstimates()
   await act(page, '198', 'Convert to invoice')
-  await page.getByText('Work of it was billed already, with its work order.').waitFor()
+  await page.getByText(/of this is billed already:/).waitFor()
+  await page.getByText(/ is left of the .* that was agreed/).waitFor()
   await page.click('.dlg-ok')
   await page.getByText(/Invoice INV-\d+ created ✓/).waitFor()
   await page.evaluate(() => void (location.hash = '#view-team-workorders'))
   await page.getByRole('button', { name: 'Review From the estimate' }).click()
-  await page.getByText(/Its estimate was billed with INV-\d+\./).waitFor()
+  await page.getByText(/Nothing is left to bill of the/).waitFor()
+  await page.getByLabel('Bill this line').first().check()
+  await page
+    .getByRole('button', { name: /Create draft invoice|invoice/i })
+    .last()
+    .click()
+  await page.getByRole('button', { name: 'Create invoice' }).click()
+  await page.getByText('Tick the box if you want to bill it once more.').waitFor()
 })
 
 test('what a customer accepts while the office rewrites it stays what they accepted', async () => {

@@ -37,7 +37,9 @@ export async function invoiceVisit(id: string): Promise<boolean> {
   if (!work_done_at && !(await openDialog({ title: early, okText: 'Continue' }))) return false
   try {
     await fetchLaterAreas()
-    const { id: invoice, number } = await WF.invoiceVisitJob!(job)
+    const made = await WF.invoiceVisitJob!(job)
+    if (!made) return false
+    const { id: invoice, number } = made
     window.__reloadInvoices?.()
     const title = `Draft ${number} created and auto-filled from ${visit_no || 'the visit'}. Open Invoices now to review, adjust and send?`
     if (await openDialog({ title, okText: 'Continue' })) await openInvoice(invoice)

@@ -1,4 +1,6 @@
 import { logAdmin } from '../../business/audit'
+import { billedBefore } from '../../business/billed-before'
+import type { BilledBefore } from '../../business/billed-notes'
 import { custIdFor } from '../../business/customers/customers'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
@@ -14,7 +16,7 @@ import { decider } from '../decider'
 import { formLines, type Lines, typedIn } from '../lines'
 import { convert, hintFor, type Purchase, purchasesNear, sumOf } from './billing'
 import { amountOf, type Line, lineIn, newLineId } from './line'
-import { invoiceBehind, type Order, type Queue, readOrder } from './order'
+import { type Order, type Queue, readOrder } from './order'
 import { enlarge, readProof, showProof } from './proof'
 
 const CHANGED =
@@ -25,8 +27,8 @@ let wanted = ''
 let order: Order
 let queue: Queue
 let purchases: Purchase[] = []
-/** What its estimate was billed with. */
-let billedWith: string | null = null
+/** What is billed of the work by now. */
+let before: BilledBefore
 let lines: Lines<Line>
 /** The id that the next draft invoice will have. */
 let invoice = ''
@@ -78,9 +80,9 @@ export async function openOrder(id: string, data: Queue): Promise<void> {
   const bought = job_id
     ? (await supa.from('purchase_orders').select('vendor, description, amount, created_at').eq('job_id', job_id)).data
     : null
-  const behind = await invoiceBehind(read)
+  const known = await billedBefore('work_order', id)
   if (wanted !== id) return
-  billedWith = behind
+  before = known
   order = read
   queue = data
   purchases = purchasesNear(bought ?? [], created_at)
@@ -99,7 +101,7 @@ function show(): void {
     $('wo-q-meta'),
     html`${queue.jobs.get(order.job_id ?? '') ?? 'Project'} · raised by ${raisedBy} · ${fmtDate(created_at)}
       ${note && html`<br><i data-ic=edit></i> ${note}`}
-      ${billedWith && html`<br><b>Its estimate was billed with ${billedWith}. Bill here only what came on top.</b>`}
+      ${before.note && html`<br><b>${before.note.split('\n\n').at(-1)}</b>`}
       ${decided_by_name && html`<br>Last actioned by ${decided_by_name}${decided_at && ` · ${fmtDate(decided_at)}`}`}`,
   )
   $<HTMLInputElement>('wo-q-customer')!.value = customer_name ?? ''
@@ -193,6 +195,10 @@ async function bill(): Promise<boolean> {
     fail(made)
     return false
   }
+  // An order asks for its own lines, as long as that much is left.
+  const isMore = before.left !== null && made.subtotal > before.left + 0.005
+  const sure = isMore ? await openDialog({ title: 'Bill this work?', okText: 'Create invoice', ...before }) : {}
+  if (!sure) return false
   say('wo-q-msg', 'Creating draft invoice…')
   const { id, employer, job_id } = order
   const billTo = customer() ?? order.customer_name
@@ -212,6 +218,7 @@ async function bill(): Promise<boolean> {
     p_decided_by: by,
     p_version: order.lines_version,
     p_invoice: invoice,
+    p_beyond: before.isBeyond(sure),
   })
   if (error) {
     fail(`Couldn't convert: ${explain(error.message)}`)

@@ -39,11 +39,3 @@ export async function readOrder(id: string): Promise<Order | null> {
   const { data } = await supa.from('work_orders').select(COLUMNS).eq('id', id).maybeSingle()
   return data
 }
-
-/** The invoice that was made of an order's estimate, and asks for the same work. */
-export async function invoiceBehind({ source_estimate_id: estimate }: Order): Promise<string | null> {
-  if (!estimate) return null
-  const { data } = await supa.from('estimates').select('converted_invoice').eq('id', estimate).maybeSingle()
-  const id = data?.converted_invoice
-  return id ? ((await supa.from('invoices').select('number').eq('id', id).maybeSingle()).data?.number ?? null) : null
-}

@@ -1,0 +1,58 @@
+import type { Field } from '../core/dialog'
+import { fmtDate, money } from '../core/format'
+
+interface Amount {
+  /** Nothing where the price is still to be found in the catalogue. */
+  net: number | null
+  /** As the customer pays it. */
+  total: number
+}
+
+export interface Billing {
+  agreed: Amount | null
+  billed: Amount
+  left: Amount | null
+  offered: Amount
+  invoices: { id: string; number: string | null; issued_on: string | null; amount: number }[]
+}
+
+/** What a dialog says and asks of work that is on invoices already, in part or whole. */
+export interface BilledBefore {
+  /** Nothing when it is on none. */
+  note: string
+  /** What is left to bill, without taxes; nothing where no price was agreed. */
+  left: number | null
+  fields: Field[]
+  validate(values: Record<string, any>): string | false
+  /** Whether it is billed whole, on top of what was agreed. */
+  isBeyond(values: Record<string, any>): boolean
+}
+
+const MOST_NAMED = 5
+export const NONE: BilledBefore = { note: '', left: null, fields: [], validate: () => false, isBeyond: () => false }
+
+export function tellBilled({ agreed, billed, left, offered, invoices }: Billing): BilledBefore {
+  if (!invoices.length || !agreed || !left) return NONE
+  const named = invoices
+    .slice(0, MOST_NAMED)
+    .map(({ number, issued_on, amount }) => `${number ?? 'Draft'}, ${fmtDate(issued_on)}: ${money(amount)}`)
+  const more = invoices.length > MOST_NAMED ? [`and ${invoices.length - MOST_NAMED} more`] : []
+  const isDone = left.total < 0.005
+  const rest = isDone ? 'Nothing is left to bill' : `${money(left.total)} is left`
+  const now =
+    !isDone && offered.net !== null && offered.total < left.total - 0.005 && `, ${money(offered.total)} of it now`
+  return {
+    note: [
+      `${money(billed.total)} of this is billed already:`,
+      ...named,
+      ...more,
+      '',
+      `${rest} of the ${money(agreed.total)} that was agreed${now || ''}.`,
+    ].join('\n'),
+    left: left.net,
+    fields: [{ name: 'beyond', label: 'Bill all of it, on top of what was agreed', type: 'checkbox' }],
+    validate: ({ beyond }) =>
+      isDone && !beyond && 'All of it is on these invoices. Tick the box if you want to bill it once more.',
+    isBeyond: ({ beyond }) => Boolean(beyond),
+  }
+}
