@@ -71,6 +71,8 @@ export async function commitOrder(id: string, version?: number): Promise<Outcome
 /** Says over the queue what became of an order. */
 export function tellOrdered({ expense_id, refused }: Outcome, posted = 'Ordered ✓ — cost posted to expenses.'): void {
   const reason = refused ? `: ${refused.replace(/\.$/, '')}` : ''
-  const unposted = `📦 Ordered — but the expense didn't post${reason}. You can add it under Expenses.`
+  // With a job it would count twice: the lines of the order cost it already.
+  const advice = 'You can add it under Expenses. Leave the job empty there: what was ordered for it counts by itself.'
+  const unposted = `📦 Ordered — but the expense didn't post${reason}. ${advice}`
   say('mo-q-msg', pictured(expense_id ? posted : unposted), expense_id ? 'ok' : 'warn')
 }

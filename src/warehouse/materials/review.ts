@@ -134,8 +134,17 @@ async function save(): Promise<boolean> {
   const items = rows.read()
   const fault = await store({ items, amount: totalOf(items), vendor: vendorNow() })
   if (fault) fail(`Couldn't save: ${fault}`)
-  else say('mo-q-msg2', 'Saved ✓', 'ok')
+  else say('mo-q-msg2', `Saved ✓${await postedElse()}`, 'ok')
   return true
+}
+
+/** Says so where the books have another cost of an order than it has now: they keep what was posted. */
+async function postedElse(): Promise<string> {
+  const { expense_id, amount } = order
+  if (!expense_id) return ''
+  const { data } = await supa.from('expenses').select('amount').eq('id', expense_id).maybeSingle()
+  if (!data || Number(data.amount) === Number(amount)) return ''
+  return ` — under Expenses it still stands with ${money(data.amount)}. Correct it there.`
 }
 
 async function decline(): Promise<boolean> {
