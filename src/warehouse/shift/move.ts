@@ -11,6 +11,7 @@ import { hasGoodNumbers } from '../../core/number-fields'
 import { say } from '../../core/page'
 import { rightNow } from '../../core/right-time'
 import { qCall } from '../../core/sync/write'
+import { KINDS } from '../stock/kinds'
 import type { Location } from './card'
 
 interface Material {
@@ -24,6 +25,9 @@ interface Lists {
   materials: Material[]
   jobs: { id: string; name: string }[]
 }
+
+/** What the job of a movement is asked for as. What is put back comes off the job that it was taken for. */
+const JOB = { issue: "Job (what it's for)", receive: 'Job (where it comes back from)' }
 
 /** Whoever scans one thing after another doesn't wait for the lists each time. */
 const LASTING = 60_000
@@ -55,8 +59,8 @@ function openMove(code: string, known: Lists, locations: Location[], home: strin
     <header><h2><i data-ic=box></i>Move stock</h2><button type="button" class="btn bare" data-cancel>Close</button></header>
     ${hit ? html`<p><b>${hit.name}</b>${hit.unit && ` (${hit.unit})`}</p>` : pick}
     <div class="field"><label for="wh-mv-action">Action</label><select id="wh-mv-action">
-      <option value="issue">➖ Issue / take to a job</option><option value="receive">Receive / put back</option></select></div>
-    <div class="field" data-job><label for="wh-mv-job">Job (what it's for)</label><select id="wh-mv-job"></select></div>
+      <option value="issue">${KINDS.issue.crew}</option><option value="receive">${KINDS.receive.crew}</option></select></div>
+    <div class="field"><label for="wh-mv-job">${JOB.issue}</label><select id="wh-mv-job"></select></div>
     <div class="field"><label for="wh-mv-qty">Quantity</label><input id="wh-mv-qty" min="0" inputmode="decimal" placeholder="e.g. 5"></div>
     <div class="field"><label for="wh-mv-loc">Location</label><select id="wh-mv-loc">
       ${locations.map(({ id, name }) => html`<option value="${id}"${id === home && html` selected`}>${name}</option>`)}</select></div>
@@ -72,8 +76,9 @@ function openMove(code: string, known: Lists, locations: Location[], home: strin
   // A slip of the finger beside it loses nothing.
   dialog.setAttribute('closedby', 'closerequest')
   const value = (name: string) => dialog.querySelector<HTMLInputElement>(`#wh-mv-${name}`)?.value.trim() ?? ''
+  const kindNow = () => value('action') as keyof typeof JOB
   dialog.querySelector('#wh-mv-action')!.addEventListener('change', () => {
-    dialog.querySelector<HTMLElement>('[data-job]')!.hidden = value('action') !== 'issue'
+    dialog.querySelector('[for="wh-mv-job"]')!.textContent = JOB[kindNow()]
   })
 
   const save = async (): Promise<boolean> => {
@@ -83,7 +88,7 @@ function openMove(code: string, known: Lists, locations: Location[], home: strin
       return false
     }
     if (!hasGoodNumbers(dialog)) return false
-    const [p_material, p_kind, quantity] = [hit?.id ?? value('material'), value('action'), Number(value('qty'))]
+    const [p_material, p_kind, quantity] = [hit?.id ?? value('material'), kindNow(), Number(value('qty'))]
     if (!p_material) return refuse('Pick a material.')
     if (!(quantity > 0)) return refuse('Enter a quantity greater than zero.')
     if (!value('loc')) return refuse('Pick a location.')
@@ -94,9 +99,9 @@ function openMove(code: string, known: Lists, locations: Location[], home: strin
       p_at: rightNow().toISOString(),
       p_material,
       p_location: value('loc'),
-      p_delta: p_kind === 'issue' ? -quantity : quantity,
+      p_delta: KINDS[p_kind].way * quantity,
       p_kind,
-      p_job: p_kind === 'issue' ? value('job') || null : null,
+      p_job: value('job') || null,
       p_note: value('note') || null,
     }
     // Without signal it waits on the phone: nobody has to enter it again, and nobody can count it twice.

@@ -8,12 +8,13 @@ import { html } from '../../core/html'
 import { showModal } from '../../core/modal'
 import { hasGoodNumbers } from '../../core/number-fields'
 import { $, say } from '../../core/page'
-import { changeOf } from './change'
+import { entryIn, recordEntry } from './entry'
 import { type Material, materialOf, materialWithCode } from './goods'
-import { moveStock } from './movement'
+import { type Kind, kindOptions } from './kinds'
 import { onHandHere, refresh, shelves, unready } from './shelves'
 
-const ACTIONS = { receive: 'Receive (+)', issue: 'Issue to job (−)', adjust: 'Adjust to…' }
+/** What one press can record of the goods in somebody's hand. */
+const SCANNED: Kind[] = ['receive', 'issue', 'adjust']
 
 /** Reads a code and goes on with the material that carries it. One that nothing carries can be given to a material. */
 export async function scan(business: string): Promise<void> {
@@ -48,17 +49,15 @@ async function offerCode(material: Material, code: string): Promise<void> {
 /** One movement of the material in hand, confirmed with one press. */
 function confirmMovement(material: Material, business: string): void {
   const { here } = shelves.data ?? {}
-  const before = $<HTMLSelectElement>('wh-action')!.value
-  const begun = Object.hasOwn(ACTIONS, before) ? before : 'issue'
+  const before = $<HTMLSelectElement>('wh-action')!.value as Kind
   const dialog = showModal(html`<section class="dlg rising">
     <h2>${material.name}</h2>
     <p class="note">At <b>${here?.name ?? '—'}</b> · on hand: ${onHandHere(material.id)} ${material.unit}</p>
-    <div class="field"><label for="wh-scan-action">Action</label><select id="wh-scan-action">
-      ${Object.entries(ACTIONS).map(([action, label]) => html`<option value="${action}"${action === begun && html` selected`}>${label}</option>`)}
-    </select></div>
-    <div class="field"><label for="wh-scan-qty">Qty</label><input id="wh-scan-qty" value="1" min="0" inputmode="decimal" autofocus></div>
-    <div class="field" data-for="issue"><label for="wh-scan-job">Job (for issue)</label><select id="wh-scan-job"></select></div>
-    <div class="field" data-for="receive"><label for="wh-scan-cost">Unit cost (optional)</label><input id="wh-scan-cost" placeholder="$/unit" min="0" inputmode="decimal"></div>
+    <div class="field"><label for="wh-scan-action">Action</label><select id="wh-scan-action" name="kind">
+      ${kindOptions(SCANNED, SCANNED.includes(before) ? before : 'issue')}</select></div>
+    <div class="field"><label for="wh-scan-qty">Qty</label><input id="wh-scan-qty" name="qty" value="1" min="0" inputmode="decimal" autofocus></div>
+    <div class="field" data-for="issue"><label for="wh-scan-job">Job (for issue)</label><select id="wh-scan-job" name="job"></select></div>
+    <div class="field" data-for="receive"><label for="wh-scan-cost">Unit cost (optional)</label><input id="wh-scan-cost" name="cost" placeholder="$/unit" min="0" inputmode="decimal"></div>
     <footer><p class="msg" role="status"></p>
       <button type="button" class="btn quiet" data-cancel>Cancel</button>
       <button type="button" class="btn quiet" data-next>✓ &amp; scan next</button>
@@ -70,11 +69,9 @@ function confirmMovement(material: Material, business: string): void {
   }).catch(console.warn)
   // A slip of the finger beside it loses nothing.
   dialog.setAttribute('closedby', 'closerequest')
-  const value = (name: string) => dialog.querySelector<HTMLInputElement>(`#wh-scan-${name}`)!.value
   const offer = () => {
-    for (const field of dialog.querySelectorAll<HTMLElement>('[data-for]')) {
-      field.hidden = field.dataset.for !== value('action')
-    }
+    const { kind } = entryIn(dialog)
+    for (const field of dialog.querySelectorAll<HTMLElement>('[data-for]')) field.hidden = field.dataset.for !== kind
   }
   offer()
   dialog.querySelector('#wh-scan-action')!.addEventListener('change', offer)
@@ -88,20 +85,9 @@ function confirmMovement(material: Material, business: string): void {
     }
     if (!here) return refuse('No location selected.')
     if (!hasGoodNumbers(dialog)) return false
-    const action = value('action')
-    const change = await changeOf({ action, material: material.id, quantity: Number(value('qty')) || 0 })
-    if (typeof change === 'string') return refuse(change)
     say(line, 'Saving…')
-    const fault = await moveStock('stock_move', {
-      p_material: material.id,
-      p_location: here.location_id,
-      p_delta: change,
-      p_kind: action,
-      p_job: action === 'issue' ? value('job') || null : null,
-      p_note: 'Scanned',
-      p_unit_cost: action === 'receive' ? Number(value('cost')) || null : null,
-    })
-    if (fault) return refuse(`Couldn't save: ${fault}`)
+    const fault = await recordEntry(material.id, here.location_id, { ...entryIn(dialog), note: 'Scanned' })
+    if (fault) return refuse(fault)
     await refresh()
     dialog.close()
     return true

@@ -1,0 +1,62 @@
+import { numberIn } from '../lines'
+import { less } from '../quantity'
+import { KINDS, type Kind } from './kinds'
+import { moveStock } from './movement'
+import { onHandNow } from './shelves'
+
+/** A movement as somebody entered it. */
+export interface Entry {
+  kind: Kind
+  quantity: number
+  job: string | null
+  cost: number | null
+  note: string | null
+}
+
+/** What stands in the fields of a form, by their names. */
+export function entryIn(form: ParentNode): Entry {
+  const typed = (name: string) => form.querySelector<HTMLInputElement>(`[name=${name}]`)?.value.trim() || null
+  return {
+    kind: typed('kind') as Kind,
+    quantity: numberIn(typed('qty') ?? '') ?? 0,
+    job: typed('job'),
+    cost: numberIn(typed('cost') ?? ''),
+    note: typed('note'),
+  }
+}
+
+/** Records what was entered of a material at a place, and answers what kept it from being saved. */
+export async function recordEntry(p_material: string, p_location: string, entry: Entry): Promise<string | null> {
+  const change = await changeOf(p_material, entry)
+  if (typeof change === 'string') return change
+  const { kind, job, cost, note: p_note } = entry
+  const goods = { p_material, p_location, p_note }
+  const fault =
+    kind === 'return'
+      ? await moveStock('stock_return', { ...goods, p_job: job!, p_qty: change })
+      : await moveStock('stock_move', {
+          ...goods,
+          p_delta: change,
+          p_kind: kind,
+          p_job: kind === 'issue' ? job : null,
+          p_unit_cost: kind === 'receive' ? cost : null,
+        })
+  return fault && `Couldn't save: ${fault}`
+}
+
+/**
+ * By how much an entered movement changes the stock, or what is missing in it. What was counted is compared with what lies
+ * there now: since the page was read, a delivery may have left or an order arrived.
+ */
+async function changeOf(material: string, { kind, quantity, job }: Entry): Promise<number | string> {
+  if (kind === 'adjust') {
+    if (quantity < 0) return 'Enter a quantity.'
+    const onHand = await onHandNow(material).catch(() => null)
+    if (onHand === null)
+      return "Your count wasn't saved, because the stock couldn't be read. Try again when there is signal."
+    return less(quantity, onHand) || 'No change to make.'
+  }
+  if (!(quantity > 0)) return 'Enter a quantity.'
+  if (kind === 'return' && !job) return 'Pick the job the material is coming back from.'
+  return KINDS[kind].way * quantity
+}
