@@ -14,6 +14,8 @@ export interface Column<Row> {
   cell?: ((row: Row) => Markup) | null
   /** Classes of its cells: how they sit in the table and on a card, see src/styles/tables.css. */
   as?: string
+  /** Says more of it to whoever points at the head. */
+  hint?: string
   /** What its rows are sorted by when somebody presses the head: a column of the database, or a property of rows that the page holds. */
   sort?: string
   /** Whether this page has it. */

@@ -92,9 +92,9 @@ export function heldTable<Row extends { id: string; state?: string | null }>(lis
 
   function readMore(): void {
     const next = drawn
-    drawUpTo(begins ? found.length : drawn + PORTION)
-    // The button may be gone by now.
-    if (begins) place!.querySelectorAll<HTMLElement>('[data-id]')[next]?.querySelector('button')?.focus()
+    drawUpTo(drawn + PORTION)
+    // The button is gone by now.
+    if (next === begins?.most) place!.querySelectorAll<HTMLElement>('[data-id]')[next]?.querySelector('button')?.focus()
   }
 
   const headOf = ({ state }: Row) => (Object.hasOwn(groups, state ?? '') ? state! : null)

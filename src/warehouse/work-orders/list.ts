@@ -2,7 +2,8 @@ import { namesAround } from '../../business/jobs/names'
 import { people } from '../../business/people/people'
 import { supa } from '../../core/client'
 import { fmtDate } from '../../core/format'
-import { draw, html, type Markup } from '../../core/html'
+import { html, type Markup } from '../../core/html'
+import { heldTable } from '../../core/lists/held'
 import { publish } from '../../core/namespace'
 import { $, setBadge } from '../../core/page'
 import { pageAll } from '../../core/reading'
@@ -14,10 +15,10 @@ import { COLUMNS, type Order, type Queue } from './order'
 /** So many of the orders that are billed to the last line are still listed. */
 const RECENT = 100
 const UNBILLED = ['pending_review', 'partially_invoiced']
-const STATES: Record<string, [pill: string, text: string]> = {
-  pending_review: ['unpaid', 'pending'],
-  partially_invoiced: ['sent', '◐ part-invoiced'],
-  fully_invoiced: ['paid', '✓ invoiced'],
+const STATES: Record<string, [pill: string, text: string, chip: string]> = {
+  pending_review: ['unpaid', 'pending', 'Pending'],
+  partially_invoiced: ['sent', '◐ part-invoiced', 'Part-invoiced'],
+  fully_invoiced: ['paid', '✓ invoiced', 'Invoiced'],
 }
 
 declare module '../../core/namespace' {
@@ -25,6 +26,34 @@ declare module '../../core/namespace' {
     initTeamWorkOrders?: typeof initTeamWorkOrders
   }
 }
+
+/** An order with the names that stand in its row. */
+interface Listed extends Order {
+  state: string
+  by: string | undefined
+  job: string | undefined
+}
+
+const openLines = ({ line_items }: Order) => line_items.filter(({ billed }) => !billed).length
+
+const table = heldTable<Listed>({
+  body: 'wo-q-list',
+  called: 'work orders',
+  columns: [
+    { head: 'Logged', text: ({ created_at }) => fmtDate(created_at), cell: loggedCell, as: 'date' },
+    { head: 'By', text: ({ by }) => by ?? 'Field', as: 'ac-off', sort: 'by' },
+    { head: 'Project', text: ({ job }) => job, sort: 'job' },
+    { head: 'Title', text: ({ title }) => title || 'Work order', cell: titleCell, as: 'ac-title', sort: 'title' },
+    { head: 'Bill to', text: ({ customer_name }) => customer_name, as: 'ac-off', sort: 'customer_name' },
+    { head: 'Lines', text: (order) => `${openLines(order)} open`, as: 'date ac-off' },
+    { head: 'Status', text: ({ status }) => STATES[status]?.[1], cell: statusCell },
+    { head: '', cell: actionsCell },
+  ],
+  search: 'Search by project, title or customer…',
+  chips: (state) => STATES[state]![2],
+  all: 'All orders',
+  empty: 'No field work orders yet.',
+})
 
 let newestFirst = false
 
@@ -82,28 +111,36 @@ async function read(business: string): Promise<Queue> {
   }
 }
 
-function drawQueue(data: Queue): void {
-  const { orders } = data
+function drawQueue({ orders, jobs, people }: Queue): void {
   setBadge('badge-team-workorders', orders.filter(({ status }) => status === 'pending_review').length)
   $('wo-q-sort')!.textContent = newestFirst ? '↕ Newest first' : '↕ Oldest first'
-  const none = html`<tr data-nohit><td colspan="8">No field work orders yet.</td></tr>`
-  draw($('wo-q-list'), orders.length ? html`${inOrder(orders, newestFirst).map((order) => row(order, data))}` : none)
+  table.show(
+    inOrder(orders, newestFirst).map((order) => ({
+      ...order,
+      state: order.status,
+      by: people.get(order.created_by ?? ''),
+      job: jobs.get(order.job_id ?? ''),
+    })),
+  )
 }
 
-function row(order: Order, { jobs, people }: Queue): Markup {
-  const { id, title, customer_name, status, line_items, created_at, decided_by_name, decided_at } = order
+function loggedCell(order: Listed): Markup {
   const stale = isStale(order)
+  return html`${fmtDate(order.created_at)}<small class="${stale && 'stale'}">${daysOld(order)}d ago${stale && ' ⚠ stale'}</small>`
+}
+
+function titleCell({ title, decided_by_name, decided_at }: Listed): Markup {
+  return html`<b>${title || 'Work order'}</b>${decided_by_name && html`<small>by ${decided_by_name}${decided_at && ` · ${fmtDate(decided_at)}`}</small>`}`
+}
+
+function statusCell({ status }: Listed): Markup {
   const [pill, text] = STATES[status] ?? ['', status]
-  const open = line_items.filter(({ billed }) => !billed).length
-  return html`<tr data-id="${id}">
-    <td class="date">${fmtDate(created_at)}<small class="${stale && 'stale'}">${daysOld(order)}d ago${stale && ' ⚠ stale'}</small></td>
-    <td class="ac-off">${people.get(order.created_by ?? '') ?? 'Field'}</td>
-    <td>${jobs.get(order.job_id ?? '') ?? '—'}</td>
-    <td class="ac-title"><b>${title || 'Work order'}</b>${decided_by_name && html`<small>by ${decided_by_name}${decided_at && ` · ${fmtDate(decided_at)}`}</small>`}</td>
-    <td class="ac-off">${customer_name || '—'}</td>
-    <td class="date ac-off">${open} open</td>
-    <td><span class="pill ${pill}">${text}</span></td>
-    <td><div class="acts"><button type="button" class="mini" data-do="open" aria-label="${status === 'fully_invoiced' ? 'View' : 'Review'} ${title || 'work order'}">${status === 'fully_invoiced' ? 'View' : 'Review →'}</button></div></td></tr>`
+  return html`<span class="pill ${pill}">${text}</span>`
+}
+
+function actionsCell({ status, title }: Listed): Markup {
+  const [verb, label] = status === 'fully_invoiced' ? ['View', 'View'] : ['Review', 'Review →']
+  return html`<div class="acts"><button type="button" class="mini" data-do="open" aria-label="${verb} ${title || 'work order'}">${label}</button></div>`
 }
 
 publish({ initTeamWorkOrders })
