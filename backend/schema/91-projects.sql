@@ -90,7 +90,13 @@ end $$;
 create or replace trigger keep_agreement before update on private.change_orders for each row execute function wf.keep_agreement();
 create or replace trigger keep_signed before update on private.change_orders for each row
   when (current_user = 'authenticated' and (old.signer_name is not null or old.status in ('approved', 'invoiced')))
-  execute function wf.keep_signed('signer_name', 'signed_at', 'job_id', 'title', 'description', 'est_hours', 'est_materials', 'photos');
+  execute function wf.keep_signed('job_id', 'title', 'description', 'est_hours', 'est_materials', 'photos');
+-- Only the customer signs, by their link.
+create or replace trigger keep_signature before update on private.change_orders for each row when (current_user = 'authenticated')
+  execute function wf.keep_signed('signer_name', 'signed_at');
+create or replace trigger keep_unsigned before insert on private.change_orders for each row
+  when (current_user = 'authenticated' and num_nonnulls(new.signer_name, new.signed_at) > 0)
+  execute function wf.keep_signed('signer_name', 'signed_at');
 
 -- An approved change order belongs to the contract, whoever approved it.
 create or replace function wf.follow_change_order() returns trigger language plpgsql security definer set search_path = public as $$
