@@ -103,6 +103,14 @@ test('a newcomer costs the platform few texts, whatever name they go out in, and
     `select count(*)::int as notices from local.outbox where kind = 'text' and recipient = '+14035550143'`,
   )) as [{ notices: number }]
   expect(notices).toBe(100)
+  // So do alarms, which come again every few minutes. Mails and the bell go on without.
+  await backend.sql(
+    `insert into safety_checkins (employer, worker, due_at) select $1, $1, now() - interval '1 minute' from generate_series(1, 150)`,
+    [other],
+  )
+  expect(
+    await backend.sql('select count(*)::int as alarms, count(phone)::int as texts from lone_worker_sweep()'),
+  ).toEqual([{ alarms: 150, texts: 100 }])
   // A crew of sixty, five times a day.
   const owner = backend.client('owner')
   for (let sent = 0; sent < 30; sent++) expect(await send(owner)).toMatchObject({ ok: true })

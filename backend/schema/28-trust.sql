@@ -62,7 +62,8 @@ declare
   known constant integer[] := case what
     when 'emails' then '{40, 2000, 400}'
     when 'texts' then '{20, 1000, 100}'
-    when 'texts to the crew' then '{100, 2000, 300}' end;
+    when 'texts to the crew' then '{100, 2000, 300}'
+    when 'alarms' then '{100, 2000, 300}' end; -- as texts, besides the mails and the bell
   most constant integer := known[1] + trunc((known[2] - known[1]) * trust);
 begin
   if wf.used(account, what) >= most or wf.used(newcomers, what) >= known[3] then return most; end if;

@@ -342,8 +342,9 @@ begin
     body := 'They work alone and have missed their check-in. Call them now' || coalesce(': ' || nullif(trim(person.phone), ''), '') || '.';
     perform wf.tell_office(missed.employer, title, body, 'view-team-safety');
     return query
-      select missed.employer, u.email::text, case when texts.allowed and not exists (
-          select from wf.text_stops s where s.phone = wf.phone_key(reached.at)) then reached.at end, title, body
+      select missed.employer, u.email::text, case when texts.allowed and reached.at is not null and not exists (
+          select from wf.text_stops s where s.phone = wf.phone_key(reached.at)) and wf.spend(missed.employer, 'alarms') is null
+        then reached.at end, title, body
       from auth.users u join private.profiles p using (id) left join client_settings c on c.client_id = p.id,
         lateral (select coalesce(nullif(trim(p.phone), ''), nullif(trim(c.contact_phone), '')) as at) reached,
         lateral (select exists (select from app_settings where id = 1 and sms_enabled) as allowed) texts
