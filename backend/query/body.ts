@@ -13,7 +13,7 @@ export const LARGEST = 20 * 1024 * 1024
 export const LARGEST_FROM_STRANGERS = 900 * 1024
 
 /** Each row runs the rules of its table, and everybody else waits for the embedded database meanwhile. */
-const MOST_ROWS = 5000
+export const MOST_ROWS = 5000
 
 /** Takes in what comes with a request, which a phone may need a while to send. */
 export async function receive({ request, caller }: Pick<Query, 'request' | 'caller'>): Promise<string> {

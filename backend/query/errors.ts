@@ -44,6 +44,12 @@ export function isUnreachable(error: unknown): boolean {
   )
 }
 
+/** What the database says in words of its own craft. */
+const SAID: Record<string, string> = {
+  '54000': 'A text in this is too long to be saved. Shorten it, then try again.',
+  '57014': 'This took too long, so it was stopped and nothing was saved. Try it in smaller parts.',
+}
+
 /** What the database refused, with the status that goes with its code. Anything else is a fault of ours. */
 export function refusalOf(error: unknown, caller: Caller): unknown {
   const { code, message, detail, hint } = error as Record<string, string | undefined>
@@ -55,7 +61,10 @@ export function refusalOf(error: unknown, caller: Caller): unknown {
         ? 401
         : 403
       : (STATUSES.find(([start]) => code!.startsWith(start))?.[1] ?? 400)
-  const said =
-    code === '57014' ? 'This took too long, so it was stopped and nothing was saved. Try it in smaller parts.' : message
-  return new Refusal(status, { code: code!, message: said ?? '', details: detail ?? null, hint: hint ?? null })
+  return new Refusal(status, {
+    code: code!,
+    message: SAID[code!] ?? message ?? '',
+    details: detail ?? null,
+    hint: hint ?? null,
+  })
 }

@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto'
+import { randomBytes, randomUUID } from 'node:crypto'
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { idOf, startBackend, type TestBackend } from '../../tests/backend'
 
@@ -324,6 +324,15 @@ test('nor with a long pattern in a long text, or more rows than anybody has', as
   expect(performance.now() - started).toBeLessThan(2000)
   const many = Array(5001).fill({ owner: idOf('owner'), name: 'Ann' })
   expect((await customers.insert(many)).error?.message).toContain('5000 rows at most')
+  // A text of a megabyte takes its room in each row that it is written into, and none can be looked up by a name of that length.
+  await customers.insert(many.slice(0, 30))
+  const long = randomBytes(500_000).toString('hex')
+  const own = backend.client('owner').from('customers')
+  expect(await own.update({ notes: long }).eq('name', 'Ann')).toMatchObject({
+    status: 413,
+    error: { message: expect.stringContaining('so many records') },
+  })
+  expect((await own.insert({ owner: idOf('owner'), name: long })).error?.message).toContain('too long to be saved')
   const checked = await backend.client('owner').rpc('receipt_price_check', { p_lines: Array(5001).fill({}) })
   expect(checked.error?.message).toContain('5000 rows at most')
   expect((await customers.select('one:notes, two:notes')).error?.message).toBe('Ask for each column once')

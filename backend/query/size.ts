@@ -47,7 +47,7 @@ export async function fetchRows(
   return { rows: rows.map(({ json }) => json), count }
 }
 
-const isTooLarge = (error: unknown) => (error as { code?: string }).code === '54000'
+const isTooLarge = (error: unknown) => (error as { code?: string }).code === 'WF413'
 
 /** Answers a request in its person's turn, and one whose answer is large once more when there is room for it. */
 export async function inSize(query: Query, answer: (query: Query) => Promise<Response>): Promise<Response> {

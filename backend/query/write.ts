@@ -1,6 +1,7 @@
+import type { Connection } from '../database'
 import { Refusal } from '../http'
 import { answerRows, requireOne } from './answer'
-import { readGiven } from './body'
+import { LARGEST, MOST_ROWS, readGiven } from './body'
 import type { Relation } from './catalogue'
 import { type Asked, readAsked, readNames } from './grammar'
 import { findTable } from './read'
@@ -61,6 +62,7 @@ async function change(
   // Only what is shown is returned: the caller need not have the right to read the rest.
   const found = `found as (${sql} returning ${columnList(asked.selected, relation)}),`
   const { rows, count } = await database.as(caller, async (connection) => {
+    if (request.method === 'PATCH') await limitCopies(query, connection, relation, asked)
     const changed = shown
       ? await fetchRows(connection, query, 'select row_to_json(found)::text as json from found', values, found)
       : { rows: [], count: (await connection.query(sql, values)).count }
@@ -70,6 +72,18 @@ async function change(
   const made = request.method === 'POST' ? 201 : null
   if (!shown) return new Response(null, { status: made ?? 204, headers: { 'content-range': `*/${count}` } })
   return answerRows(request, rows, { total: count, status: made ?? 200 })
+}
+
+/** What a change says is stored in each row that it touches: a long text in thousands of them would fill the disk. */
+async function limitCopies({ sent }: Query, connection: Connection, relation: Relation, asked: Asked): Promise<void> {
+  const most = Math.floor(LARGEST / sent.length)
+  if (most >= MOST_ROWS) return
+  const { give, values } = giver()
+  const where = whereClause(asked.conditions, relation, give)
+  const { count } = await connection.query(`select 1 from ${tableOf(relation)}${where} limit ${most + 1}`, values)
+  if (count <= most) return
+  const message = 'This is too long to be written into so many records at once. Change fewer, or shorten it.'
+  throw new Refusal(413, { code: '413', message, details: null, hint: null })
 }
 
 function requireColumns(names: string[], relation: Relation): void {

@@ -54,5 +54,5 @@ end $$;
 -- Nor is an answer: the server holds each in its memory.
 create or replace function wf.refuse_size() returns text language plpgsql as $$
 begin
-  raise exception 'This is too much for one answer.' using errcode = '54000';
+  raise exception 'This is too much for one answer.' using errcode = 'WF413';
 end $$;
