@@ -56,7 +56,9 @@ test('a change order raises the contract once, whoever approves it, and stands f
   for (const said of [{ description: 'Railing, unpainted' }, { signer_name: 'Bob' }]) {
     expect((await change(signed, said)).error?.message).toContain('has been signed')
   }
-  expect((await change(await changeOrder(job), { signer_name: 'Bob' })).error, 'by the office').toMatchObject({ code: '42501' })
+  expect((await change(await changeOrder(job), { signer_name: 'Bob' })).error, 'by the office').toMatchObject({
+    code: '42501',
+  })
   expect((await change(signed, { status: 'pending_client' })).error?.message).toContain('is approved already')
   expect((await change(approved, { status: 'invoiced' })).data).toHaveLength(1)
   expect((await change(approved, { status: 'approved' })).error?.message).toContain('is billed already')
