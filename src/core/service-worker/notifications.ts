@@ -25,3 +25,21 @@ function fieldsOf(text: string): Record<string, unknown> {
   }
   return { body: text }
 }
+
+/** The consoles and apps that have a bell, by their pages. On the others nobody follows what a notice is about. */
+export const WITH_BELL = [
+  'admin',
+  'affiliateagent',
+  'agency',
+  'books-app',
+  'dashboard',
+  'deliveries-office',
+  'trade-app',
+  'warehouse-app',
+  'worker',
+]
+
+export function hasBell(url: string): boolean {
+  const page = /\/app\/([\w-]+)\.html$/.exec(new URL(url).pathname)?.[1]
+  return WITH_BELL.includes(page ?? '')
+}

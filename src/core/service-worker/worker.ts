@@ -1,6 +1,6 @@
 import type { Configuration } from '../client'
 import { pause } from '../pause'
-import { noticeOf } from './notifications'
+import { hasBell, noticeOf } from './notifications'
 import type { FetchEvent, WorkerScope } from './platform'
 import { handlingOf, linkedFrom, pageKey } from './requests'
 
@@ -152,10 +152,10 @@ async function answerForeign(event: FetchEvent): Promise<Response> {
   return response
 }
 
-/** An open window of the app switches by itself; only without one a new window opens. */
+/** An open console switches by itself; only without one a new window opens. */
 async function goTo(url: string): Promise<void> {
   const windows = await worker.clients.matchAll({ type: 'window', includeUncontrolled: true })
-  const open = windows.find((window) => window.url.includes('/app/'))
+  const open = windows.find(({ url }) => hasBell(url))
   if (!open) {
     await worker.clients.openWindow(url)
     return
