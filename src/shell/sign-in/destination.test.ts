@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { consoleFor, type Visitor } from './destination'
+import { type Console, consoleFor, goesOnTo, type Visitor } from './destination'
 
 const affiliate = { is_affiliate: true, is_affiliate_agent: false }
 const affiliateAgent = { is_affiliate: true, is_affiliate_agent: true }
@@ -19,3 +19,18 @@ test.each<[string, Visitor, string]>([
   ['office staff', { role: 'staff' }, 'dashboard'],
   ['somebody whose profile could not be read', {}, 'dashboard'],
 ])('%s', (_who, visitor, page) => expect(consoleFor(visitor)).toBe(page))
+
+test.each<[home: Console, address: string | null, view: string | null, next: string]>([
+  ['dashboard', 'dashboard.html#view-invoices', null, 'dashboard.html#view-invoices'],
+  ['affiliate', 'dashboard.html?goto=view-invoices', null, 'dashboard.html?goto=view-invoices'],
+  ['agency', 'dashboard.html?as=b7#view-settings', null, 'dashboard.html?as=b7#view-settings'],
+  ['agency', null, 'view-invoices', 'dashboard.html'],
+  ['boss', 'admin.html#view-support', null, 'admin.html#view-support'],
+  // Nothing was asked for.
+  ['affiliate', 'dashboard.html', null, 'affiliate.html'],
+  // Somebody else's.
+  ['worker', 'dashboard.html#view-invoices', 'view-tasks', 'worker.html'],
+  ['dashboard', 'worker.html?goto=view-tasks', null, 'dashboard.html'],
+])('whose console is %s, sent to sign in by %s, or to see %s, goes on to %s', (home, address, view, next) =>
+  expect(goesOnTo(home, address, view)).toBe(next),
+)

@@ -21,3 +21,15 @@ export function consoleFor({ role, isAgency, lastConsole, standing }: Visitor): 
 export function standingMatters(role?: string | null): boolean {
   return !['super_admin', 'admin', 'worker_admin', 'worker'].includes(role ?? '')
 }
+
+/**
+ * Where somebody goes on to who had to sign in first. `address`: the page that sent them here. Somebody else may have signed in since;
+ * but agents and partners, who have another console, may have a business, too. `view`: what a link to the sign-in page named. Only the
+ * console of a business has it.
+ */
+export function goesOnTo(home: Console, address?: string | null, view?: string | null): string {
+  const runsPlatform = home === 'admin' || home === 'boss'
+  const others = runsPlatform ? /^(admin|boss|dashboard)\.html/ : home === 'worker' ? null : /^dashboard\.html[?#]/
+  if (address && (address.startsWith(`${home}.html`) || others?.test(address))) return address
+  return `${view && !runsPlatform && home !== 'worker' ? 'dashboard' : home}.html`
+}

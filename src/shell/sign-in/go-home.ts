@@ -1,7 +1,7 @@
 import { supa } from '../../core/client'
 import { recall, tab } from '../../core/memory'
 import { publish } from '../../core/namespace'
-import { consoleFor, standingMatters } from './destination'
+import { consoleFor, goesOnTo, standingMatters } from './destination'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -29,10 +29,7 @@ export async function gotoHome(): Promise<string | null | undefined> {
   })
   const asked = tab.recall(ASKED)
   tab.forget(ASKED)
-  // Somebody else may have signed in, who has another console. Those who run the platform have several.
-  const theirs = home === 'admin' || home === 'boss' ? ['admin', 'boss', 'dashboard'] : [home]
-  if (asked && theirs.some((page) => asked.startsWith(`${page}.html`))) window.location.replace(asked)
-  else leaveFor(home)
+  window.location.replace(goesOnTo(home, asked, tab.recall('wf_goto')))
   return profile?.role
 }
 

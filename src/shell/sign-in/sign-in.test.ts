@@ -160,6 +160,13 @@ test('a notice that was opened while signed out leads to what it was about after
   await page.locator('#view-tasks.active').waitFor()
 })
 
+test('an agent who has to sign in first comes to the books that a notice was about', async () => {
+  const page = await openPage(backend, `dashboard.html?as=${idOf('agent')}#view-invoices`)
+  await page.waitForURL('**/index.html')
+  await signIn(page, 'agent@demo.test')
+  await page.waitForURL(`**/dashboard.html?as=${idOf('agent')}#view-invoices`)
+})
+
 test('a wrong password, an unknown address, a lost connection and a new release keep what was typed', async () => {
   const page = await open('index.html', { expectedErrors: /status of 400|ERR_INTERNET|Failed to fetch/ })
   for (const email of ['owner@demo.test', 'nobody@demo.test']) {
