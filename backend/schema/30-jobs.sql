@@ -191,7 +191,7 @@ begin
     insert into notifications (recipient, title, body, link)
     values (lead,
       concat_ws(' · ', 'Visit on ' || to_char(new.scheduled_date, 'FMDay, Mon FMDD'), new.scheduled_start_time),
-      concat_ws(' · ', new.name, new.customer_name, new.address), 'view-schedule');
+      concat_ws(' · ', new.name, new.customer_name, new.address), wf.link_to(lead, new.employer, 'view-schedule'));
   end if;
   return new;
 end $$;

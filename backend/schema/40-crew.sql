@@ -392,7 +392,9 @@ declare
 begin
   if worker is not null and worker is distinct from auth.uid() then
     insert into notifications (recipient, title, body, link) values (worker, 'New task', concat_ws(' · ', new.title,
-      case when new.due_date > wf.today(new.employer) then to_char(new.due_date, 'FMDay, Mon FMDD') end), 'view-tasks');
+      case when new.due_date > wf.today(new.employer) then to_char(new.due_date, 'FMDay, Mon FMDD') end),
+      wf.link_to(worker, new.employer, case when exists (select from private.profiles where id = worker and role = 'worker')
+        then 'view-tasks' else 'view-team-tasks' end));
   end if;
   return null;
 end $$;

@@ -28,11 +28,23 @@ end $$;
 create or replace trigger forget_devices after update of encrypted_password on auth.users for each row
   when (old.encrypted_password is distinct from new.encrypted_password) execute function wf.forget_devices();
 
--- Rings the bell of those who own a business. Whoever has it beside another is led to this one.
+-- Where a notice leads its reader. Most people's console opens the business that it is about; whoever has or keeps several, or runs the
+-- platform, is led to that one.
+create or replace function wf.link_to(person uuid, business uuid, view text) returns text
+language sql stable security definer set search_path = public as $$
+  select case when employer = link_to.business then view
+      when id = link_to.business and not is_agency and coalesce(role, 'client') = 'client'
+        and not exists (select from agency_relationships where bookkeeper_id = person)
+        and not exists (select from agency_staff where user_id = person and status = 'active') then view
+      else '/app/dashboard.html?as=' || link_to.business || '#' || view end
+  from private.profiles where id = person
+$$;
+
+-- Rings the bell of those who own a business.
 create or replace function wf.tell_owners(business uuid, title text, body text, link text) returns void
 language sql security definer set search_path = public as $$
   insert into notifications (recipient, title, body, link)
-  select id, title, body, case when id = tell_owners.business then link else '/app/dashboard.html?as=' || business || '#' || link end
+  select id, title, body, wf.link_to(id, tell_owners.business, link)
   from auth.users
   where id = tell_owners.business or id in (select owner_user from owner_accounts where client_id = tell_owners.business)
 $$;
@@ -65,11 +77,11 @@ begin
   insert into local.outbox (kind, recipient, subject, body, state, due_at)
   select 'push', endpoint, new.title, jsonb_build_object('title', new.title, 'body', coalesce(new.body, ''), 'tag', new.id, 'url',
     case when new.link ~ '^(/|https?://)' then new.link else '/app/' || case p.role
-      when 'worker' then 'worker' when 'super_admin' then 'boss' when 'admin' then 'admin' when 'worker_admin' then 'admin'
+      when 'worker' then 'worker' when 'super_admin' then 'admin' when 'admin' then 'admin' when 'worker_admin' then 'admin'
       else 'dashboard' end || '.html' || coalesce('?goto=' || new.link, '') end)::text, 'waiting', now()
   from push_subscriptions join private.profiles p on p.id = user_id where user_id = new.recipient and p.active is not false;
   select * into person from private.profiles
-  where id = new.recipient and new.link in ('view-schedule', 'view-tasks') and active is not false and sms_consent and trim(phone) <> ''
+  where id = new.recipient and new.link in ('view-schedule', 'view-tasks', 'view-team-tasks') and active is not false and sms_consent and trim(phone) <> ''
     and exists (select from app_settings where id = 1 and sms_enabled)
     and not exists (select from wf.text_stops s where s.phone = wf.phone_key(profiles.phone));
   if found and wf.spend(coalesce(person.employer, person.id), 'texts to the crew') is null then
@@ -107,4 +119,4 @@ begin
   update customers c set sms_consent = false where c.sms_consent and key in (wf.phone_key(c.phone), wf.phone_key(c.mobile));
   update private.profiles p set sms_consent = false where p.sms_consent and wf.phone_key(p.phone) = key;
 end $$;
-revoke execute on function wf.forget_devices, wf.tell_owners, wf.tell_office, wf.office_of, wf.push_notification, wf.stop_texts from public, anon, authenticated;
+revoke execute on function wf.forget_devices, wf.link_to, wf.tell_owners, wf.tell_office, wf.office_of, wf.push_notification, wf.stop_texts from public, anon, authenticated;

@@ -68,7 +68,7 @@ export async function initDashboard(): Promise<void> {
     if (place.as === 'operator' && place.business.toLowerCase() !== start.business) return leadOn(place.business)
     // Only the address makes every request name the business, for those who have several.
     if (person.clients?.length && ![person.id, person.asked].includes(place.business)) {
-      return window.location.replace(addressOf(place.business) + window.location.hash)
+      return changeTo(place.business)
     }
     await open(person, place, start)
   } catch (error) {
@@ -83,10 +83,17 @@ export async function initDashboard(): Promise<void> {
   }
 }
 
+/** Opens the console of a business, at what this address asks for. */
+function changeTo(business: string): void {
+  const query = new URLSearchParams(window.location.search)
+  query.set('as', business)
+  window.location.replace(`dashboard.html?${query}${window.location.hash}`)
+}
+
 /** Whom an operator asked for is no business: one of its people, whom their search finds too, or an account that is gone. */
 async function leadOn(asked: string): Promise<void> {
   const found = await surely(() => supa.from('profiles').select('employer').eq('id', asked).maybeSingle())
-  if (found?.employer) return window.location.replace(addressOf(found.employer) + window.location.hash)
+  if (found?.employer) return changeTo(found.employer)
   showInstead(
     'There is no such business',
     'It may have been deleted, or you may not work in it.',

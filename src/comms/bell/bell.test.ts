@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { secondFirm } from '../../../backend/seed/world'
+import { type Demo, firm, secondFirm } from '../../../backend/seed/world'
 import { backendForTest, idOf } from '../../../tests/backend'
 import { openPage, PHONE } from '../../../tests/browser'
 
@@ -65,6 +65,50 @@ test('from an office app a notification leads to its tab, or on to the console o
   await page.waitForURL(`**/dashboard.html?as=${secondFirm}#view-team-safety`)
   await follow('Payment returned')
   await page.waitForURL('**/dashboard.html#view-invoices')
+})
+
+test('a tapped push opens the console and the business that it is about', async () => {
+  const backend = await backendForTest()
+  const page = await openPage(backend, `dashboard.html?as=${secondFirm}`, { as: 'owner' })
+  const tap = async (url: string) => {
+    await page.locator('#ntf-bell').waitFor()
+    await page.evaluate((address) => {
+      const message = new MessageEvent('message', { data: { type: 'wf-push-nav', url: address } })
+      navigator.serviceWorker.dispatchEvent(message)
+    }, `${backend.url}/app/${url}`)
+  }
+  await tap('dashboard.html?goto=view-invoices')
+  await page.waitForURL('**/dashboard.html#view-invoices')
+  await tap(`dashboard.html?as=${secondFirm}#view-team-safety`)
+  await page.waitForURL(`**/dashboard.html?as=${secondFirm}#view-team-safety`)
+  // One without a word of where to leaves the page as it is.
+  await tap('worker.html')
+  await tap(`dashboard.html?as=${secondFirm}#view-estimates`)
+  await page.locator('#view-estimates.active').waitFor()
+})
+
+test('a notice names the business to whoever has several, and the office has its tasks elsewhere than the crew', async () => {
+  const { sql } = await backendForTest()
+  const told = async (who: Demo, title: string) =>
+    (await sql('select link from notifications where recipient = $1 and title = $2', [idOf(who), title])).map(
+      ({ link }) => link,
+    )
+  for (const business of [firm, idOf('agent')])
+    await sql(`select wf.tell_owners($1, 'Paid', null, 'view-x')`, [business])
+  expect(await told('owner', 'Paid')).toEqual(['view-x'])
+  expect(await told('agent', 'Paid')).toEqual([`/app/dashboard.html?as=${idOf('agent')}#view-x`])
+  for (const who of ['office', 'crew', 'owner'] as const) {
+    await sql(`delete from notifications where recipient = $1`, [idOf(who)])
+    await sql(`insert into worker_tasks (employer, worker, title, status) values ($1, $2, 'Call', 'open')`, [
+      firm,
+      idOf(who),
+    ])
+  }
+  expect([await told('office', 'New task'), await told('crew', 'New task'), await told('owner', 'New task')]).toEqual([
+    ['view-team-tasks'],
+    ['view-tasks'],
+    ['view-team-tasks'],
+  ])
 })
 
 test('a device gets its person’s notices, also after the server has changed its key, until they log out', async () => {

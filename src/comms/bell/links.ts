@@ -2,6 +2,7 @@ import { actingFor } from '../../core/client'
 import { tab } from '../../core/memory'
 import { WF } from '../../core/namespace'
 import { $, hasView, showView } from '../../core/page'
+import { hasBell } from '../../core/service-worker/notifications'
 import { sideMenu, viewLinks } from '../../shell/side-menu'
 import type {} from '../chat'
 
@@ -44,7 +45,8 @@ export function followLinks(): void {
   const asked = new URLSearchParams(search).get('goto')
   if (asked) {
     tab.keep(KEY, asked)
-    window.history.replaceState(null, '', pathname + hash)
+    const business = actingFor(search)
+    window.history.replaceState(null, '', pathname + (business ? `?as=${business}` : '') + hash)
   }
   const target = asked ?? tab.recall(KEY)
   let tries = 0
@@ -54,10 +56,17 @@ export function followLinks(): void {
   }
   if (target) setTimeout(attempt)
   navigator.serviceWorker?.addEventListener('message', ({ data }) => {
-    if (data?.type !== 'wf-push-nav') return
-    const { pathname, search, hash, searchParams } = new URL(data.url, window.location.origin)
-    // What is about another business of the person's names no view of this page.
-    if (actingFor(search)) follow(pathname + search + hash)
-    else navTo(searchParams.get('goto'))
+    if (data?.type === 'wf-push-nav') followPush(new URL(data.url, window.location.origin))
   })
+}
+
+/** A tapped push names the console that its reader has, which may be another page than this one, or show another business here. */
+function followPush(url: URL): void {
+  const { pathname, search, hash, searchParams } = url
+  const target = searchParams.get('goto')
+  const isHere = pathname === window.location.pathname || (pathname.endsWith('/dashboard.html') && !sideMenu())
+  if (target?.startsWith('view-messages') && navTo(target)) return
+  if (target && isHere && !actingFor(search)) follow(target)
+  // The console by itself says nothing of where to.
+  else if (search || hash || !hasBell(url.href)) follow(pathname + search + hash)
 }
