@@ -49,6 +49,27 @@ end $$;
 create or replace trigger keep_locked_payments before delete on invoices for each row when (pg_trigger_depth() = 0)
   execute function wf.keep_locked_payments();
 
+-- Taxes are reported with the payments that brought them. Those of a locked day stay, also when the invoice is dated later: only what
+-- leaves them as they are, to the cent, may change.
+create or replace function wf.keep_locked_taxes() returns trigger language plpgsql as $$
+declare
+  paid numeric;
+  first date;
+begin
+  select sum(amount), min(received_on) into paid, first from wf.received
+  where invoice_id = old.id and received_on <= (select lock_date from client_settings where client_id = old.owner);
+  if paid > 0 and greatest(
+    abs(coalesce(new.gst_amount, 0) * wf.share_of(paid, new.amount) - coalesce(old.gst_amount, 0) * wf.share_of(paid, old.amount)),
+    abs(coalesce(new.tax_2_amount, 0) * wf.share_of(paid, new.amount) - coalesce(old.tax_2_amount, 0) * wf.share_of(paid, old.amount))) > 0.01
+  then
+    perform wf.require_open_books(old.owner, first);
+  end if;
+  return new;
+end $$;
+create or replace trigger keep_locked_taxes before update of amount, gst_amount, tax_2_amount on invoices for each row
+  when (pg_trigger_depth() = 0 and (old.amount, old.gst_amount, old.tax_2_amount) is distinct from (new.amount, new.gst_amount, new.tax_2_amount))
+  execute function wf.keep_locked_taxes();
+
 -- What came in for a business's invoices, also for those that were called off later.
 create or replace function wf.collected(business uuid) returns numeric language sql stable as $$
   select coalesce(sum(amount_paid), 0) from invoices where owner = business and status <> 'draft'

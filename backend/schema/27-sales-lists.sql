@@ -102,6 +102,15 @@ create or replace function list_receipts(p_owner uuid, p_today date, p_asked jso
     from sales_receipts r where owner = $1
   $list$, '{received_on, number, customer_name, amount}', '{id}', p_owner, p_today, p_asked)
 $$;
+-- The receipts of a customer; where none names their record, those with their name that name nobody's.
+create or replace function customer_receipts(p_customer uuid) returns jsonb language sql stable as $$
+  with theirs as (
+    select wf.kept_of(r) as kept, r.customer_id is null as by_name
+    from customers c join sales_receipts r on r.owner = c.owner and (r.customer_id = c.id or r.customer_id is null and r.customer_name = c.name)
+    where c.id = p_customer)
+  select jsonb_build_object('count', count(*), 'total', coalesce(sum(kept), 0)) from theirs
+  where not by_name or not exists (select from theirs where not by_name)
+$$;
 create or replace function received_sums(p_owner uuid) returns jsonb language sql stable as $$
   select jsonb_build_object(
     'payments', wf.collected(p_owner),

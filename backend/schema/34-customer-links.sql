@@ -35,6 +35,16 @@ end $$;
 create or replace trigger other_customer before update of customer_id on invoices for each row
   when (wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.follow_invoiced_customer();
 
+-- The receipt of an invoice is whose the invoice is. It keeps the name that it was written to while they are the same person.
+create or replace function wf.hand_over_receipt() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  update sales_receipts set customer_id = new.customer_id, customer_name = new.customer_name where source_invoice_id = new.id;
+  return null;
+end $$;
+create or replace trigger hand_over_receipt after update of customer_id on invoices for each row
+  when (new.customer_id is not null and new.customer_id is distinct from old.customer_id) execute function wf.hand_over_receipt();
+revoke execute on function wf.hand_over_receipt from public, anon, authenticated;
+
 -- What one customer answered is no answer of another.
 create or replace function wf.follow_quoted_customer() returns trigger language plpgsql as $$
 begin

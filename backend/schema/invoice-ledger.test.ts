@@ -150,6 +150,32 @@ test('a receipt names the payment that stayed', async () => {
   expect(await receipt()).toEqual({ method: 'Cheque', on: '2026-04-01' })
 })
 
+test('a receipt goes to the customer whom its invoice names by now, and counts as much as is still there', async () => {
+  const { data } = await office
+    .from('customers')
+    .insert(['Ann', 'Bob'].map((name) => ({ owner: firm, name: `${name} Receipted` })))
+    .select('id')
+  const [ann, bob] = data!.map(({ id }) => id) as [string, string]
+  const receipts = async () =>
+    (await Promise.all([ann, bob].map((p_customer) => office.rpc('customer_receipts', { p_customer })))).map(
+      (answer) => answer.data,
+    )
+  const id = await invoice({ customer_id: ann, customer_name: 'Ann Receipted' })
+  const payment = crypto.randomUUID()
+  await pay(id, 100, payment)
+  expect(await receipts()).toEqual([
+    { count: 1, total: 100 },
+    { count: 0, total: 0 },
+  ])
+  await office.from('invoices').update({ customer_id: bob, customer_name: 'Bob Receipted' }).eq('id', id)
+  expect(await receipts()).toEqual([
+    { count: 0, total: 0 },
+    { count: 1, total: 100 },
+  ])
+  await office.rpc('remove_invoice_payment', { p_payment: payment })
+  expect((await receipts())[1]).toEqual({ count: 1, total: 0 })
+})
+
 test('only who sees money gets the list of invoices', async () => {
   const listed = async (who: 'bookkeeper' | 'crew' | 'other') =>
     (await backend.client(who).rpc('list_invoices', { p_owner: firm, p_today: '2026-01-01', p_asked: {} })).data.rows

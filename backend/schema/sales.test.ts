@@ -151,6 +151,31 @@ test('locked books keep what came in, and take a receipt from the field on a lat
   ])
 })
 
+test('taxes that were reported with a payment stay, though their invoice is dated later', async () => {
+  const owner = backend.client('owner')
+  const lock = (lock_date: string | null) => owner.from('client_settings').upsert({ client_id: shop, lock_date })
+  await lock(null)
+  const row = { owner: shop, status: 'unpaid', issued_on: '2026-04-02', amount: 105, gst_amount: 5 }
+  const { data } = await owner.from('invoices').insert(row).select('id').single()
+  const pay = (p_amount: number, p_paid_on: string) =>
+    owner.rpc('record_invoice_payment', {
+      p_invoice: data!.id,
+      p_payment: crypto.randomUUID(),
+      p_amount,
+      p_method: 'Cash',
+      p_paid_on,
+    })
+  await pay(52.5, '2026-03-30')
+  await lock('2026-03-31')
+  const change = async (fields: object) =>
+    (await owner.from('invoices').update(fields).eq('id', data!.id)).error?.message ?? 'changed'
+  expect(await change({ amount: 100, gst_amount: 0 })).toContain('The books are locked up to 2026-03-31.')
+  // More of the same leaves what was paid, and its taxes, as they are.
+  expect(await change({ amount: 210, gst_amount: 10 })).toBe('changed')
+  await lock(null)
+  expect(await change({ amount: 100, gst_amount: 0 })).toBe('changed')
+})
+
 test('a plain office member works with customers and sees no money', async () => {
   await backend.sql(`insert into expenses (client_id, amount, spent_on) values ($1, 5, '2026-01-01')`, [firm])
   const member = backend.client('member' as 'office')

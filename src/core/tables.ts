@@ -2013,6 +2013,7 @@ export interface Database {
       crew_time: { Args: { p_employer: string | null; p_from?: string | null; p_until?: string | null }; Returns: Json }
       crew_views: { Args: { p_parts: string[] | null; p_today: string | null }; Returns: Json }
       customer_account_public: { Args: { tok: string | null }; Returns: Json }
+      customer_receipts: { Args: { p_customer: string | null }; Returns: Json }
       date_pay_rules: { Args: { p_business: string | null; p_from: string | null }; Returns: undefined }
       decide_cost_request: { Args: { p_id: string | null; p_approve: boolean | null; p_spent_on?: string | null }; Returns: string | null }
       delete_global_sku: { Args: { p_id: string | null }; Returns: undefined }

@@ -14,7 +14,6 @@ export type Estimate = Tables['estimates']['Row']
 export type Job = Tables['jobs']['Row']
 export type Schedule = Tables['service_schedules']['Row']
 export type ServiceVisit = Tables['service_visits']['Row']
-export type Receipt = Pick<Tables['sales_receipts']['Row'], 'id' | 'amount'>
 
 /** All that a business has with one customer. */
 export interface Account {
@@ -29,7 +28,8 @@ export interface Account {
   billedJobs: Set<string>
   schedules: Schedule[]
   visits: ServiceVisit[]
-  receipts: Receipt[]
+  /** What is still there of them: a cheque may have bounced. */
+  receipts: { count: number; total: number }
 }
 
 /** Drafts and what was called off count nowhere. */

@@ -68,12 +68,11 @@ export function tiles({ invoices, jobs, visits }: Account): Markup {
 
 /** Everything in one line, for whoever wants to know whom they have on the phone. */
 export function summary({ created_at }: Customer, { invoices, estimates, jobs, receipts }: Account): string {
-  const received = receipts.reduce((sum, { amount }) => sum + amount, 0)
   return [
     `${invoices.length} invoice(s)`,
     `${estimates.length} estimate(s)`,
     `${jobs.length} job(s)`,
-    receipts.length > 0 && `${receipts.length} sales receipt(s) (${money(received)})`,
+    receipts.count > 0 && `${receipts.count} sales receipt(s) (${money(receipts.total)})`,
     invoices[0] && `last invoice ${fmtDate(invoices[0].issued_on)}`,
     created_at && `customer since ${fmtDate(created_at)}`,
   ]

@@ -108,11 +108,10 @@ async function recordsOf<Table extends keyof Rows>(
   return found.flat() as Rows[Table][]
 }
 
-async function readReceipts({ id, name, owner }: Customer) {
-  const receipts = () => supa.from('sales_receipts').select('id, amount').eq('owner', owner)
-  const linked = await pageAll((from, to) => receipts().eq('customer_id', id).order('id').range(from, to))
-  if (linked.length) return linked
-  return pageAll((from, to) => receipts().is('customer_id', null).eq('customer_name', name).order('id').range(from, to))
+async function readReceipts({ id }: Customer): Promise<Account['receipts']> {
+  const { data, error } = await supa.rpc('customer_receipts', { p_customer: id })
+  if (error) throw new Error(error.message)
+  return data
 }
 
 async function readBilled(jobs: string[]): Promise<Set<string>> {
