@@ -51,7 +51,7 @@ export function jobCard(
       ${button('move', 'Move', 'Push this visit to another day or time')}
       ${!work_done_at && !left && button('on-our-way', 'Client: on our way', 'Email the client that your crew is on the way')}
       ${reportButtons(job)} ${hasView('view-invoices') && invoiceButton(job)}
-      ${isMarked(job) && UNDO} <button type="button" class="mini" data-do="unschedule">Unschedule</button> ${CANCEL}`,
+      ${isMarked(job) && UNDO} <button type="button" class="mini" data-do="unschedule">Unschedule</button> ${!work_done_at && CANCEL}`,
   )
 }
 
