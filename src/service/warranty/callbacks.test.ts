@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { idOf } from '../../../backend/seed/world'
+import { firm, idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
 import { openPage, PHONE } from '../../../tests/browser'
@@ -35,12 +35,21 @@ test('a finished job gets its warranty, and what the customer comes back with is
   await paper.getByText('Customer acknowledgement').waitFor()
   await paper.close()
 
+  // The page still shows the old name of its customer, who mustn't become another one by it.
+  await backend.sql(
+    `update customers set name = 'Renamed meanwhile' where id = (select customer_id from private.jobs where id = $1)`,
+    [job!.id],
+  )
   await warranty.getByRole('button', { name: 'Log callback' }).click()
   await dialog.getByLabel('Issue').fill('Tap drips again')
   await dialog.getByLabel('Assign crew').selectOption(idOf('crew'))
   await dialog.getByRole('button', { name: 'Log it' }).click()
   const covered = view.locator('#cb-list li', { hasText: 'Tap drips again' })
   await covered.getByText('Under warranty: Altadore infill').waitFor()
+  await covered.getByText('Renamed meanwhile').waitFor()
+  expect(
+    await backend.sql('select name from customers where owner = $1 and name = $2', [firm, job!.customer_name]),
+  ).toEqual([])
 
   const expectedErrors = /Failed to load resource|ERR_/
   const phone = await openPage(backend, 'worker.html#view-my-callbacks', { as: 'crew', ...PHONE, expectedErrors })

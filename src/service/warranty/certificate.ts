@@ -1,5 +1,4 @@
 import { emailOf } from '../../business/customers/customers'
-import { jobs } from '../../business/jobs/jobs'
 import { notifyEmail } from '../../business/messages'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -27,7 +26,7 @@ export async function warrCert(warranty: Warranty): Promise<void> {
 
 export async function warrCertEmail(warranty: Warranty): Promise<void> {
   const { item, customer_name } = warranty
-  const [giver, address] = await Promise.all([giverOf(warranty), addressOf(warranty).catch(() => '')])
+  const [giver, address] = await Promise.all([giverOf(warranty), emailOf(warranty, warranty.employer).catch(() => '')])
   let recipient = ''
   const sent = await openDialog({
     title: '📧 Email warranty certificate',
@@ -45,12 +44,6 @@ export async function warrCertEmail(warranty: Warranty): Promise<void> {
     },
   })
   if (sent) toast(`✓ Certificate emailed to ${recipient}`)
-}
-
-/** The job knows which of two customers of one name it is. */
-async function addressOf({ job_id, customer_name, employer }: Warranty): Promise<string> {
-  const [job] = await jobs.byId([job_id], ['customer_id', 'customer_name'])
-  return emailOf(job?.customer_name === customer_name ? job! : { customer_name }, employer)
 }
 
 function certEmailHtml(warranty: Warranty, giver: string): Markup {

@@ -70,8 +70,10 @@ export const creation: View<Choices> = view<Choices>({
       pause: 100,
       find: async (text) => (text ? findCustomers(creation.business, text, SUGGESTED).catch(() => null) : null),
       option: ({ name }) => name,
-      choose: ({ name }, input) => {
+      onSearch: () => (field('customer').dataset.custId = ''),
+      choose: ({ id, name }, input) => {
         input.value = name
+        input.dataset.custId = id
       },
     })
   },
@@ -115,16 +117,16 @@ async function create(): Promise<void> {
   if (!items.length) return refuse('Add at least one item with a quantity.')
   if (!toCustomer && !job) return refuse('Pick a job site.')
   if (toCustomer && !name) return refuse('Enter a customer name.')
-  let customer: Customer | null = null
+  let customer = toCustomer && field('customer').dataset.custId
   try {
-    if (toCustomer) customer = await customerNamed(creation.business, name)
+    if (toCustomer) customer ||= (await customerNamed(creation.business, name))?.id
   } catch (error) {
     return refuse(`Couldn't create: ${explain((error as Error).message)}`)
   }
   const run = {
     p_dest_type: chosenKind(),
     p_job: toCustomer ? null : job,
-    p_customer_id: customer?.id ?? null,
+    p_customer_id: customer || null,
     p_customer_name: toCustomer ? name : null,
     p_dest_address: field('address').value.trim() || null,
     p_source: source,

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { idOf } from '../../../backend/seed/world'
+import { firm, idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
 import { loseAnswer, openPage } from '../../../tests/browser'
@@ -35,7 +35,15 @@ test('the office creates a delivery, counts it, ships it short, sends it out and
   await view.getByLabel('Customer', { exact: true }).first().check()
   await press('Create delivery')
   await view.getByText('Enter a customer name.').waitFor()
+  // Of two customers with that name the one goes who was picked, not the one who has been there longer.
+  await backend.sql(`insert into customers (owner, name) values ($1, 'Heather Strand')`, [firm])
   await view.locator('#del-customer').fill('heather strand')
+  await page.locator('.suggestions [role=option]').nth(1).click()
+  const picked = await view.locator('#del-customer').getAttribute('data-cust-id')
+  await backend.sql(
+    `update customers set created_at = case id when $1 then now() else '2000-01-01' end where name = 'Heather Strand'`,
+    [picked],
+  )
   await view.locator('#del-source').selectOption({ label: 'Main warehouse' })
   await view.locator('#del-proof').selectOption('both')
   // Its answer gets lost and nothing can be read, so that it is sent again. Then the page finds out that it is stored.
@@ -100,9 +108,10 @@ test('the office creates a delivery, counts it, ships it short, sends it out and
   await proof.getByRole('img', { name: 'Signature' }).waitFor()
   await proof.getByRole('img', { name: 'Delivery photo' }).waitFor()
 
-  const [stored] = await backend.sql<{ customer_id: string; moved: string }>(
-    `select customer_id, (select sum(delta) from stock_movements where note = 'Delivery ' || ref) as moved
-     from deliveries where customer_name = 'heather strand'`,
+  const [stored] = await backend.sql<{ moved: string }>(
+    `select (select sum(delta) from stock_movements where note = 'Delivery ' || ref) as moved
+     from deliveries where customer_id = $1 and status = 'delivered'`,
+    [picked],
   )
-  expect(stored).toMatchObject({ customer_id: expect.any(String), moved: '-7' })
+  expect(stored).toEqual({ moved: '-7' })
 })
