@@ -78,7 +78,7 @@ export interface Customer {
   plans: Plan[]
   extras: { id: string; job: Job; price: number; isAgreed: boolean }[]
   orders: Order[]
-  shifts: { id: string; job: Job; price: number; isApproved: boolean }[]
+  shifts: { id: string; job: Job; price: number; isApproved: boolean; isOrdered: boolean }[]
   invoices: Invoice[]
   payments: { id: string; invoice: string; amount: number; returned: number; checkout?: string }[]
 }
@@ -116,7 +116,7 @@ export function owedBy(customer: Customer): { least: number; most: number } {
     ...extras.filter(({ isAgreed }) => isAgreed).map(({ price }) => taxed(price)),
     ...orders.map(({ price }) => taxed(price)),
     ...shifts
-      .filter(({ job, isApproved }) => isApproved && job.price === null && !job.offer)
+      .filter(({ job, isApproved, isOrdered }) => isApproved && !isOrdered && job.price === null && !job.offer)
       .map(({ price }) => taxed(price)),
   ])
   return { least, most: least + sum(offers.filter(({ isDeleted }) => isDeleted).map(priceOf)) }

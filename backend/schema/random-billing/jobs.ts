@@ -107,6 +107,34 @@ export const JOBS = {
     return bill(customer, 'extra work', asked.p_invoice, customer.business.office.rpc('bill_change_order', asked))
   },
 
+  /** What was agreed on stays in the contract. */
+  async 'delete extra work'({ extras, business }, n) {
+    const extra = pick(extras, n)
+    if (!extra) return
+    const write = business.office
+      .from('change_orders')
+      .delete()
+      .eq('id', extra.id)
+      .neq('status', 'invoiced')
+      .select('id')
+    const { data } = await write.throwOnError()
+    if (!data.length) return
+    if (!extra.isAgreed) extras.splice(extras.indexOf(extra), 1)
+    return 'extra work deleted'
+  },
+  async 'raise contract'({ jobs, business }, n) {
+    const job = pick(jobs, n, ({ kind, price, offer }) => kind === 'project' && price && !offer)
+    if (!job) return
+    const project = () => business.office.from('jobs')
+    const { data } = await project().select('contract_value').eq('id', job.id).single()
+    const write = project()
+      .update({ contract_value: Number(data!.contract_value) + 500 })
+      .eq('id', job.id)
+    return change(`contract of ${job.name} raised by 500.00`, write, () =>
+      Object.assign(job, { price: job.price! + 500 }),
+    )
+  },
+
   async plan(customer, n) {
     const { business, id: customer_id, name: customer_name, plans } = customer
     const [offer, price = priceAt(n)] = offerFor(customer, n, (one) => !worksOf(customer, one).length)

@@ -9,11 +9,11 @@ const HOUR = 80
 /** Nobody works two shifts at once. */
 let daysWorked = 0
 
-const line = (description: string, qty: number | null) => ({
+const line = (description: string, qty: number | null, unit: string | null = null) => ({
   id: `li_${description}`,
   description,
   qty,
-  unit: null,
+  unit,
   kind: 'material',
   rate: null,
   billed: false,
@@ -48,6 +48,42 @@ export const ORDERS = {
     }
     const what = `order from the field${job ? ` on ${job.name}` : ''} worth ${dollars(price)}`
     return change(what, business.office.from('work_orders').insert(row), () => orders.push({ id, rates, price }))
+  },
+  /** The crew asks for the hours that it clocked. */
+  async 'order for hours'({ orders, shifts, business, name }, n) {
+    const { data } = await business.office
+      .from('time_entries')
+      .select('id')
+      .eq('billed', false)
+      .in(
+        'id',
+        shifts.map(({ id }) => id),
+      )
+    const job = pick(shifts, n, (shift) => !shift.isOrdered && data!.some(({ id }) => id === shift.id))?.job
+    if (!job) return
+    const own = shifts.filter((shift) => shift.job === job)
+    if (own.some((shift) => shift.isOrdered || !data!.some(({ id }) => id === shift.id))) return
+    const [id, price] = [uuid(), own.reduce((sum, shift) => sum + shift.price, 0)]
+    const row = {
+      id,
+      employer: business.owner,
+      job_id: job.id,
+      created_by: business.worker,
+      customer_name: name,
+      line_items: [line('On-site labor', price / HOUR, 'hr')],
+      status: 'pending_review',
+      client_name: name,
+      client_signature: 'data:image/png;base64,AAAA',
+      client_signed_at: new Date().toISOString(),
+    }
+    return change(
+      `order for ${price / HOUR} clocked hours on ${job.name}`,
+      business.office.from('work_orders').insert(row),
+      () => {
+        for (const shift of own) shift.isOrdered = true
+        orders.push({ id, price, rates: { 'On-site labor': HOUR } })
+      },
+    )
   },
   async 'bill order'(customer, n) {
     const { business, id: p_customer_id, name: p_customer } = customer
@@ -88,7 +124,8 @@ export const ORDERS = {
   },
 
   async hours({ jobs, shifts, business }, n) {
-    const job = pick(jobs, n)
+    // The crew's next order asks for them.
+    const job = pick(jobs, n, (one) => !shifts.some((shift) => shift.job === one && shift.isOrdered))
     if (!job) return
     const [id, hours, isApproved] = [uuid(), 1 + (n % 4), n % 3 > 0]
     const from = Date.parse(`${day(-2 - daysWorked++)}T08:00Z`)
@@ -103,7 +140,7 @@ export const ORDERS = {
     }
     const what = `${hours} hours on ${job.name}${isApproved ? '' : ', not approved'}`
     return change(what, business.office.from('time_entries').insert(row), () =>
-      shifts.push({ id, job, price: hours * HOUR, isApproved }),
+      shifts.push({ id, job, price: hours * HOUR, isApproved, isOrdered: false }),
     )
   },
   async 'approve hours'({ shifts, business }) {
