@@ -121,14 +121,15 @@ create or replace trigger own_visits_only before insert or update or delete on s
   for each row when (current_user = 'authenticated') execute function wf.own_visits_only();
 
 -- What the crew takes back is planned again where the office has put it: on another day, or with somebody else than its plan says. So is
--- what anybody takes back that was moved from a day which counts as settled by now, or it would be on no list any more, and what was billed:
--- done again, it is known for the same visit.
+-- what anybody takes back that was moved from a day which counts as settled by now, or it would be on no list any more, and what was ever
+-- billed: done again, it is known for the same visit, also when a void invoice is restored.
 create or replace function wf.plan_again() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
   insert into service_visits (id, schedule_id, visit_date, employer, moved_to, worker, invoiced)
   select old.id, old.schedule_id, old.visit_date, old.employer, old.moved_to, old.worker, old.invoiced from private.service_schedules s
-  where id = old.schedule_id and (old.invoiced or old.status <> 'planned' and old.moved_to is not null and old.visit_date < open_since
+  where id = old.schedule_id and (old.invoiced or exists (select from billed_items where kind = 'visit' and record = old.id)
+    or old.status <> 'planned' and old.moved_to is not null and old.visit_date < open_since
     or wf.crew_of() = old.employer and (old.moved_to is not null or old.worker is distinct from s.worker));
   return null;
 end $$;

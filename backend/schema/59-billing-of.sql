@@ -18,6 +18,7 @@ declare
   billed numeric;
   ahead numeric := 0;
   due numeric;
+  rest jsonb := '{}';
 begin
   case p_kind
     when 'job' then select employer, id into business, root from private.jobs where id = p_record;
@@ -54,6 +55,11 @@ begin
   end if;
   if extra.id is null and p_kind <> 'visit' then ahead := (select a.ahead from wf.accounts(array[root]) a); end if;
 
+  -- The lines of an estimate may be taxed differently, and those that are left otherwise than the whole.
+  if root = offer.id and p_kind <> 'visit' and agreed = wf.agreed_net(offer) then
+    rest := jsonb_build_object('total', wf.left_of_estimate(offer));
+  end if;
+
   return jsonb_build_object(
     'agreement', case when nullif(agreed, 0) is null then null
       when extra.id is not null then jsonb_build_object('kind', 'change_order', 'id', extra.id, 'number', null)
@@ -61,9 +67,10 @@ begin
       when offer.id is not null then jsonb_build_object('kind', 'estimate', 'id', offer.id, 'number', offer.number)
       else jsonb_build_object('kind', 'price', 'id', root, 'number', job.visit_no) end,
     'agreed', case when agreed > 0 then wf.with_taxes(agreed, rate) end,
-    'billed', wf.with_taxes(coalesce(billed, 0), rate),
-    'left', case when agreed > 0 then wf.with_taxes(greatest(agreed - billed, 0), rate) end,
-    'offered', wf.with_taxes(greatest(due - ahead / rate, 0), rate),
+    'billed', wf.with_taxes(coalesce(billed, 0), rate)
+      || case when rest = '{}' then rest else jsonb_build_object('total', wf.agreed_price(offer) - (rest ->> 'total')::numeric) end,
+    'left', case when agreed > 0 then wf.with_taxes(greatest(agreed - billed, 0), rate) || rest end,
+    'offered', wf.with_taxes(greatest(due - ahead / rate, 0), rate) || rest,
     'invoices', (select coalesce(jsonb_agg(i order by issued_on desc, created_at desc), '[]') from (
       select id, number, status, issued_on, amount, created_at from invoices where id in (
         select invoice_id from billed_items where record = p_record and stands

@@ -12,6 +12,18 @@ const SEED = Number(process.env.TEST_SEED ?? 1)
 const PLAYS = Number(process.env.TEST_PLAYS ?? 10)
 const LONGEST = 14
 
+/** Those that went wrong once. */
+const FOUND = [
+  'estimate 0, visit 3, visit 3, extra work 7',
+  'visit 3, estimate 11, extra work 4',
+  'estimate 11, work order 0, bill order 5',
+  'estimate 10, work order 3, convert 11, delete estimate 7',
+  'estimate 5, work order 6, bill order 3, void 5, deposit 0, restore 8',
+  'estimate 8, convert 1, void 5, reprice 0, restore 11',
+  'estimate 11, convert 6, void 0, sign 9, restore 2',
+  'plan 2, day of a plan 5, bill plans 5, void 0, day of a plan again 1, restore 2',
+]
+
 let backend: TestBackend
 beforeAll(async () => {
   backend = await startBackend()
@@ -33,8 +45,8 @@ test.each<[province: string, who: Demo, worker: Demo, pst: number, usual: number
     const business: Business = { backend, ...people, province, rates: { gst: 5, pst }, usual }
 
     const given = process.env.TEST_MOVES
-    const sequences = given ? [movesIn(given)] : Array.from({ length: PLAYS }, (_play, at) => movesFrom(SEED + at))
-    for (const moves of sequences) {
+    const others = Array.from({ length: given ? 0 : PLAYS }, (_play, at) => movesFrom(SEED + at))
+    for (const moves of [...(given ? [given] : FOUND).map(movesIn), ...others]) {
       const story = await play(business, moves, LONGEST)
       if (story.fault) expect.fail(tellOf(await shrink(business, story), province))
     }
