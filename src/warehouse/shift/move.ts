@@ -11,7 +11,7 @@ import { hasGoodNumbers } from '../../core/number-fields'
 import { say } from '../../core/page'
 import { rightNow } from '../../core/right-time'
 import { qCall } from '../../core/sync/write'
-import { KINDS } from '../stock/kinds'
+import { entryIn, KINDS } from '../stock/kinds'
 import type { Location } from './card'
 
 interface Material {
@@ -58,13 +58,13 @@ function openMove(code: string, known: Lists, locations: Location[], home: strin
   const dialog = showModal(html`<section class="dlg rising">
     <header><h2><i data-ic=box></i>Move stock</h2><button type="button" class="btn bare" data-cancel>Close</button></header>
     ${hit ? html`<p><b>${hit.name}</b>${hit.unit && ` (${hit.unit})`}</p>` : pick}
-    <div class="field"><label for="wh-mv-action">Action</label><select id="wh-mv-action">
+    <div class="field"><label for="wh-mv-action">Action</label><select id="wh-mv-action" name="kind">
       <option value="issue">${KINDS.issue.crew}</option><option value="receive">${KINDS.receive.crew}</option></select></div>
-    <div class="field"><label for="wh-mv-job">${JOB.issue}</label><select id="wh-mv-job"></select></div>
-    <div class="field"><label for="wh-mv-qty">Quantity</label><input id="wh-mv-qty" min="0" inputmode="decimal" placeholder="e.g. 5"></div>
+    <div class="field"><label for="wh-mv-job">${JOB.issue}</label><select id="wh-mv-job" name="job"></select></div>
+    <div class="field"><label for="wh-mv-qty">Quantity</label><input id="wh-mv-qty" name="qty" min="0" inputmode="decimal" placeholder="e.g. 5"></div>
     <div class="field"><label for="wh-mv-loc">Location</label><select id="wh-mv-loc">
       ${locations.map(({ id, name }) => html`<option value="${id}"${id === home && html` selected`}>${name}</option>`)}</select></div>
-    <div class="field"><label for="wh-mv-note">Note (optional)</label><input id="wh-mv-note" placeholder="Field scan" autocomplete="off"></div>
+    <div class="field"><label for="wh-mv-note">Note (optional)</label><input id="wh-mv-note" name="note" placeholder="Field scan" autocomplete="off"></div>
     <footer><p class="msg" role="status"></p>
       <button type="button" class="btn quiet" data-next>Save &amp; scan next</button>
       <button type="button" class="btn" data-save>Save move</button></footer>
@@ -76,7 +76,7 @@ function openMove(code: string, known: Lists, locations: Location[], home: strin
   // A slip of the finger beside it loses nothing.
   dialog.setAttribute('closedby', 'closerequest')
   const value = (name: string) => dialog.querySelector<HTMLInputElement>(`#wh-mv-${name}`)?.value.trim() ?? ''
-  const kindNow = () => value('action') as keyof typeof JOB
+  const kindNow = () => entryIn(dialog).kind as keyof typeof JOB
   dialog.querySelector('#wh-mv-action')!.addEventListener('change', () => {
     dialog.querySelector('[for="wh-mv-job"]')!.textContent = JOB[kindNow()]
   })
@@ -88,7 +88,8 @@ function openMove(code: string, known: Lists, locations: Location[], home: strin
       return false
     }
     if (!hasGoodNumbers(dialog)) return false
-    const [p_material, p_kind, quantity] = [hit?.id ?? value('material'), kindNow(), Number(value('qty'))]
+    const p_material = hit?.id ?? value('material')
+    const { kind, quantity, job, note } = entryIn(dialog)
     if (!p_material) return refuse('Pick a material.')
     if (!(quantity > 0)) return refuse('Enter a quantity greater than zero.')
     if (!value('loc')) return refuse('Pick a location.')
@@ -99,10 +100,10 @@ function openMove(code: string, known: Lists, locations: Location[], home: strin
       p_at: rightNow().toISOString(),
       p_material,
       p_location: value('loc'),
-      p_delta: KINDS[p_kind].way * quantity,
-      p_kind,
-      p_job: value('job') || null,
-      p_note: value('note') || null,
+      p_delta: KINDS[kind].way * quantity,
+      p_kind: kind,
+      p_job: job,
+      p_note: note,
     }
     // Without signal it waits on the phone: nobody has to enter it again, and nobody can count it twice.
     const { error } = await qCall('wh_scan_move', move, p_id)

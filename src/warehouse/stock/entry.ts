@@ -1,29 +1,7 @@
-import { numberIn } from '../lines'
 import { less } from '../quantity'
-import { KINDS, type Kind } from './kinds'
+import { type Entry, KINDS } from './kinds'
 import { moveStock } from './movement'
 import { onHandNow } from './shelves'
-
-/** A movement as somebody entered it. */
-export interface Entry {
-  kind: Kind
-  quantity: number
-  job: string | null
-  cost: number | null
-  note: string | null
-}
-
-/** What stands in the fields of a form, by their names. */
-export function entryIn(form: ParentNode): Entry {
-  const typed = (name: string) => form.querySelector<HTMLInputElement>(`[name=${name}]`)?.value.trim() || null
-  return {
-    kind: typed('kind') as Kind,
-    quantity: numberIn(typed('qty') ?? '') ?? 0,
-    job: typed('job'),
-    cost: numberIn(typed('cost') ?? ''),
-    note: typed('note'),
-  }
-}
 
 /** Records what was entered of a material at a place, and answers what kept it from being saved. */
 export async function recordEntry(p_material: string, p_location: string, entry: Entry): Promise<string | null> {

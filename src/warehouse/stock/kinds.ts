@@ -1,4 +1,5 @@
 import { html, type Markup } from '../../core/html'
+import { numberIn } from '../lines'
 
 /**
  * What may happen to stock at a place: what the office and the crew call it, what is said afterwards, and which way it goes.
@@ -15,4 +16,25 @@ export type Kind = keyof typeof KINDS
 
 export function kindOptions(kinds: Kind[], chosen?: Kind): Markup {
   return html`${kinds.map((kind) => html`<option value="${kind}"${kind === chosen && html` selected`}>${KINDS[kind].label}</option>`)}`
+}
+
+/** A movement as somebody entered it. */
+export interface Entry {
+  kind: Kind
+  quantity: number
+  job: string | null
+  cost: number | null
+  note: string | null
+}
+
+/** What stands in the fields of a form, by their names. */
+export function entryIn(form: ParentNode): Entry {
+  const typed = (name: string) => form.querySelector<HTMLInputElement>(`[name=${name}]`)?.value.trim() || null
+  return {
+    kind: typed('kind') as Kind,
+    quantity: numberIn(typed('qty') ?? '') ?? 0,
+    job: typed('job'),
+    cost: numberIn(typed('cost') ?? ''),
+    note: typed('note'),
+  }
 }

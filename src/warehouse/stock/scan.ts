@@ -8,9 +8,9 @@ import { html } from '../../core/html'
 import { showModal } from '../../core/modal'
 import { hasGoodNumbers } from '../../core/number-fields'
 import { $, say } from '../../core/page'
-import { entryIn, recordEntry } from './entry'
+import { recordEntry } from './entry'
 import { type Material, materialOf, materialWithCode } from './goods'
-import { type Kind, kindOptions } from './kinds'
+import { entryIn, type Kind, kindOptions } from './kinds'
 import { onHandHere, refresh, shelves, unready } from './shelves'
 
 /** What one press can record of the goods in somebody's hand. */

@@ -171,7 +171,12 @@ test('a photographed receipt becomes a cost of its job once the office agrees', 
     await backend.sql(`select amount::float, job_id from expenses where vendor = 'Sample Plumbing Supply'`),
   ).toEqual([{ amount: 146.48, job_id: known.project.id }])
 
-  await page.getByRole('button', { name: /Mark all \d+ reviewed/ }).click()
+  const all = page.getByRole('button', { name: /Mark all \d+ reviewed/ })
+  const count = async () => Number((await all.textContent())!.match(/\d+/))
+  const before = await count()
+  await page.locator('#wh-review-list').getByRole('button').first().click()
+  await expect.poll(count).toBe(before - 1)
+  await all.click()
   await page.getByText('Nothing waiting — every job material movement has been reviewed.').waitFor()
   await expect.poll(() => page.locator('#badge-wh-costing').textContent()).toBe('1')
 })
@@ -228,6 +233,19 @@ test('the office puts somebody on the roster, who works a shift and takes stock 
   await phone.evaluate(() => void dispatchEvent(new Event('online')))
   await phone.getByText('1 saved offline').waitFor({ state: 'detached' })
   expect(await held('Supply line, 20 in')).toEqual({ 'Main warehouse': 38, 'Van 1': 7, 'Van 2': 7 })
+  // Some of what a job had comes back from there.
+  await card.getByRole('button', { name: 'Scan to move stock' }).click()
+  await phone.getByLabel('Barcode / code').fill('062700010185')
+  await phone.getByRole('button', { name: 'Use code' }).click()
+  await sheet.getByLabel('Action').selectOption('receive')
+  await sheet.getByLabel('Job (where it comes back from)').selectOption(known.project.id)
+  await sheet.getByLabel('Quantity').fill('1')
+  await sheet.getByRole('button', { name: 'Save move' }).click()
+  await sheet.waitFor({ state: 'detached' })
+  const latest = `select kind, job_id from stock_movements where material_id = $1 order by created_at desc limit 1`
+  expect(await backend.sql(latest, [idOf('material Supply line, 20 in')])).toEqual([
+    { kind: 'return', job_id: known.project.id },
+  ])
 
   await page.reload()
   await openTab(page, 'Warehouse crew')
