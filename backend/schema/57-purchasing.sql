@@ -176,8 +176,11 @@ declare
   held purchase_order_lines;
 begin
   select * into po from purchase_orders where id = (select po_id from purchase_order_lines where id = line) for no key update;
-  perform wf.require(po.employer, 'work');
+  if found then perform wf.require(po.employer, 'work'); end if;
   select * into held from purchase_order_lines where id = line;
+  if held.id is null then
+    raise exception 'This line was taken off the order meanwhile. Open the order again.' using errcode = 'P0002';
+  end if;
   if po.status not in ('ordered', 'partial', 'received') then
     raise exception 'This order isn''t on its way. Reload the page to see where it stands.' using errcode = '42501';
   end if;

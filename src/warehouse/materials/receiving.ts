@@ -167,14 +167,21 @@ async function isStored({ order }: Receipt, line: Line, quantity: number): Promi
   return now !== undefined && less(comeOf(now), comeOf(line)) === quantity
 }
 
-/** Somebody else may have taken in some of it meanwhile. What was typed for the rest stays. */
-async function showChanged({ order, lines, loads, body }: Receipt): Promise<void> {
-  for (const line of await readLines(order).catch(() => [])) {
+/** Somebody else may have taken in some of it meanwhile, or changed the order. What was typed for the rest stays. */
+async function showChanged(receipt: Receipt): Promise<void> {
+  const { order, lines, loads, body } = receipt
+  const now = await readLines(order).catch(() => lines)
+  for (const { id } of lines.filter((line) => !now.some(({ id }) => id === line.id))) {
+    body.querySelector(`[data-id="${id}"]`)!.remove()
+  }
+  for (const line of now) {
     const known = lines.find(({ id }) => id === line.id)
-    if (!known || JSON.stringify(known) === JSON.stringify(line)) continue
-    Object.assign(known, line)
+    if (JSON.stringify(known) === JSON.stringify(line)) continue
     // What is entered from now on is another load.
     loads.set(line.id, uuid())
-    redrawRow(body, line.id, lineRow(known, order))
+    const row = lineRow(line, order)
+    if (!redrawRow(body, line.id, row)) body.insertAdjacentHTML('beforeend', row.text)
   }
+  receipt.lines = now
+  tellUndecided(receipt)
 }
