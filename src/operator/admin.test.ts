@@ -242,6 +242,19 @@ test('a document that an admin files is opened by its business, and a link only 
   expect(await row('Old link').locator('a').count()).toBe(0)
 })
 
+test('workers invited one after the other come to the same business', async () => {
+  const page = await openPage(backend, 'admin.html#view-workers', { as: 'admin' })
+  await page.selectOption('#aw-employer', otherFirm)
+  for (const email of ['one@crew.test', 'two@crew.test']) {
+    await page.fill('#aw-email', email)
+    await page.getByRole('button', { name: 'Invite worker' }).click()
+    await page.locator('#aw-msg', { hasText: email }).waitFor()
+  }
+  expect(await backend.sql(`select distinct employer from worker_invites where email like '%@crew.test'`)).toEqual([
+    { employer: otherFirm },
+  ])
+})
+
 test('a test text says whether it went out', async () => {
   let answer: [number, object] = [401, { code: 20003, message: 'Authenticate' }]
   const twilio = await outside(() => answer)

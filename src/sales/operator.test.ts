@@ -107,3 +107,26 @@ test('an expense that moves to another business takes its receipt along and leav
   await moved.getByRole('button', { name: 'Delete' }).click()
   expect(await page.getByRole('dialog').innerText()).toContain('€')
 })
+
+test('receipts entered one after the other go to the same business, also after a look at another’s expense', async () => {
+  const page = await openView('expenses')
+  const add = async (vendor: string) => {
+    await page.fill('#exp-vendor', vendor)
+    await page.fill('#exp-cat', 'Materials')
+    await page.fill('#exp-amount', '12')
+    await page.click('#exp-submit')
+    await page.getByText('Expense added ✓').waitFor()
+    await page.click('text=← Back to list')
+  }
+  await page.click('text=+ New expense')
+  await page.selectOption('#exp-client', 'Sorensen')
+  await add('First Nails')
+  await page.locator('#exp-list tr', { hasText: 'Bow' }).first().getByRole('button', { name: 'Edit' }).click()
+  await page.click('#exp-cancel')
+  await page.click('text=← Back to list')
+  await page.click('text=+ New expense')
+  await add('Second Nails')
+  expect(await backend.sql(`select distinct client_id from expenses where vendor like '% Nails'`)).toEqual([
+    { client_id: otherFirm },
+  ])
+})

@@ -2,7 +2,7 @@ import { LEVELS } from '../../business/constants'
 import { sendInviteEmail } from '../../business/messages'
 import { rateOf } from '../../business/pay'
 import { supa } from '../../core/client'
-import { textIn } from '../../core/controls'
+import { put, textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -88,6 +88,7 @@ async function invite(form: HTMLFormElement): Promise<void> {
   if (error) return say('aw-msg', explain(error.message), 'err')
   id = uuid()
   form.reset()
+  put('aw-employer', invitation.employer)
   void workers.load()
   const { ok } = await sendInviteEmail(email, name, 'worker', invitation.id)
   const said = ok

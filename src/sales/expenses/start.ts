@@ -45,6 +45,7 @@ function wire(form: HTMLFormElement): void {
   if (!desk.businesses) watchDraft(form)
   form.addEventListener('reset', () => {
     keepDraft()
+    if (!writing.edited) keepClient()
     beginNew()
     // What was half written isn't overwritten by what comes next.
     if (!desk.businesses) offerDraft()
@@ -66,4 +67,11 @@ function wire(form: HTMLFormElement): void {
     if (!desk.businesses) offerWritten()
     $(idOf('vendor'))!.focus({ preventScroll: true })
   })
+}
+
+/** Who enters receipts for a business goes on with the next one, also after a look at an expense of another. */
+function keepClient(): void {
+  const clients = $<HTMLSelectElement>(idOf('client'))
+  const chosen = clients?.selectedOptions[0]
+  for (const option of clients?.options ?? []) option.defaultSelected = option === chosen
 }
