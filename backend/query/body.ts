@@ -37,6 +37,12 @@ export function readGiven(
   if (lists.some((list) => list.length > MOST_ROWS && typeof list[0] === 'object')) {
     throw refuse(`Send ${MOST_ROWS} rows at most at once`)
   }
+  // They also take the ids of records, and what to write into each.
+  const ids = Math.max(0, ...lists.map((list) => (typeof list[0] === 'string' ? list.length : 0)))
+  if (ids > 1) {
+    const rest = Object.values(rows[0]!).filter((value) => !Array.isArray(value))
+    requireFew(ids, JSON.stringify(rest).length)
+  }
   if (listed) return { text: JSON.stringify(body), columns: listed }
   const columns = Object.keys(rows[0] ?? {})
   const alike = rows.every((row) => {
@@ -44,6 +50,15 @@ export function readGiven(
   })
   if (!alike) throw refuse('All object keys must match')
   return { text: JSON.stringify(body), columns }
+}
+
+/** What a change says is stored in each record that it touches: a long text in thousands of them would fill the disk. */
+export const recordsFor = (length: number) => Math.floor(LARGEST / length)
+
+export function requireFew(records: number, length: number): void {
+  if (records <= recordsFor(length)) return
+  const message = 'This is too long to be written into so many records at once. Change fewer, or shorten it.'
+  throw new Refusal(413, { code: '413', message, details: null, hint: null })
 }
 
 /**

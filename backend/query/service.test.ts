@@ -332,6 +332,11 @@ test('nor with a long pattern in a long text, or more rows than anybody has', as
     status: 413,
     error: { message: expect.stringContaining('so many records') },
   })
+  const approved = await backend.client('owner').rpc('approve_time_entries', {
+    p_ids: Array.from({ length: 30 }, () => randomUUID()),
+    p_note: long,
+  })
+  expect(approved.error?.message).toContain('so many records')
   expect((await own.insert({ owner: idOf('owner'), name: long })).error?.message).toContain('too long to be saved')
   const checked = await backend.client('owner').rpc('receipt_price_check', { p_lines: Array(5001).fill({}) })
   expect(checked.error?.message).toContain('5000 rows at most')

@@ -1,7 +1,7 @@
 import type { Connection } from '../database'
 import { Refusal } from '../http'
 import { answerRows, requireOne } from './answer'
-import { LARGEST, MOST_ROWS, readGiven } from './body'
+import { MOST_ROWS, readGiven, recordsFor, requireFew } from './body'
 import type { Relation } from './catalogue'
 import { type Asked, readAsked, readNames } from './grammar'
 import { findTable } from './read'
@@ -74,16 +74,13 @@ async function change(
   return answerRows(request, rows, { total: count, status: made ?? 200 })
 }
 
-/** What a change says is stored in each row that it touches: a long text in thousands of them would fill the disk. */
 async function limitCopies({ sent }: Query, connection: Connection, relation: Relation, asked: Asked): Promise<void> {
-  const most = Math.floor(LARGEST / sent.length)
+  const most = recordsFor(sent.length)
   if (most >= MOST_ROWS) return
   const { give, values } = giver()
   const where = whereClause(asked.conditions, relation, give)
   const { count } = await connection.query(`select 1 from ${tableOf(relation)}${where} limit ${most + 1}`, values)
-  if (count <= most) return
-  const message = 'This is too long to be written into so many records at once. Change fewer, or shorten it.'
-  throw new Refusal(413, { code: '413', message, details: null, hint: null })
+  requireFew(count, sent.length)
 }
 
 function requireColumns(names: string[], relation: Relation): void {
