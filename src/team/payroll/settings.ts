@@ -78,11 +78,7 @@ function saveMarkup(): Promise<boolean> {
 /** What was worked before today keeps the rules of its time, unless somebody says that this one began earlier. */
 async function saveRule(line: string, rules: Partial<SettingsRow>): Promise<void> {
   if (!(await save(line, rules))) return
-  say(
-    line,
-    html`Saved ✓ It holds from today on. <button type="button" class="btn bare">From another day…</button>`,
-    'ok',
-  )
+  say(line, html`Saved ✓ It holds from today on. <button type="button" class="mini">From another day…</button>`, 'ok')
   $(line)!
     .querySelector('button')!
     .addEventListener('click', () => chooseDay(line))

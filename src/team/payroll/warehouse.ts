@@ -50,7 +50,7 @@ export function drawWarehouse({ warehouse }: Team): void {
   ]
   const isSettled = !blocks.some(Boolean)
   const counting = html`<p class="note">Warehouse hours count in payroll from ${from}.${isSettled && ' Nothing to resolve.'}
-    ${mayPay() && html`<button type="button" class="btn bare" data-do="disable">Switch off…</button>`}</p>`
+    ${mayPay() && html`<button type="button" class="mini" data-do="disable">Switch off…</button>`}</p>`
   const offer = html`<section class="unsettled"><h3>Warehouse hours are not in payroll yet.</h3>
     <p class="note">Turn this on and warehouse shifts from today count in each Team person's pay, once, with overtime on the combined day. Earlier shifts are listed for you to include or exclude.</p>
     ${mayPay() && button('enable', 'Include warehouse hours in payroll')}</section>`

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { firm, idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
-import { backendForTest } from '../../../tests/backend'
+import { backendForTest, payAlways } from '../../../tests/backend'
 import { openPage } from '../../../tests/browser'
 
 test('the office keeps a person’s details and salary', async () => {
@@ -57,4 +57,23 @@ test('a bookkeeper, who sets pay and keeps no addresses, can change nothing that
   await page.click('#wd-save')
   await panel.waitFor({ state: 'hidden' })
   await row.getByText('$4,000.00/month').waitFor()
+})
+
+test('a first rate counts for all hours, a raise from its day on', async () => {
+  const backend = await backendForTest()
+  await payAlways(backend, { pay_type: null, pay_rate: null }, idOf('crew'))
+  const page = await openPage(backend, 'dashboard.html#view-team-workers', { as: 'owner' })
+  const row = page.locator('#workers-list tr', { hasText: 'Sam Okafor' })
+  const pay = async (rate: string, from?: string) => {
+    await row.getByText('Actions').click()
+    await page.getByRole('button', { name: 'Details' }).click()
+    await page.locator('#wd-panel').getByLabel('Hourly rate').fill(rate)
+    if (from) await page.getByLabel('Changes of pay hold from').fill(from)
+    await page.click('#wd-save')
+    await page.locator('#wd-panel').waitFor({ state: 'hidden' })
+    const [kept] = await backend.sql('select pay_rate, earlier_pay from private.profiles where id = $1', [idOf('crew')])
+    return [kept!.pay_rate, (kept!.earlier_pay as any[]).map(({ pay_rate, until }) => [pay_rate, until])]
+  }
+  expect(await pay('32,50')).toEqual(['32.5', []])
+  expect(await pay('35', '2026-03-02')).toEqual(['35', [[32.5, '2026-03-02']]])
 })
