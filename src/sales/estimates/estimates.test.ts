@@ -187,6 +187,22 @@ test('what the customer chose stays chosen when the office takes out an option b
   expect(await now('207')).toMatchObject({ chosen_option: 1, options: [{ label: 'Better' }, { label: 'Best' }] })
 })
 
+test('an answer outlives what the office corrects beside the offer, and no other work or terms', async () => {
+  const page = await openEstimates()
+  for (const [field, column, text, status] of [
+    ['#eb-subject', 'subject', 'Second floor', 'accepted'],
+    ['#eb-tc', 'terms_conditions', 'Half in advance', 'sent'],
+  ] as const) {
+    await act(page, '201', 'Edit')
+    await page.getByText('the customer has to accept it again').waitFor()
+    await page.click('.dlg-ok')
+    await page.fill(field, text)
+    await page.click('#eb-save')
+    await expect.poll(async () => (await now('201'))[column]).toBe(text)
+    expect((await now('201')).status).toBe(status)
+  }
+})
+
 test('follow-ups go to those who can still answer, and to nobody without a link that works', async () => {
   await backend.sql(`update estimates set share_token = null where id = $1`, [idOf('estimate 206')])
   const page = await openEstimates({ expectedErrors: /status of 500/ })
