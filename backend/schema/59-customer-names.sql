@@ -30,16 +30,19 @@ create or replace trigger know_customer before insert or update of customer_id, 
   for each row when (pg_trigger_depth() = 0) execute function wf.know_customer();
 
 create or replace function wf.follow_customer_name() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  -- It may be written into thousands of records.
+  renamed constant text := left(new.name, 500);
 begin
-  update private.jobs set customer_name = new.name where customer_id = new.id;
-  update private.service_schedules set customer_name = new.name where customer_id = new.id;
-  update warranties set customer_name = new.name where customer_id = new.id;
-  update callbacks set customer_name = new.name where customer_id = new.id;
-  update work_orders set customer_name = new.name where customer_id = new.id;
-  update recurring_invoices set customer_name = new.name where customer_id = new.id;
-  update expenses set customer_name = new.name where customer_id = new.id and not billed;
-  update estimates set customer_name = new.name where customer_id = new.id and status = 'draft';
-  update invoices set customer_name = new.name where customer_id = new.id and status = 'draft';
+  update private.jobs set customer_name = renamed where customer_id = new.id;
+  update private.service_schedules set customer_name = renamed where customer_id = new.id;
+  update warranties set customer_name = renamed where customer_id = new.id;
+  update callbacks set customer_name = renamed where customer_id = new.id;
+  update work_orders set customer_name = renamed where customer_id = new.id;
+  update recurring_invoices set customer_name = renamed where customer_id = new.id;
+  update expenses set customer_name = renamed where customer_id = new.id and not billed;
+  update estimates set customer_name = renamed where customer_id = new.id and status = 'draft';
+  update invoices set customer_name = renamed where customer_id = new.id and status = 'draft';
   return null;
 end $$;
 create or replace trigger follow_customer_name after update of name on private.customers for each row
