@@ -22,6 +22,7 @@ from affiliate_commissions group by affiliate_id;
 create or replace function my_affiliate_dashboard() returns jsonb language sql stable security definer set search_path = public as $$
   select jsonb_build_object('code', a.code, 'sponsor_code', (select code from affiliate_profiles where user_id = a.sponsor_id),
     'agreement_accepted_at', a.agreement_accepted_at, 'kyc_status', a.kyc_status, 'kyc_legal_name', a.kyc_legal_name, 'brand_name', a.brand_name,
+    'unread_messages', (select count(*) from affiliate_messages where affiliate_user_id = a.user_id and sender = 'admin' and read_at is null),
     -- Their pages lead on to the console in which they keep books as agents, or else to the business that they run or work for.
     'is_agent', p.is_agent, 'has_business', p.role in ('client', 'staff') and not p.is_agent,
     'own_active_clients', s.own, 'network_active_clients', s.fleet, 'crew_active_clients', s.fleet - s.own,

@@ -255,6 +255,22 @@ test('workers invited one after the other come to the same business', async () =
   ])
 })
 
+test('a message is offered only to those who have a place to read it', async () => {
+  const page = await openPage(backend, 'admin.html#view-support', { as: 'admin' })
+  const offered = page.locator('#msgc-client option')
+  await page.locator('#msgc-client').waitFor()
+  const texts = (await offered.allTextContents()).join()
+  expect(texts).toContain('Bow & Elbow')
+  expect(texts).not.toContain('(staff)')
+  await page.selectOption('#msgc-client', firm)
+  await page.fill('#msgc-subject', 'Your year end')
+  await page.fill('#msgc-body', 'It is due.')
+  await page.getByRole('button', { name: 'Send to client' }).click()
+  await page.getByText('Message sent to client ✓').waitFor()
+  const read = await backend.client('office').from('messages').select('body').eq('subject', 'Your year end')
+  expect(read.data).toEqual([{ body: 'It is due.' }])
+})
+
 test('a test text says whether it went out', async () => {
   let answer: [number, object] = [401, { code: 20003, message: 'Authenticate' }]
   const twilio = await outside(() => answer)

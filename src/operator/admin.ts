@@ -59,7 +59,9 @@ function open(me: string, isSupport: boolean, start: Awaited<ReturnType<typeof r
   const accounts = start?.accounts ?? []
   const names = new Map(accounts.map(({ id, name }) => [id, name]))
   const options = accountOptions(accounts)
-  for (const select of ['rep-client', 'msgc-client', 'exp-client']) offerAccounts(select, options)
+  for (const select of ['rep-client', 'exp-client']) offerAccounts(select, options)
+  // A message lies in the Support view of a business. Nobody else would find theirs.
+  offerAccounts('msgc-client', accountOptions(accounts.filter(({ role }) => role === 'client')))
   for (const select of ['filter-client', 'doc-filter']) offerAccounts(select, options, 'All clients')
   setBadge('badge-contact', start?.contact)
   setBadge('badge-support', start?.support)

@@ -17,6 +17,8 @@ export interface Standing {
   kyc_status: KycStatus
   kyc_legal_name: string | null
   brand_name: string | null
+  /** What Wrenfold wrote to them and they haven't seen. */
+  unread_messages: number
   has_business: boolean
   /** Keeps books in a console of their own, too. */
   is_agent: boolean

@@ -17,6 +17,7 @@ export function drawHead(dash: Dashboard): void {
   offerLink('reflink', 'copybtn', mayShare(dash) && referralLink(dash.code))
   offerLink('recruitlink', 'copybtn2', mayShare(dash) && recruitLink(dash.code))
   drawBanner(dash)
+  $('written')!.hidden = !dash.unread_messages
 }
 
 function offerLink(field: string, button: string, link: string | false): void {

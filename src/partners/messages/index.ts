@@ -41,6 +41,8 @@ export async function affMountMessages(): Promise<void> {
     form.requestSubmit()
   })
   await load()
+  // Who was led here by the notice finds it below the settings.
+  if (window.location.hash === '#affmsg') $('affmsg')!.scrollIntoView()
   const heard = { schema: 'public', table: 'affiliate_messages', filter: `affiliate_user_id=eq.${me}` } as const
   supa
     .channel(`affmsg-${me}`)
