@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { backendForTest } from '../../tests/backend'
+import { backendForTest, idOf } from '../../tests/backend'
 import { outside } from '../../tests/outside'
 
 test('Gemini drafts texts and reads bills; what it makes up in form or can’t do never reaches the books', async () => {
@@ -64,4 +64,18 @@ test('the office asks about its stock; what the page sends along can’t be anyt
   expect(await ask('office', { question: "What's low?", context })).toEqual(answered('Wax ring: 1 at Van 1'))
   expect(await ask('office', { question: 'Copper?', context: 'none' })).toEqual(answered('nothing'))
   expect(await ask('crew', { question: 'Who has copper?', context })).toMatchObject({ ok: false })
+})
+
+test('a new business asks the language model a hundred things a day, and a known one goes on', async () => {
+  const backend = await backendForTest()
+  const ask = async (who: 'other' | 'owner') =>
+    (await backend.client(who).functions.invoke('ai-polish', { body: { kind: 'draft_pro', text: 'replced valve' } }))
+      .data
+  await backend.sql('update private.profiles set created_at = now() where id = $1', [idOf('other')])
+  await backend.sql(`insert into wf.spent (who, what, amount) values ($1, 'questions', 99), ($2, 'questions', 99)`, [
+    idOf('other'),
+    idOf('owner'),
+  ])
+  for (const who of ['other', 'owner', 'owner'] as const) expect(await ask(who)).toMatchObject({ ok: true })
+  expect(await ask('other')).toEqual({ ok: false, error: expect.stringContaining('a lot for a new business') })
 })

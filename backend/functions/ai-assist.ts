@@ -1,6 +1,7 @@
 import { spend } from '../limits'
 import { answerFromStock, draftText, isDraftTask, readBill } from '../providers/ai'
 import { NotSent } from '../providers/carrier'
+import { keepAllowance } from './allowance'
 import { Failure, type FunctionCall, personOf, type ServerFunction } from './function'
 
 const LONGEST_INPUT = 10_000
@@ -37,6 +38,7 @@ async function limitQuestions(call: FunctionCall): Promise<void> {
   if (spend(call.context, [{ key: `ai of ${person.id}`, most: 120, seconds: 3600 }]) > 0) {
     throw new Failure('That was a lot in one hour. Wait a while, then try again.')
   }
+  if (!person.operator) await keepAllowance(call, 'questions', person.business)
 }
 
 async function draft({ context }: FunctionCall, task: unknown, input: unknown) {

@@ -1,6 +1,6 @@
--- What everybody draws on: mails and texts go out under the platform's name and at its cost, and files fill its disk. Anybody can
--- make an account, and another one, so each begins with little. Trust takes time, and paid work; yet who signs up in the morning
--- and takes the customers over sends the month's invoices in the afternoon.
+-- What everybody draws on: mails, texts and questions to the language model go out under the platform's name and at its cost, and
+-- files fill its disk. Anybody can make an account, and another one, so each begins with little. Trust takes time, and paid work; yet
+-- who signs up in the morning and takes the customers over sends the month's invoices in the afternoon.
 
 -- Who answers for a business: its owner for all of theirs, since they could make as many as they like. As long as the owner has
 -- never come, it is the firm that made it.
@@ -51,7 +51,7 @@ language sql security definer set search_path = public as $$
   insert into wf.spent (who, what, amount) select one, note_used.what, note_used.amount from unnest(who) one where one is not null;
 $$;
 
--- Counts one more message of a business. Answers null, or how many it has in a day for now, and counts nothing then.
+-- Counts one more message or question of a business. Answers null, or how many it has in a day for now, and counts nothing then.
 create or replace function wf.spend(business uuid, what text, place text default wf.place()) returns integer
 language plpgsql security definer set search_path = public as $$
 declare
@@ -63,6 +63,7 @@ declare
     when 'emails' then '{40, 2000, 400}'
     when 'texts' then '{20, 1000, 100}'
     when 'texts to the crew' then '{100, 2000, 300}'
+    when 'questions' then '{100, 2000, 500}' -- to the language model
     when 'alarms' then '{100, 2000, 300}' end; -- as texts, besides the mails and the bell
   most constant integer := known[1] + trunc((known[2] - known[1]) * trust);
 begin
