@@ -4,7 +4,8 @@ import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { fmtDate, money } from '../../core/format'
-import { draw, html, type Markup } from '../../core/html'
+import { html, type Markup } from '../../core/html'
+import { heldTable } from '../../core/lists/held'
 import { showModal } from '../../core/modal'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
@@ -28,6 +29,26 @@ interface Request {
   note: string | null
 }
 
+const all = () => $<HTMLInputElement>('wh-all')!
+
+const list = heldTable<Request>({
+  body: 'wh-request-list',
+  called: 'cost requests',
+  columns: [
+    { head: '', cell: tickCell },
+    { head: 'Raised', text: ({ created_at }) => fmtDate(created_at), as: 'date', sort: 'created_at' },
+    { head: 'Material', text: calledOf, cell: whatCell, as: 'ac-title', sort: 'vendor' },
+    { head: 'Job', text: ({ job }) => job, sort: 'job' },
+    { head: 'Location', text: ({ location }) => location, as: 'ac-off' },
+    { head: 'Qty', text: ({ qty }) => qty, as: 'num ac-off' },
+    { head: 'Cost', text: ({ amount }) => money(amount), cell: costCell, as: 'num', sort: 'amount' },
+    { head: 'Note', text: ({ note }) => note, as: 'ac-off' },
+    { head: '', cell: actionsCell },
+  ],
+  search: 'Search by vendor, material or job…',
+  empty: 'No cost waits to be posted.',
+})
+
 /** Costs that wait to be posted to their job. */
 export const requests: View<Request[]> = view<Request[]>({
   id: 'wh-requests',
@@ -40,8 +61,8 @@ export const requests: View<Request[]> = view<Request[]>({
   draw(waiting) {
     countWaiting('requests', waiting.length)
     $('wh-pending')!.textContent = waiting.length ? `${waiting.length} pending` : ''
-    $<HTMLInputElement>('wh-all')!.checked = false
-    draw($('wh-request-list'), html`${waiting.map(row)}`)
+    all().checked = false
+    list.show(waiting)
   },
   blank: () => $('wh-request-list')!.replaceChildren(),
   respond: {
@@ -65,9 +86,8 @@ export const requests: View<Request[]> = view<Request[]>({
     },
   },
   wire() {
-    const all = $<HTMLInputElement>('wh-all')!
-    all.addEventListener('change', () => {
-      for (const box of boxes()) box.checked = all.checked
+    all().addEventListener('change', () => {
+      for (const box of boxes()) box.checked = all().checked
     })
   },
 })
@@ -123,31 +143,28 @@ async function showProof(id: string): Promise<void> {
   )
 }
 
-function row({
-  id,
-  created_at,
-  material,
-  vendor,
-  has_receipt,
-  job,
-  location,
-  qty,
-  amount,
-  match,
-  note,
-}: Request): Markup {
-  const what = material || vendor || '—'
-  return html`<tr data-id="${id}">
-    <td><label class="tick"><input type="checkbox" value="${id}" aria-label="Select ${what}"></label></td>
-    <td class="date">${fmtDate(created_at)}</td>
-    <td><b>${what}</b>${has_receipt && html` <button type="button" class="btn-pay" data-do="proof" title="View receipt" aria-label="View receipt of ${what}"><i data-ic=camera></i></button>`}</td>
-    <td>${job || '—'}</td>
-    <td class="ac-off">${location || '—'}</td>
-    <td class="num ac-off">${qty}</td>
-    <td class="num"><div><b>${money(amount)}</b> ${budgetPill(match)}</div></td>
-    <td class="ac-off">${note}</td>
-    <td><div class="acts"><button type="button" class="mini" data-do="approve" aria-label="Approve ${what}">Approve</button>
-      <button type="button" class="mini danger" data-do="reject" title="Delete" aria-label="Delete ${what}"><i data-ic=trash></i></button></div></td></tr>`
+function calledOf({ material, vendor }: Request): string {
+  return material || vendor || '—'
+}
+
+/** Rows that come later, by scrolling or searching, are ticked while all are. */
+function tickCell(request: Request): Markup {
+  return html`<label class="tick"><input type="checkbox" value="${request.id}"${all().checked && html` checked`} aria-label="Select ${calledOf(request)}"></label>`
+}
+
+function whatCell(request: Request): Markup {
+  const what = calledOf(request)
+  return html`<b>${what}</b>${request.has_receipt && html` <button type="button" class="btn-pay" data-do="proof" title="View receipt" aria-label="View receipt of ${what}"><i data-ic=camera></i></button>`}`
+}
+
+function costCell({ amount, match }: Request): Markup {
+  return html`<div><b>${money(amount)}</b> ${budgetPill(match)}</div>`
+}
+
+function actionsCell(request: Request): Markup {
+  const what = calledOf(request)
+  return html`<div class="acts"><button type="button" class="mini" data-do="approve" aria-label="Approve ${what}">Approve</button>
+    <button type="button" class="mini danger" data-do="reject" title="Delete" aria-label="Delete ${what}"><i data-ic=trash></i></button></div>`
 }
 
 function budgetPill(match: string): Markup | false {
