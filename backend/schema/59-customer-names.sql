@@ -29,6 +29,20 @@ create or replace trigger know_customer before insert or update of customer_id, 
 create or replace trigger know_customer before insert or update of customer_id, customer_name on work_orders
   for each row when (pg_trigger_depth() = 0) execute function wf.know_customer();
 
+-- What is begun for a customer goes by their name of today, also when it is copied or planned from something older.
+create or replace function wf.name_customer() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  new.customer_name := coalesce((select name from customers where id = new.customer_id and owner = (to_jsonb(new) ->> tg_argv[0])::uuid),
+    new.customer_name);
+  return new;
+end $$;
+create or replace trigger name_customer before insert on private.jobs for each row
+  when (new.customer_id is not null and new.customer_name <> '') execute function wf.name_customer('employer');
+create or replace trigger name_customer before insert on private.service_schedules for each row
+  when (new.customer_id is not null and new.customer_name <> '') execute function wf.name_customer('employer');
+create or replace trigger name_customer before insert on estimates for each row
+  when (new.customer_id is not null and new.customer_name <> '') execute function wf.name_customer('owner');
+
 create or replace function wf.follow_customer_name() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   -- It may be written into thousands of records.
@@ -47,4 +61,4 @@ begin
 end $$;
 create or replace trigger follow_customer_name after update of name on private.customers for each row
   when (old.name is distinct from new.name) execute function wf.follow_customer_name();
-revoke execute on function wf.know_customer, wf.follow_customer_name from public, anon, authenticated;
+revoke execute on function wf.know_customer, wf.name_customer, wf.follow_customer_name from public, anon, authenticated;

@@ -56,6 +56,14 @@ test('whoever is renamed is billed by their new name for what was written before
   const [written] = (await office.from('work_orders').select('*').eq('job_id', project.id)).data as any[]
   expect(written).toMatchObject({ customer_id: buyer.customer_id, customer_name: 'Ida Holt' })
 
+  // Copied or planned from what was written before.
+  const begun = [
+    await add('estimates', { owner: firm, ...buyer }),
+    await add('jobs', { employer: firm, name: 'Pump again', ...buyer }),
+    await add('service_schedules', { employer: firm, frequency: 'weekly', ...buyer }),
+  ]
+  expect(begun.map(({ customer_name }) => customer_name)).toEqual(['Ida Holt', 'Ida Holt', 'Ida Holt'])
+
   const bill = async (step: string, fields: object) => {
     const p_invoice = crypto.randomUUID()
     const { error } = await office.rpc(step as 'bill_job', { p_invoice, ...fields } as never)
