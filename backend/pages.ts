@@ -102,10 +102,10 @@ export function configScript(settings: Settings, { localKey, pushKey, google }: 
     APP_BASE: environment.WRENFOLD_ORIGIN ?? '',
     SUPPORT_EMAIL: environment.SUPPORT_EMAIL ?? '',
     SITE_URL: environment.SITE_URL ?? '',
-    // In the demo the platform's owner runs the plumbing firm, too.
     INVITE_SIGNER: environment.INVITE_SIGNER ?? '',
+    // In the demo the platform's owner runs the plumbing firm, too.
     HOUSE_REF: environment.HOUSE_REF ?? (settings.demo ? 'BOWELBOW' : ''),
-    OWN_BUSINESS: environment.OWN_BUSINESS ?? (settings.demo ? 'Bow & Elbow' : ''),
+    OWN_BUSINESS: settings.ownBusiness,
     PHONE_APP_SCHEME: environment.PHONE_APP_SCHEME ?? '',
     GOOGLE_CLIENT_ID: environment.GOOGLE_CLIENT_ID ?? '',
     GOOGLE_SIGN_IN: google,

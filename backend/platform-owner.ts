@@ -32,3 +32,12 @@ export async function appointOwner(context: Context): Promise<string[]> {
   if (isNew) await inviteLogin(context, user, { why: 'You run Wrenfold on this server.' })
   return [`The platform is run by ${settings.owner}${isNew ? ', who gets a mail to choose a password by' : ''}.`]
 }
+
+/** Tells the database which business is the owner's own: the growth figures leave it out. */
+export async function nameOwnBusiness({ database, settings }: Context): Promise<void> {
+  await database.query(
+    `with before as (delete from wf.own_business where name <> $1)
+     insert into wf.own_business values ($1) on conflict do nothing`,
+    [settings.ownBusiness],
+  )
+}

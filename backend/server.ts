@@ -12,6 +12,7 @@ import { type Database, openDatabase } from './database'
 import { functions } from './functions/service'
 import { json, Refusal, send, takeRest, toRequest } from './http'
 import { configScript, contentPolicy, pageServer } from './pages'
+import { nameOwnBusiness } from './platform-owner'
 import { addresses } from './providers/addresses'
 import { checkoutPage } from './providers/cards-page'
 import { startSending } from './providers/delivery'
@@ -98,6 +99,7 @@ async function openContext(settings: Settings, origin: string, { prepare, settle
   const context = { settings, database, origin, secret, keys, files }
   await database.alone(async () => {
     await makePushKeys(context)
+    await nameOwnBusiness(context)
     await settle?.(context)
   })
   return context

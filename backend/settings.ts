@@ -12,6 +12,8 @@ export interface Settings {
   demoPassword: string | null
   /** Who runs the platform, by the address that they sign in with. */
   owner: string | null
+  /** What the business is called that they run on it. */
+  ownBusiness: string
   /** The outbox and the stand-ins open for everybody who reaches the server. */
   standIns: boolean
   /** A hosted service: the pages talk to it and no local backend runs. */
@@ -52,13 +54,16 @@ export function readSettings(environment: Record<string, string | undefined> = p
       `The setting WRENFOLD_OWNER is the email address of who runs the platform, not "${environment.WRENFOLD_OWNER}".`,
     )
   }
+  const demo = environment.WRENFOLD_DEMO !== '0'
   return {
     port,
     data: resolve(environment.WRENFOLD_DATA || '.data'),
     databaseUrl: environment.DATABASE_URL || null,
-    demo: environment.WRENFOLD_DEMO !== '0',
+    demo,
     demoPassword: environment.WRENFOLD_DEMO_PASSWORD || null,
     owner,
+    // In the demo they run the plumbing firm.
+    ownBusiness: environment.OWN_BUSINESS?.trim() || (demo ? 'Bow & Elbow Plumbing and Heating' : 'Wrenfold'),
     standIns: environment.WRENFOLD_STAND_INS === '1',
     hosted: url && key ? { url, key } : null,
     environment,

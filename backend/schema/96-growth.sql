@@ -1,15 +1,20 @@
 -- How the platform grows: the first ten contractors, who stays, and where businesses come from. For its owner alone.
 
--- Every business, and whether it counts as a customer like any other. What the owner's own logins hold never does.
+-- What the business is called that the platform's owner runs on it. The server writes its setting OWN_BUSINESS here.
+create table if not exists wf.own_business (name text primary key);
+
+-- Every business, and whether it counts as a customer like any other. The owner's own never does, nor what their logins hold.
 create or replace function wf.platform_businesses() returns table (
   client_id uuid, business text, email text, signed_up timestamptz, arms_length boolean, is_own boolean, why text)
 language sql stable as $$
-  select p.id, nullif(trim(p.business), ''), p.email, p.created_at, not own.held and x.client_id is null, own.held,
-    case when own.held then 'held by an owner login' when x.client_id is not null then 'excluded: ' || coalesce(x.reason, 'by hand')
+  select p.id, nullif(trim(p.business), ''), p.email, p.created_at, not (own.held or own.named) and x.client_id is null,
+    own.held or own.named, case when own.held then 'held by an owner login' when own.named then 'the platform''s own business' when x.client_id is not null then 'excluded: ' || coalesce(x.reason, 'by hand')
       else 'a customer like any other' end
   from private.profiles p left join growth_excluded_tenants x on x.client_id = p.id
   cross join lateral (select p.role = 'super_admin' or exists (
-    select from owner_accounts a join private.profiles o on o.id = a.owner_user where a.client_id = p.id and o.role = 'super_admin') as held) own
+    select from owner_accounts a join private.profiles o on o.id = a.owner_user where a.client_id = p.id and o.role = 'super_admin') as held,
+    exists (select from wf.own_business o where lower(o.name) in (lower(trim(p.business)),
+      (select lower(trim(s.business_name)) from client_settings s where s.client_id = p.id))) as named) own
   where p.role = 'client' or p.role = 'super_admin' and exists (select from client_settings s where s.client_id = p.id)
 $$;
 
@@ -272,7 +277,7 @@ begin
       'gmv_all', sum(gmv_all)) from jsonb_to_recordset(months) m (jobs_verified int, gmv numeric, jobs_verified_all int, gmv_all numeric))) || (
     select jsonb_build_object(
       'basis', jsonb_build_object('tenants_arms_length', count(*) filter (where arms_length), 'tenants_total', count(*),
-        'arms_length_rule', 'every business except those of the owner''s own logins and those excluded by hand'),
+        'arms_length_rule', 'every business except the platform''s own, those of the owner''s logins and those excluded by hand'),
       'tenants', coalesce(jsonb_agg(to_jsonb(b) - 'is_own' order by signed_up desc, client_id), '[]'))
     from wf.platform_businesses() b);
 end $$;

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { idOf, otherFirm } from '../../../backend/seed/world'
+import { firm, idOf, otherFirm } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
 import { openPage } from '../../../tests/browser'
@@ -71,6 +71,18 @@ test('nobody is called gone before they could have stayed that long', async () =
   const [month] = await backend.sql(`select to_char(wf.platform_month(now() - interval '59 days'), 'YYYY-MM') as name`)
   const cohort = cohorts.find((one: any) => one.signup_month === month!.name)
   expect(cohort).toMatchObject({ active_30: expect.any(Number), active_60: null })
+})
+
+test('the business that the owner runs is no customer, whoever signs in there', async () => {
+  const { tenants, basis } = await metrics()
+  const own = tenants.find(({ client_id }: any) => client_id === firm)
+  expect(own).toMatchObject({ arms_length: false, why: "the platform's own business" })
+  await backend.sql(`update private.profiles set business = 'B & E' where id = $1`, [firm])
+  await backend.sql(
+    `update client_settings set business_name = ' bow & elbow plumbing and heating ' where client_id = $1`,
+    [firm],
+  )
+  expect((await metrics()).basis).toEqual(basis)
 })
 
 test('a test business is left out by hand and taken in again; what the owner holds has no button', async () => {
