@@ -43,6 +43,8 @@ declare
   line constant text := '"item": "text", "desc": "text", "description": "text", "qty": "number", "rate": "number", "amount": "number"';
   sold constant text := format('[{%s, "gst": "boolean", "pst": "boolean", "tax": "number"}]', line);
   asked constant text := '[{"name": "text", "qty": "number", "unit": "text", "cost": "number", "unit_cost": "number", "fulfilment": "text", "material_id": "id"}]';
+  terms constant text := '"pay_type": "text", "pay_rate": "number", "salary_amount": "number", "salary_basis": "text", "pay_cadence": "text", "overtime_eligible": "boolean"';
+  earlier constant text := format('[{%s, "until": "text"}]', terms);
   ticked constant text := '[{"t": "text", "d": "boolean"}]';
   place record;
 begin
@@ -70,8 +72,10 @@ begin
       ('worker_tasks', 'steps', ticked),
       ('service_visits', 'checklist', ticked),
       ('profiles', 'pay_adjustments', '[{"label": "text", "kind": "text", "sign": "number", "value": "number"}]'),
-      ('profiles', 'earlier_pay', '[{"pay_type": "text", "pay_rate": "number", "salary_amount": "number", "salary_basis": "text",
-        "pay_cadence": "text", "overtime_eligible": "boolean", "until": "text"}]'),
+      ('profiles', 'earlier_pay', earlier),
+      ('profiles', 'other_pay', format('[{%s, "record": "id", "hire_date": "text", "left_on": "text", "earlier_pay": %s}]', terms, earlier)),
+      ('client_settings', 'earlier_rules', '[{"auto_lunch": "boolean", "auto_lunch_threshold_min": "number", "auto_lunch_deduct_min": "number",
+        "ot_enabled": "boolean", "ot_daily_reg": "number", "ot_daily_double": "number", "until": "text"}]'),
       ('client_settings', 'custom_taxes', '[{"name": "text", "pct": "number"}]'),
       ('client_settings', 'payment_terms', '[{"label": "text", "days": "number"}]')
     ) as known (held_in, name, shape)
