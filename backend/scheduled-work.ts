@@ -17,7 +17,7 @@ export interface Work {
   schedule: string
   /** Milliseconds between two looks at whether there is something to do. */
   every: number
-  /** Answers false when there was nothing to do yet: that is no run. */
+  /** Answers false when there was nothing to do. */
   run(context: Context): Promise<unknown>
 }
 
@@ -53,15 +53,23 @@ async function list(database: Database): Promise<void> {
 async function runOnce(context: Context, work: Work): Promise<void> {
   const begun = new Date()
   try {
-    if ((await work.run(context)) !== false) await note(context.database, work, begun, null)
+    const hasWorked = (await work.run(context)) !== false
+    await note(context.database, work, begun, null, hasWorked)
   } catch (error) {
     await note(context.database, work, begun, (error as Error).message)
     throw error
   }
 }
 
-/** Keeps how it went. */
-async function note(database: Database, { name }: Work, begun: Date, failure: string | null): Promise<void> {
-  const kept = 'update wf.repeated_work set last_start = $2, failure = $3 where name = $1'
-  await asEssential(() => database.query(kept, [name, begun, failure]))
+/** Keeps how it went. Looks that find nothing to do come every few seconds, and one a minute shows that they go on. */
+async function note(
+  database: Database,
+  { name }: Work,
+  begun: Date,
+  failure: string | null,
+  hasWorked = true,
+): Promise<void> {
+  const kept = `update wf.repeated_work set last_start = $2, failure = $3 where name = $1
+    and ($4 or failure is not null or last_start is null or last_start < $2::timestamptz - interval '1 minute')`
+  await asEssential(() => database.query(kept, [name, begun, failure, hasWorked]))
 }
