@@ -162,7 +162,7 @@ begin
   if not found then return null; end if;
   return jsonb_build_object('doc_type', 'receipt', 'company', wf.company(found_receipt.owner), 'doc', (select to_jsonb(doc) from (
     select r.number, r.received_on, r.customer_name, r.sub_total, r.gst_amount, r.gst_pct, r.tax_2_amount, r.pst_pct,
-      r.amount, r.method, r.note
+      r.amount, wf.kept_of(found_receipt) as kept, r.method, r.note
     from (select found_receipt.*) r) doc));
 end $$;
 

@@ -138,7 +138,10 @@ test('a link opens what its page shows and nothing else', async () => {
     .client('other')
     .from('document_shares')
     .insert({ ...share, owner: otherFirm, share_token: 'foreign' })
-  expect(await read('own')).toMatchObject({ doc_type: 'receipt', doc: { number: receipt!.number } })
+  expect(await read('own')).toMatchObject({
+    doc_type: 'receipt',
+    doc: { number: receipt!.number, kept: expect.any(Number) },
+  })
   for (const tok of ['foreign', 'wrong', '']) expect(await read(tok)).toBeNull()
 
   await customer.rpc('shared_doc_viewed', { tok: 'own' })

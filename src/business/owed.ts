@@ -59,6 +59,11 @@ export function restOf({ sub_total, gst_amount, tax_2_amount, amount }: Receipt)
   return (Number(amount) || 0) - (Number(sub_total) || 0) - (Number(gst_amount) || 0) - (Number(tax_2_amount) || 0)
 }
 
+/** How much of what a receipt tells of was taken back since: the cheque bounced, or it was entered by mistake. */
+export function takenBack({ amount, kept }: { amount?: number | null; kept?: number | null }): number {
+  return kept == null ? 0 : Math.max(0, money2(Number(amount) - kept))
+}
+
 /** An invoice's status as people see it. Overdue is a matter of today's date and never stored. */
 export function effStatus<Status extends string | null | undefined>(
   invoice: { status?: Status; due_on?: string | null },

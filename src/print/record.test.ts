@@ -175,6 +175,7 @@ test('a receipt names the taxes that were charged, and its printing stands in th
     'Subtotal $100.00 GST (5%) $4.50 Discounts and charges $-10.00 Amount received $94.50',
   )
   expect(await receipt({ amount: 9, sub_total: 9 })).not.toMatch(/Subtotal|GST \(|PST/)
+  expect(await receipt({ amount: 9, kept: 4 })).toMatch(/\$5.00 taken back(?!.*thank you)/)
   const trail = `select target_label from admin_audit where target_id = 'receipt-7'`
   await expect.poll(() => backend.sql(trail)).toEqual([{ target_label: 'Receipt R-7' }])
 })

@@ -1,5 +1,5 @@
 import { dayOn } from '../business/document-date'
-import { restOf } from '../business/owed'
+import { restOf, takenBack } from '../business/owed'
 import { taxName } from '../business/tax-name'
 import { money } from '../core/format'
 import { html } from '../core/html'
@@ -8,7 +8,10 @@ import { letterhead } from './letterhead'
 import { printDocument } from './record'
 import { factTable, recordHead } from './record-parts'
 
-export type SalesReceipt = Partial<Database['public']['Tables']['sales_receipts']['Row']>
+export type SalesReceipt = Partial<Database['public']['Tables']['sales_receipts']['Row']> & {
+  /** What is still there of it. */
+  kept?: number
+}
 
 /** Prints what a customer gets for a sale that is paid. */
 export async function printSalesReceipt(receipt: SalesReceipt, business?: string): Promise<void> {
@@ -16,6 +19,7 @@ export async function printSalesReceipt(receipt: SalesReceipt, business?: string
   const { number, customer_name, received_on, method, note } = receipt
   const [gst, pst] = [Number(receipt.gst_amount) > 0, Number(receipt.tax_2_amount) > 0]
   const rest = restOf(receipt)
+  const back = takenBack(receipt)
   const title = ['Receipt', number].filter(Boolean).join(' ')
   const facts = factTable([
     ['Subtotal', (gst || pst) && money(receipt.sub_total)],
@@ -30,7 +34,7 @@ export async function printSalesReceipt(receipt: SalesReceipt, business?: string
     `${name} — ${title}`,
     html`${recordHead(header, title, received_on ? dayOn(settings, received_on) : '')}
       ${customer_name && html`<p><b>Received from:</b> ${customer_name}</p>`}${facts}
-      <p class="paid">Payment received — thank you</p>`,
+      ${back > 0 ? html`<p><b>${money(back)} taken back</b></p>` : html`<p class="paid">Payment received — thank you</p>`}`,
     { module: 'receipt', id: receipt.id, label: title },
   )
 }

@@ -1,4 +1,5 @@
 import { logAudit } from '../../business/audit'
+import { takenBack } from '../../business/owed'
 import { settingsOf } from '../../business/settings'
 import { openShare } from '../../business/share/share'
 import { taxName } from '../../business/tax-name'
@@ -73,8 +74,9 @@ function amountCell({ amount, kept, gst_amount, tax_2_amount }: Listed): Markup 
     Number(gst_amount) > 0.005 && `${taxName('GST', settingsOf(receipts.business))} ${money(gst_amount)}`,
     Number(tax_2_amount) > 0.005 && `${taxName('PST', settingsOf(receipts.business))} ${money(tax_2_amount)}`,
   ].filter(Boolean)
+  const back = takenBack({ amount, kept })
   return html`${money(amount)}${taxes.length > 0 && html`<small>incl. ${taxes.join(' · ')}</small>`}
-    ${kept < amount && html`<small class="bad">${money(amount - kept)} taken back</small>`}`
+    ${back > 0 && html`<small class="bad">${money(back)} taken back</small>`}`
 }
 
 function actionsCell(): Markup {

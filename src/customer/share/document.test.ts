@@ -66,6 +66,9 @@ test('a receipt names its taxes only when there are any', () => {
   expect(receipt({ sub_total: 110, gst_amount: 5, tax_2_amount: null })).toContain(
     'GST (0%) $5.00 Discounts and charges $-10.00 Amount received $105.00',
   )
+  expect(receipt({ kept: 105 })).toContain('✓ Payment received — thank you')
+  // The cheque bounced.
+  expect(receipt({ kept: 0 })).toMatch(/\$105\.00 taken back(?!.*thank you)/)
   const plain = receipt({ sub_total: 105, method: 'Cash' })
   expect(plain).toContain('#R-1 Amount received $105.00 Payment method Cash')
 })

@@ -1,5 +1,5 @@
 import { lineText, type StoredLine } from '../../business/lines'
-import { balanceOf, isCancelled, isSettled, restOf } from '../../business/owed'
+import { balanceOf, isCancelled, isSettled, restOf, takenBack } from '../../business/owed'
 import { taxName } from '../../business/tax-name'
 import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
@@ -44,6 +44,8 @@ export interface SharedReceipt {
   tax_2_amount?: number | null
   pst_pct?: number | null
   amount?: number | null
+  /** What is still there of it. */
+  kept?: number | null
   method?: string | null
   note?: string | null
 }
@@ -156,6 +158,7 @@ export function receiptView(receipt: SharedReceipt, company: Company): Markup {
   const { gst_amount, tax_2_amount, method, note } = receipt
   const [gst, pst] = [Number(gst_amount) > 0, Number(tax_2_amount) > 0]
   const rest = restOf(receipt)
+  const back = takenBack(receipt)
   return html`<article class="inv-doc fold">
       <header>
         ${companyBlock(company)}
@@ -180,7 +183,11 @@ export function receiptView(receipt: SharedReceipt, company: Company): Markup {
           ${note && fact('Note', note)}
         </tbody>
       </table>
-      <p><span class="pill paid line">✓ Payment received — thank you</span></p>
+      <p>${
+        back > 0
+          ? html`<span class="pill overdue line">${invMoney(back)} taken back</span>`
+          : html`<span class="pill paid line">✓ Payment received — thank you</span>`
+      }</p>
     </article>
     ${footer}`
 }
