@@ -2,7 +2,7 @@ import { logAudit } from '../../business/audit'
 import { notifyEmail } from '../../business/messages'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
-import { explain } from '../../core/failure'
+import { explain, isConnectionLost } from '../../core/failure'
 import { fmtDate, money } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { html } from '../../core/html'
@@ -137,6 +137,8 @@ async function change({ id }: Payment, columns: Partial<Payment>, failed: string
   const answer = await supa.from('worker_payments').update(columns).eq('id', id).select('id')
   if (answer.error) {
     toast(`${failed}: ${explain(answer.error.message)}`)
+    // It may have been written all the same.
+    if (isConnectionLost(answer.error.message)) void load()
     return false
   }
   void load()
