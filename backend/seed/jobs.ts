@@ -70,6 +70,19 @@ export async function jobs(connection: Connection): Promise<void> {
     // Visits are numbered as they are written.
     ...VISITS.map(visit).sort((one, other) => one.scheduled_date.localeCompare(other.scheduled_date)),
   ])
+  await insert(connection, 'job_days', [
+    {
+      employer: firm,
+      job_id: jobNamed('Hot water tank leaking'),
+      scheduled_date: day(workday(-1)),
+      lead_worker: idOf('marc'),
+      arrived_at: at(workday(-1), 16, 10),
+      work_done_at: at(workday(-1), 17, 5),
+      report: { notes: 'Shut the water off and drained the tank. The new one comes tomorrow.', followup: false },
+      report_at: at(workday(-1), 17, 10),
+      report_by: idOf('marc'),
+    },
+  ])
   await insert(
     connection,
     'job_crew',
