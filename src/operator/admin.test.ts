@@ -300,6 +300,9 @@ test('a test text says whether it went out', async () => {
 test('only the people who run the platform get in', async () => {
   const page = await openPage(backend, 'admin.html', { as: 'owner' })
   await page.getByText('This area is for admins only.').waitFor()
+  await page.setViewportSize({ width: 390, height: 800 })
+  await page.locator('#loading').getByText('Log out').click()
+  await page.waitForURL('**/index.html')
   const { error } = await backend.client('owner').rpc('search_platform', { p_text: 'bow', p_today: '2026-12-24' })
   expect(error?.message).toBe('This is for the people who run the platform.')
 })

@@ -33,7 +33,8 @@ export async function letIn(
     leaveForSignIn()
     return
   }
-  $('logout')?.addEventListener('click', async () => (await logOut()) && leaveFor('index'))
+  const leave = async () => (await logOut()) && leaveFor('index')
+  $('logout')?.addEventListener('click', leave)
   watchSession()
 
   const { data: profile, error } = await supa.from('profiles').select('role, full_name').eq('id', user.id).maybeSingle()
@@ -43,7 +44,9 @@ export async function letIn(
   }
   const role = profile?.role ?? ''
   if (!Object.hasOwn(roles, role)) {
-    draw($('loading'), refusal)
+    // A phone keeps the other button in the menu, which is for those who are let in.
+    draw($('loading'), html`${refusal} <button type="button" class="mini">Log out</button>`)
+    $('loading')!.querySelector('button')!.addEventListener('click', leave)
     return
   }
   const name = profile!.full_name || user.email || ''

@@ -14,6 +14,9 @@ async function send(): Promise<void> {
   const email = textIn('admin-reset-email').trim()
   if (!email) return say('admin-reset-msg', "Enter the user's email.", 'err')
   say('admin-reset-msg', 'Sending…')
+  // The service itself tells nobody whether there is such an account.
+  const { data: waits, error: unread } = await supa.rpc('awaits_confirmation', { p_email: email })
+  if (!unread && waits === null) return say('admin-reset-msg', 'There is no account with this address.', 'err')
   const redirectTo = `${window.location.origin}/app/reset.html`
   const { error } = await supa.auth.resetPasswordForEmail(email, { redirectTo })
   if (error) return say('admin-reset-msg', explain(error.message), 'err')

@@ -104,3 +104,15 @@ test('who lost the mail that confirms their address gets another', async () => {
   ])
   expect(await backend.sql(`select recipient from local.outbox`)).toEqual([{ recipient: email }])
 })
+
+test('a link to choose a new password is said to be sent only where there is an account', async () => {
+  const page = await openAdmins()
+  const send = async (address: string) => {
+    await page.fill('#admin-reset-email', address)
+    await page.getByText('Send reset link').click()
+  }
+  await send('unknown@firm.test')
+  await page.locator('#admin-reset-msg', { hasText: 'There is no account with this address.' }).waitFor()
+  await send('owner@demo.test')
+  await page.getByText('✓ Reset link sent to owner@demo.test').waitFor()
+})

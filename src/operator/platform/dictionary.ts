@@ -58,6 +58,8 @@ export const dictionary = view<Sku[]>({
 
 export function wireDictionary(): void {
   onSubmit('gsku-form', save)
+  // What was said of the last one doesn't hold for what is typed now.
+  $('gsku-form')?.addEventListener('input', () => say('gsku-msg'))
 }
 
 async function save(form: HTMLFormElement): Promise<void> {
@@ -82,6 +84,7 @@ async function remove(id: string): Promise<boolean> {
 /** Begins the entry of a code that somebody has scanned in vain. */
 export function beginEntry(barcode: string): void {
   openTab('warehouse')
+  say('gsku-msg')
   $<HTMLInputElement>('gsku-code')!.value = barcode
   const name = $('gsku-name')!
   name.focus({ preventScroll: true })

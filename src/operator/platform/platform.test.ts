@@ -67,6 +67,8 @@ test('a code that was scanned in vain is named once, and every scanner knows it 
   await page.keyboard.press('Enter')
   await page.getByText('Saved ✓').waitFor()
   await page.locator('#gsku-list', { hasText: 'Press coupling' }).waitFor()
+  await page.fill('#gsku-name', 'Another')
+  expect(await page.getByText('Saved ✓').count()).toBe(0)
   const known = await backend.client('other').rpc('lookup_global_sku', { p_barcode: '4006381333931' })
   expect(known.data).toMatchObject({ name: 'Press coupling, 1/2 in', category: null })
   await page.getByRole('button', { name: 'Health' }).click()
@@ -103,4 +105,12 @@ test('the owner of the platform sees what waits and whether the work behind it r
       expect((await backend.client(who).rpc(procedure)).error?.code, `${who} ${procedure}`).toBe('42501')
     }
   }
+})
+
+test('only businesses that could have billed by now are counted as those that never did', async () => {
+  const counted = async () => ((await backend.client('boss').rpc('admin_platform_kpis')).data as any).no_invoice_14d
+  const before = await counted()
+  await backend.sql(`insert into private.profiles (role, business, is_agency, created_at)
+    select 'client', 'Ledger & Co', is_agency, now() - interval '20 days' from unnest('{true, false}'::boolean[]) is_agency`)
+  expect(await counted()).toBe(before + 1)
 })
