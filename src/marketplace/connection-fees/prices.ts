@@ -27,6 +27,7 @@ export const prices = view<ConnectionFees>({
   blank: () => $('hoc-summary')!.replaceChildren(),
   wire() {
     onSubmit('hoc-form', publishFees)
+    $('hoc-form')!.addEventListener('input', () => say('hoc-publish-msg'))
   },
 })
 

@@ -31,6 +31,7 @@ export const prices = view<Prices | null>({
   blank: () => $('mkt-prices-summary')!.replaceChildren(),
   wire() {
     onSubmit('mkt-publish-form', publishPrices)
+    $('mkt-publish-form')!.addEventListener('input', () => say('mkt-publish-msg'))
   },
 })
 

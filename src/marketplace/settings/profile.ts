@@ -53,7 +53,9 @@ const profile = view<Profile>({
     element.addEventListener('input', ({ target }) => {
       const { id, value } = target as HTMLInputElement
       const kind = KINDS.find((one) => id === `biz-${one}`)
-      if (kind) numbers.set(kind, value)
+      if (!kind) return
+      numbers.set(kind, value)
+      say('biz-msg')
     })
   },
 })

@@ -104,3 +104,26 @@ test('towns and papers are corrected for the business that is open, beside what 
     papers: { licence: 'Calgary 1180-44712', insurance: 'FM-9', wcb: 'W-2' },
   })
 })
+
+test('a trade that is taken back after only a part was saved is gone', async () => {
+  const trades = () =>
+    backend.sql('select marketplace_trades as kept from client_settings where client_id = $1', [firm])
+  await backend.sql(`update client_settings set marketplace_trades = '{plumbing}' where client_id = $1`, [firm])
+  const page = await openWork({ as: 'owner', expectedErrors: /503/ })
+  const busy = { status: 503, json: { message: 'Busy' } }
+  await page.route('**/rpc/set_marketplace_services', (route) => route.fulfill(busy), { times: 1 })
+  await pane(page, 'Trades you want')
+  const trade = page.locator('#mkt-trades [value=landscaping]')
+  await trade.check()
+  await pane(page, 'Work you actually do')
+  await page.getByLabel('Lawn mowing').check()
+  const save = page.getByRole('button', { name: 'Save trades & area' })
+  await save.click()
+  await page.getByText('but the work list was not').waitFor()
+  expect(await trades()).toEqual([{ kept: expect.arrayContaining(['landscaping']) }])
+  await pane(page, 'Trades you want')
+  await trade.uncheck()
+  await save.click()
+  await page.locator('#mkt-msg', { hasText: 'Saved.' }).waitFor()
+  expect(await trades()).toEqual([{ kept: ['plumbing'] }])
+})

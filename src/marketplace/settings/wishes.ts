@@ -108,6 +108,7 @@ async function read(business: string): Promise<Stored> {
 
 function changed(more = 1): void {
   changes += more
+  if (more > 0) say('mkt-msg')
   $('mkt-save')!.textContent = changes ? 'Save trades & area *' : 'Save trades & area'
   $('mkt-dirty')!.textContent = changes ? 'Not saved yet — press Save trades & area' : ''
 }
@@ -145,6 +146,8 @@ async function save(): Promise<void> {
     // What wasn't changed here may have been changed elsewhere.
     if (JSON.stringify(now[part]) === JSON.stringify(before[part])) continue
     const { error } = await step()
+    // The next save compares with what is stored by now. Of what failed nobody knows, so it is sent again.
+    before = { ...before, [part]: error ? undefined : now[part] }
     if (error) return say('mkt-msg', fault + explain(error.message), 'err')
   }
   // Some may have come while this was on its way.
