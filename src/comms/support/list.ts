@@ -4,6 +4,7 @@ import { fmtDate } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { type Held, heldTable } from '../../core/lists/held'
 import { $ } from '../../core/page'
+import { pageAll } from '../../core/reading'
 import { type View, view } from '../../core/view'
 import { openThread, statusPill, type Ticket } from './thread'
 
@@ -35,13 +36,16 @@ export function threads(
     unread: 'These messages could not be loaded.',
     async read(business) {
       const filter = asOperator ? { type } : { type, client_id: business }
-      const { data } = await supa
-        .from('messages')
-        .select('*')
-        .match(filter)
-        .order('created_at', { ascending: false })
-        .throwOnError()
-      return asOperator ? withAddressees(data) : data
+      const tickets = await pageAll<Ticket>((from, to) =>
+        supa
+          .from('messages')
+          .select('*')
+          .match(filter)
+          .order('created_at', { ascending: false })
+          .order('id')
+          .range(from, to),
+      )
+      return asOperator ? withAddressees(tickets) : tickets
     },
     draw: (tickets) => table.show(tickets),
     blank: () => $(list)!.replaceChildren(),

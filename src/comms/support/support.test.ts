@@ -29,6 +29,10 @@ test('a business asks for support and reads the answer', async () => {
   await answer.getByRole('button', { name: 'Send reply' }).click()
   await answer.locator('li.mine', { hasText: 'Yes, in the settings.' }).waitFor()
   expect(await answer.locator('textarea').inputValue()).toBe('')
+  const mails = () => backend.sql(`select body from local.outbox where subject = 'Re: Invoices in French'`)
+  await expect
+    .poll(mails)
+    .toEqual([{ body: expect.stringContaining(`/app/dashboard.html?as=${ticket!.client_id}#view-support`) }])
 
   await page.locator('#view-support .cat-back:visible').click()
   await page.locator('#support-list tr', { hasText: 'Invoices in French' }).click()
@@ -38,4 +42,14 @@ test('a business asks for support and reads the answer', async () => {
   await thread.getByRole('button', { name: 'Send reply' }).click()
   await thread.locator('li.mine', { hasText: 'Found it' }).waitFor()
   expect(await thread.locator('li.mine').first().textContent()).toContain('<b>translate</b>')
+})
+
+test('the oldest request is found among more than a thousand', async () => {
+  const backend = await backendForTest()
+  await backend.sql(`insert into messages (type, subject, created_at)
+    select 'support', 'Question ' || n, now() - interval '1 year' - make_interval(hours => n) from generate_series(1, 1100) n`)
+  const desk = await openPage(backend, 'admin.html#view-support', { as: 'admin' })
+  await desk.locator('#support-list tr[data-id]').first().waitFor()
+  await desk.locator('#view-support').getByPlaceholder('Search…').fill('Question 1100')
+  await desk.locator('#support-list tr', { hasText: 'Question 1100' }).waitFor()
 })

@@ -1,7 +1,7 @@
 import { logAdmin } from '../../business/audit'
 import { notifyEmail } from '../../business/messages'
 import { busy } from '../../core/busy'
-import { supa } from '../../core/client'
+import { APP_BASE, supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { explain, whyUnsaved } from '../../core/failure'
 import { fmtDate, fmtTime } from '../../core/format'
@@ -119,9 +119,12 @@ async function answer(
   await again()
 }
 
-function replyMail({ name, subject }: Ticket, body: string): Markup {
+function replyMail({ name, subject, client_id }: Ticket, body: string): Markup {
+  // Who runs several businesses finds it in the one that asked.
+  const place = `${APP_BASE}/app/dashboard.html?as=${client_id}#view-support`
+  const way = client_id ? html`<a href="${place}">Log in to your portal</a>` : 'Log in to your portal'
   return html`<p>Hi${name && ` ${name}`},</p>
 <p>${US} replied to your support request <b>${subject}</b>:</p>
 <p style="white-space:pre-wrap">${body}</p>
-<p class="muted">Log in to your portal to view the conversation and reply.</p>`
+<p class="muted">${way} to view the conversation and reply.</p>`
 }
