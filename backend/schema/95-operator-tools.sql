@@ -109,11 +109,12 @@ begin
   on conflict (client_id) do update set industry_pack = excluded.industry_pack;
 end $$;
 
--- What a business has chosen since is newer than what it asked for.
+-- What a business has chosen since is newer than what it asked for, also when it chose to stay what it is.
 create or replace function wf.withdraw_vertical_request() returns trigger language plpgsql security definer set search_path = public as $$
 begin
+  if tg_op = 'INSERT' and new.industry_pack is null then return null; end if;
   delete from vertical_change_requests where client_id = new.client_id and status = 'pending';
   return null;
 end $$;
-create or replace trigger withdraw_vertical_request after update of industry_pack on client_settings for each row
-  when (old.industry_pack is distinct from new.industry_pack) execute function wf.withdraw_vertical_request();
+create or replace trigger withdraw_vertical_request after insert or update of industry_pack on client_settings for each row
+  execute function wf.withdraw_vertical_request();

@@ -38,6 +38,10 @@ test('an older wish never undoes what a business has chosen since', async () => 
   expect(await waiting()).toEqual([{ client_id: firm, to_pack: 'gc' }])
   await owner.from('client_settings').update({ industry_pack: 'security' }).eq('client_id', firm)
   expect(await waiting()).toEqual([])
+  // Nor when it looked at the others and chose the one that it had.
+  await owner.rpc('request_vertical_change', { p_client: firm, p_pack: 'gc' })
+  await owner.from('client_settings').update({ industry_pack: 'security' }).eq('client_id', firm)
+  expect(await waiting()).toEqual([])
   const { error } = await owner.rpc('request_vertical_change', { p_client: otherFirm, p_pack: 'gc' })
   expect(error?.message).toMatch(/right to do this/)
 })
