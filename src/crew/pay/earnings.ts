@@ -4,11 +4,13 @@ import { money } from '../../core/format'
 import { $ } from '../../core/page'
 import { drawWhenShown } from '../../core/views'
 import { crew } from '../context'
+import { renewPayments } from './history'
 import { readStanding } from './reading'
 import { renderWallet } from './tickets'
 
 /** What stands under the clock: what the employer owes, and what somebody takes along from job to job. */
 export function renderEarnings(): unknown {
+  renewPayments()
   return drawWhenShown($('wk-earn'), () => Promise.all([showOwed(), renderWallet()]))
 }
 

@@ -11,7 +11,7 @@ import { crew } from '../context'
 import { type Payment, readStanding, type Standing } from './reading'
 
 /** What the employer has paid, and whether it arrived. */
-view<Standing>({
+const payments = view<Standing>({
   id: 'view-pay',
   unread: 'Your payments could not be loaded.',
   async read() {
@@ -42,6 +42,11 @@ view<Standing>({
       }),
   },
 })
+
+/** What was earned follows from hours that may come after somebody has opened it. */
+export function renewPayments(): void {
+  if ($('view-pay')?.classList.contains('active')) void payments.load()
+}
 
 const named = (id: string, { payments }: Standing) => payments!.find((payment) => payment.id === id)!
 

@@ -1,6 +1,5 @@
 import { publish } from '../../core/namespace'
 import { renderEarnings } from './earnings'
-import './history'
 import { _printMyShiftRecord } from './record'
 
 const pay = { renderEarnings, _printMyShiftRecord }
