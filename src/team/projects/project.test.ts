@@ -179,6 +179,8 @@ test('what an invoice of its own has asked for is taken off the next draw of a p
   // The demo has drawn 40,250 before.
   await page.getByText('bill up to current progress (100%): $44,750.00').waitFor()
   await page.getByRole('button', { name: 'Generate draw invoice' }).click()
+  await page.getByText(/DEP-1, .*\$5,000.00/).waitFor()
+  await page.getByRole('button', { name: 'Create invoice' }).click()
   await page.getByText(/^Draft draw invoice INV-\d+ for \$44,750.00/).waitFor()
 })
 

@@ -1,4 +1,5 @@
 import { logAudit } from '../../../business/audit'
+import { askIfBilled } from '../../../business/billed-before'
 import { custIdFor } from '../../../business/customers/customers'
 import { supa } from '../../../core/client'
 import { uuid } from '../../../core/device/ids'
@@ -114,7 +115,8 @@ async function billProgress(): Promise<void> {
   if (toDraw(project) === 0) {
     return say('jd-draw-msg', 'Nothing new to bill — raise the progress % or contract value first.', 'err')
   }
-  const customer = customer_name || (await askForCustomer(name))
+  const sure = await askIfBilled('job', id)
+  const customer = sure && (customer_name || (await askForCustomer(name)))
   if (!customer) return
   if (next.project !== id) next = { project: id, invoice: uuid() }
   say('jd-draw-msg', 'Saving…')
@@ -124,6 +126,7 @@ async function billProgress(): Promise<void> {
     p_issued_on: today10(),
     p_customer_name: customer,
     p_customer: await custIdFor(projects.business, customer, customer_name && customer_id),
+    p_beyond: sure.isBeyond,
   })
   const tell = telling('jd-draw-msg', project)
   if (error) tell(explain(error.message), 'err')
