@@ -56,7 +56,7 @@ test('a start that ends because of its settings is never well', async () => {
   await once(place, 'listening')
   const { port } = place.address() as { port: number }
   await new Promise((done) => place.close(done))
-  const settings = { ...context.settings, port, data: join(context.settings.data, 'another') }
+  const settings = { ...context.settings, port, databaseUrl: null, data: join(context.settings.data, 'another') }
   const settle = async () => {
     fetch(`http://localhost:${port}/health`).then(
       ({ status }) => asked.push(status),

@@ -14,7 +14,7 @@ test('an admin is told where to go and can sign out, and nothing of the console 
   await page.getByText('restricted to the platform owner').waitFor()
   expect(await page.locator('#loading a').allTextContents()).toEqual(['Admin console', 'Dashboard'])
   expect(asked.filter((url) => url.includes('/rpc/'))).toEqual([])
-  await page.getByText('Log out').click()
+  await page.locator('#loading').getByText('Log out').click()
   await page.waitForURL(/index\.html/)
 })
 
