@@ -17,7 +17,8 @@ create table if not exists job_days (
   report_by uuid,
   photo_before text,
   photo_after text,
-  foreign key (job_id, employer) references private.jobs (id, employer) on delete cascade
+  -- Whoever deletes the job would delete the record of its days.
+  foreign key (job_id, employer) references private.jobs (id, employer)
 );
 create index if not exists job_days_job on job_days (job_id, work_done_at);
 create index if not exists job_days_employer on job_days (employer);
@@ -29,20 +30,23 @@ drop policy if exists "The crew reads the days of its jobs" on job_days;
 create policy "The crew reads the days of its jobs" on job_days for select using (job_id = any ((select wf.crew_jobs())::uuid[]));
 revoke insert, update, delete on job_days from anon, authenticated;
 
--- A later day begins anew: whoever goes hears of it and has its steps to take. Taken off the schedule before anybody went, the job is
--- back on the day that was done last.
+-- A later day begins anew: whoever goes hears of it and has its steps to take. Taken off the schedule, or put back, before anybody
+-- went, the job is on the day that was done last.
 create or replace function wf.begin_day() returns trigger language plpgsql security definer set search_path = public as $$
 declare
+  last constant job_days := (select d from job_days d where job_id = new.id order by work_done_at desc limit 1);
+  went constant timestamptz := coalesce(old.arrived_at, old.work_done_at);
   day job_days;
 begin
-  if old.work_done_at is not null and new.work_done_at is not distinct from old.work_done_at
-    and new.scheduled_date > greatest(old.scheduled_date, wf.day_of(old.work_done_at, new.employer))
+  -- Whoever is there today goes on, whatever is planned.
+  if new.scheduled_date > greatest(old.scheduled_date, wf.day_of(went, new.employer)) and new.work_done_at is not distinct from old.work_done_at
+    and (old.work_done_at is not null or wf.day_of(old.arrived_at, new.employer) < wf.today(new.employer))
   then
-    insert into job_days select (jsonb_populate_record(null::job_days, to_jsonb(old) || jsonb_build_object('id', gen_random_uuid(), 'job_id', old.id))).*;
-  elsif new.scheduled_date is null and old.scheduled_date is not null and coalesce(old.work_done_at, old.arrived_at) is null then
-    delete from job_days where id = (select id from job_days where job_id = new.id order by work_done_at desc limit 1) returning * into day;
-    if not found then return new; end if;
-    new.scheduled_date := day.scheduled_date;
+    insert into job_days select (jsonb_populate_record(null::job_days, to_jsonb(old) || jsonb_build_object('id', gen_random_uuid(), 'job_id', old.id,
+      'scheduled_date', coalesce(old.scheduled_date, wf.day_of(went, new.employer)), 'work_done_at', coalesce(old.work_done_at, old.report_at, went)))).*;
+  elsif went is null and last.id is not null and (new.scheduled_date is null or new.scheduled_date <= last.scheduled_date) then
+    delete from job_days where id = last.id returning * into day;
+    new.scheduled_date := coalesce(new.scheduled_date, day.scheduled_date);
   else
     return new;
   end if;
@@ -56,4 +60,12 @@ end $$;
 -- Its name comes before that of the trigger which tells the crew.
 create or replace trigger begin_day before update on private.jobs for each row
   when (old.scheduled_date is distinct from new.scheduled_date) execute function wf.begin_day();
+
+-- What the crew has reported of a visit isn't deleted with it.
+create or replace function wf.keep_report() returns trigger language plpgsql as $$
+begin
+  raise exception 'This work is still referenced by what the crew has reported of it.' using errcode = '23503';
+end $$;
+create or replace trigger keep_report before delete on private.jobs for each row
+  when (current_user = 'authenticated' and coalesce(old.arrived_at, old.report_at) is not null) execute function wf.keep_report();
 revoke execute on function wf.begin_day from public, anon, authenticated;

@@ -204,6 +204,9 @@ language sql stable security definer set search_path = public as $$
     from private.jobs
     where customer_id = visits_to.customer and scheduled_date is not null and (active or work_done_at is not null)
     union all
+    select d.scheduled_date, j.name, d.report ->> 'notes', '', 'done'
+    from job_days d join private.jobs j on j.id = d.job_id where j.customer_id = visits_to.customer
+    union all
     select coalesce(v.moved_to, v.visit_date), s.title, v.notes, '', v.status
     from service_visits v join private.service_schedules s on s.id = v.schedule_id
     where s.customer_id = visits_to.customer and v.status <> 'skipped'

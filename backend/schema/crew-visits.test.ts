@@ -153,7 +153,11 @@ test('work that takes another day begins anew there, and the first day stays in 
     report: { notes: 'Tiled the first, and grouted it' },
   })
   expect(await days()).toEqual([])
+  await plan(day(1))
+  expect(await plan(day(0)), 'put back').toMatchObject({ work_done_at: expect.any(String) })
   await plan(day(2))
+  const gone = await backend.client('office').from('jobs').delete().eq('id', id)
+  expect(gone.error?.code, 'the report of the first day would go').toBe('23503')
   await backend.sql(`update private.jobs set work_done_at = now() + interval '2 days' where id = $1`, [id])
   expect(await plan(day(1)), 'a day put right is no new one').toMatchObject({ work_done_at: expect.any(String) })
   expect(await days()).toHaveLength(1)
