@@ -166,7 +166,7 @@ begin
   elsif old.worker = auth.uid() then
     -- Leads correct their own shifts, too. Everybody else's phone sends whole shifts that hold no correction.
     corrected := new.edited_at is distinct from old.edited_at and cardinality(wf.led_jobs()) > 0;
-    if old.approved or old.edited_at is not null and old.clock_out is not null and not (corrected and old.edited_by = auth.uid()) then
+    if old.approved or old.edited_at > old.clock_out and not (corrected and old.edited_by = auth.uid()) then
       raise exception 'The office has already settled this shift. Ask them to correct it.' using errcode = '42501';
     end if;
     -- What the office has to look at stays so until it has.
@@ -213,6 +213,19 @@ begin
 end $$;
 create or replace trigger guard before insert or update on time_entries for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.guard_shift();
+
+-- Whoever else ends a shift ends the break that runs in it. It goes by the triggers' names after the guard.
+create or replace function wf.end_break() returns trigger language plpgsql as $$
+begin
+  if new.active_break_start < new.clock_out then
+    new.breaks := coalesce(new.breaks, '[]')
+      || jsonb_build_object('id', gen_random_uuid(), 'start_time', new.active_break_start, 'end_time', new.clock_out);
+  end if;
+  new.active_break_start := null;
+  return new;
+end $$;
+create or replace trigger its_break before update on time_entries for each row
+  when (new.clock_out is not null and new.active_break_start is not null) execute function wf.end_break();
 
 -- A phone's clock may be wrong. Nobody punched later than now, or in 1970, where an empty battery leaves a phone. The office
 -- looks at what ended before it began or after more than 16 hours.

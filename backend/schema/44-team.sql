@@ -111,7 +111,7 @@ drop function if exists wf.rest(jsonb);
 create or replace function wf.rest(breaks jsonb, began timestamptz, ended timestamptz) returns table (rest float) language sql stable as $$
   select sum(greatest(0, case when b ->> 'end_time' is not null then
     extract(epoch from least((b ->> 'end_time')::timestamptz, ended) - greatest((b ->> 'start_time')::timestamptz, began)) end))::float
-  from jsonb_array_elements(breaks) b
+  from jsonb_array_elements(breaks) b where ended is null or b ->> 'start_time' is null or (b ->> 'start_time')::timestamptz < ended
 $$;
 
 -- What people are owed follows from all the shifts there ever were: when each began, how many seconds it took, and how many of
@@ -299,12 +299,19 @@ begin
       select jsonb_object_agg(key, value) || jsonb_build_object('record', gone_id) from jsonb_each(to_jsonb(gone))
       where key in ('pay_type', 'pay_rate', 'salary_amount', 'salary_basis', 'pay_cadence', 'overtime_eligible', 'hire_date', 'left_on', 'earlier_pay'))
     where id = kept_id;
+    -- Whose own terms have ended goes on by those of the other record.
+    if greatest(kept.pay_rate, kept.salary_amount, 0) = 0 then
+      perform set_config('wf.pay_from', '', true);
+      update private.profiles set pay_type = gone.pay_type, pay_rate = gone.pay_rate, salary_amount = gone.salary_amount,
+        salary_basis = gone.salary_basis, pay_cadence = gone.pay_cadence where id = kept_id;
+    end if;
   end if;
   perform wf.retire_record(gone_id);
 end $$;
 
+-- Whether anything was ever agreed on with somebody. It may have ended.
 create or replace function wf.is_paid(person private.profiles) returns boolean language sql immutable as $$
-  select coalesce(person.pay_rate, 0) > 0 or coalesce(person.salary_amount, 0) > 0
+  select coalesce(person.pay_rate, 0) > 0 or coalesce(person.salary_amount, 0) > 0 or person.earlier_pay <> '[]'
 $$;
 revoke execute on function wf.retire_record, wf.join_pay from public, anon, authenticated;
 

@@ -297,6 +297,29 @@ test('a shift ends once, whatever a second device still shows', async () => {
   expect(await stored(forgotten)).toMatchObject({ clock_out: new Date('2026-04-15T02:00Z') })
 })
 
+test('a break ends with its shift, whoever ends that, and in time though the office had corrected the start', async () => {
+  const began = (name: string) =>
+    shift(name, '2026-04-18T08:00Z', null, { active_break_start: '2026-04-18T12:00Z', edited_at: '2026-04-18T09:00Z' })
+  const rested = async (id: string) => {
+    const { breaks, active_break_start } = await stored(id)
+    return [active_break_start, ...breaks.map((one: any) => new Date(one.end_time).getUTCHours())]
+  }
+  const byOffice = await began('ended by the office')
+  await backend.client('office').from('time_entries').update({ clock_out: '2026-04-18T17:00Z' }).eq('id', byOffice)
+  expect(await rested(byOffice)).toEqual([null, 17])
+  const id = await began('ended on another phone')
+  const punch = { id, employer: firm, worker: idOf('crew'), clock_in: '2026-04-18T08:00Z' }
+  const save = (more: object) =>
+    backend
+      .client('crew')
+      .from('time_entries')
+      .upsert({ ...punch, ...more } as any, { onConflict: 'id' })
+  expect((await save({ breaks: [], clock_out: '2026-04-18T17:00Z' })).error).toBeNull()
+  const ended = { start_time: '2026-04-18T12:00Z', end_time: '2026-04-18T13:00Z' }
+  expect((await save({ breaks: [ended], active_break_start: null })).error).toBeNull()
+  expect(await rested(id)).toEqual([null, 13])
+})
+
 test('a shift that the office opens again waits for its end, and for an approval', async () => {
   const id = await shift('opened again', '2026-04-16T13:00Z', '2026-04-16T17:00Z', { approved: true })
   const office = backend.client('office').from('time_entries')

@@ -324,3 +324,26 @@ test.each([
   const earned = people.map((person) => earnedToDate(person, [], null, new Date('2025-12-20T12:00')).earned)
   expect(earned).toEqual([0, owed])
 })
+
+test('what somebody earned by terms that have ended is owed after two records became one', async () => {
+  const [salaried, hourly] = [idOf('had a salary'), idOf('works by the hour')]
+  const add = (id: string, columns: object) =>
+    backend.sql(
+      `insert into private.profiles (id, role, employer, managed, hire_date, ${Object.keys(columns)})
+       values ($1, 'worker', $2, true, '2026-01-01', ${Object.keys(columns).map((_, at) => `$${at + 3}`)})`,
+      [id, firm, ...Object.values(columns)],
+    )
+  const salary = {
+    pay_type: 'Salary',
+    pay_rate: null,
+    salary_amount: 4000,
+    salary_basis: 'monthly',
+    pay_cadence: 'monthly',
+  }
+  await add(salaried, { earlier_pay: JSON.stringify([{ ...salary, until: '2026-03-01' }]), pay_rate: 0 })
+  await add(hourly, { pay_rate: 30 })
+  expect((await backend.client('owner').rpc('merge_worker', { p_from: hourly, p_to: salaried })).error).toBeNull()
+  const person = await profile(salaried)
+  expect(person.pay_rate).toBe('30')
+  expect(earnedToDate(person, []).earned).toBe(8000)
+})

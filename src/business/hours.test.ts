@@ -21,6 +21,7 @@ test('paid hours take punched breaks off, else the lunch of shifts beyond the th
       LUNCH,
       4,
     ],
+    [day('08:00', '15:00', [['15:30', '16:00']]), LUNCH, 6.5],
     [day('07:00', '12:00'), LUNCH, 5],
     [day('07:00', '12:01'), LUNCH, 4.52],
     [day('07:00', '15:00', [['12:00']]), LUNCH, 8],

@@ -75,8 +75,13 @@ export function endedItself({ clock_in, clock_out }: Shift): boolean {
   return Math.abs(hrs(clock_in, clock_out) - FORGOTTEN) < 1 / 3600
 }
 
+/** Whether there was a break. One that began after the end, as the times were corrected, is none. */
+function hasRested({ clock_out, breaks }: Shift): boolean {
+  return Boolean(breaks?.some(({ start_time }) => !start_time || !clock_out || timeOf(start_time) < timeOf(clock_out)))
+}
+
 function paidOf(gross: number, shift: Shift, rule?: LunchRule | null): number {
-  if (shift.breaks?.length) return Math.max(0, gross - breakMin(shift) / 60)
+  if (hasRested(shift)) return Math.max(0, gross - breakMin(shift) / 60)
   return applyLunch(gross, rule && heldAt(rule, rule.earlier_rules, shift.clock_in, rule))
 }
 

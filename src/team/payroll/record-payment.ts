@@ -27,6 +27,7 @@ export async function _recordPay(worker: string, team: Ledger): Promise<void> {
   const lines = (balance?.person.pay_adjustments ?? []) as Partial<Adjustment>[]
   const net = Math.max(0, netPay(owed, owed ? lines.map(adjustmentOf) : []))
   const [adjusted] = deduction(money2(owed - net))
+  const whole = Math.abs(money2(owed - net)).toFixed(2)
   const about = owed && ` They're currently owed ${money(owed)} (all-time — edit if you're paying a different amount).`
   const taken = net !== owed && ` Their pay adjustments make ${money(net)} of it.`
   const values = await openDialog({
@@ -48,7 +49,8 @@ export async function _recordPay(worker: string, team: Ledger): Promise<void> {
               name: 'deducted',
               label: `${adjusted} (${currencySign().trim()})`,
               type: 'number',
-              value: Math.abs(money2(owed - net)).toFixed(2),
+              value: whole,
+              hint: '— of a part payment its share',
             },
           ]
         : []),
@@ -72,11 +74,13 @@ export async function _recordPay(worker: string, team: Ledger): Promise<void> {
     },
   })
   if (!values) return
+  // Left as it was proposed, it is meant for the whole of what is owed.
+  const share = values.deducted === whole && net ? Math.min(1, Number(values.amount) / net) : 1
   const payment = {
     employer: business,
     worker,
     amount: Number(values.amount),
-    ...(values.deducted && { deducted: Math.sign(owed - net) * Number(values.deducted) }),
+    ...(values.deducted && { deducted: money2(Math.sign(owed - net) * Number(values.deducted) * share) }),
     method: values.method || null,
     note: values.note.trim() || null,
     recorded_by: window.__auditActor ?? null,
@@ -89,7 +93,10 @@ export async function _recordPay(worker: string, team: Ledger): Promise<void> {
   let { error } = await save()
   // It may have arrived all the same. Sent once more it is the same payment.
   if (error && isConnectionLost(error.message)) error = (await save()).error
-  if (error) return toast(`Couldn't save the payment: ${explain(error.message)}`)
+  if (error) {
+    toast(`Couldn't save the payment: ${explain(error.message)}`)
+    return load()
+  }
   void logAudit('payroll', 'paid', id, `${team.nameOf.get(worker) ?? 'Worker'} · ${money(values.amount)}`)
   void load()
 }
