@@ -93,10 +93,7 @@ export async function _recordPay(worker: string, team: Ledger): Promise<void> {
   let { error } = await save()
   // It may have arrived all the same. Sent once more it is the same payment.
   if (error && isConnectionLost(error.message)) error = (await save()).error
-  if (error) {
-    toast(`Couldn't save the payment: ${explain(error.message)}`)
-    return load()
-  }
+  if (error) return toast(`Couldn't save the payment: ${explain(error.message)}`)
   void logAudit('payroll', 'paid', id, `${team.nameOf.get(worker) ?? 'Worker'} · ${money(values.amount)}`)
   void load()
 }
