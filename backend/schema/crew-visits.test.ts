@@ -67,13 +67,13 @@ test('a visit on another day or with a colleague begins anew, unless somebody is
   }
   await go()
   expect(await move({ scheduled_start_time: '10:00' })).toEqual({ client_confirmed_at: told, en_route_at: told })
-  expect(await move({ scheduled_date: day(3) })).toEqual({ client_confirmed_at: null, en_route_at: null })
+  expect(await move({ scheduled_date: day(9) })).toEqual({ client_confirmed_at: null, en_route_at: null })
   await go()
   expect(await move({ lead_worker: idOf('lead') })).toEqual({ client_confirmed_at: told, en_route_at: null })
   await move({ lead_worker: idOf('crew') })
   await go()
   await step('arrived', { p_job: moved })
-  expect(await move({ scheduled_date: day(4) })).toEqual({ client_confirmed_at: told, en_route_at: told })
+  expect(await move({ scheduled_date: day(10) })).toEqual({ client_confirmed_at: told, en_route_at: told })
 })
 
 test('a visit that has moved is gone to by nobody, and what was done there without signal is kept', async () => {

@@ -10,6 +10,9 @@ const plan = idOf('plan Saffron House Restaurant')
 beforeAll(async () => {
   backend = await startBackend()
   ;[office, crew] = [backend.client('office'), backend.client('crew')]
+  // The firm's days are those of this machine, at any hour.
+  const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
+  await backend.sql('update client_settings set time_zone = $1 where client_id = $2', [timeZone, firm])
   await backend.sql('delete from service_visits')
   await backend.sql('delete from worker_tasks')
 })
