@@ -62,7 +62,7 @@ function card(project: Project, all: Projects): Markup {
   const { score } = all.health.get(id)!
   const labour = all.signals.jobLabor.get(id)
   const margin = labour && labour.rev > 0 ? marginOf(labour.rev, labour.cost) : null
-  return html`<button type="button" data-do="open" data-id="${id}" data-level="${score}">
+  return html`<button type="button" data-do="open" data-id="${id}" ${!isOnHold(project) && html`data-level="${score}"`}>
     <b>${!isOnHold(project) && html`<span class="pic">${LEVELS[score].icon} </span><span class="sr">${LEVELS[score].label}: </span>`}${name}</b>
     ${isOnHold(project) && html`<small><span class="pill draft">On hold</span></small>`}
     ${address && html`<small>${address}</small>`}
