@@ -35,8 +35,9 @@ begin
     select format('drop view if exists %I.%I cascade', relnamespace::regnamespace, relname) as command from pg_class
     where relkind = 'v' and relnamespace::regnamespace::text in ('public', 'wf')
     union all
-    select format('drop function %s', oid::regprocedure) from pg_proc
-    where pronamespace::regnamespace::text in ('public', 'wf')
+    -- the latest first, for a parameter's default may ask an earlier one
+    select * from (select format('drop function %s', oid::regprocedure) from pg_proc
+      where pronamespace::regnamespace::text in ('public', 'wf') order by oid desc) functions
   loop
     begin
       execute old.command;
