@@ -58,7 +58,7 @@ const permits = section<Permit>({
       failure(message) {
         const reason = explain(message)
         const isOlder = /permits|schema cache|relation|column/i.test(reason)
-        return isOlder ? 'This needs the Permits migration first (30-jobs.sql).' : reason
+        return isOlder ? 'This needs the Permits migration first (310-jobs.sql).' : reason
       },
     }),
 })

@@ -1,3 +1,4 @@
+-- An amount without taxes, and with them.
 create or replace function wf.with_taxes(net numeric, rate numeric) returns jsonb language sql immutable as $$
   select jsonb_build_object('net', round(net, 2), 'total', round(net * rate, 2))
 $$;

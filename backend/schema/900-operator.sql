@@ -1,4 +1,4 @@
--- What the people who run the platform keep, and certificates that count across businesses.
+-- What the people who run the platform keep.
 
 create table if not exists cohort_targets (
   id uuid primary key default gen_random_uuid(),
@@ -103,28 +103,3 @@ alter table webhook_events add column if not exists event text;
 create unique index if not exists webhook_events_once on webhook_events (source, event);
 alter table webhook_events enable row level security;
 revoke all on webhook_events from anon, authenticated;
-
--- Certificates for specialities such as gas or backflow; some tasks ask for them.
-create table if not exists specialist_endorsements (
-  id uuid primary key default gen_random_uuid(),
-  employer_id uuid not null references private.profiles on delete cascade,
-  profile_id uuid not null references private.profiles on delete cascade,
-  type text not null,
-  ticket_number text,
-  is_verified boolean default true,
-  expiry_date date,
-  unique (profile_id, type)
-);
-create index if not exists specialist_endorsements_business on specialist_endorsements (employer_id);
-
-alter table specialist_endorsements enable row level security;
-drop policy if exists "The office reads certificates" on specialist_endorsements;
-create policy "The office reads certificates" on specialist_endorsements for select
-  using (employer_id = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office keeps the certificates of its people" on specialist_endorsements;
-create policy "The office keeps the certificates of its people" on specialist_endorsements
-  using (employer_id = any ((select wf.businesses('work'))::uuid[]))
-  with check (employer_id = any ((select wf.businesses('work'))::uuid[]) and wf.works_for(profile_id, employer_id));
-drop policy if exists "The crew reads its own certificates" on specialist_endorsements;
-create policy "The crew reads its own certificates" on specialist_endorsements for select
-  using (profile_id = any ((select wf.selves())::uuid[]));

@@ -1,7 +1,7 @@
 -- People and the businesses they work for. A business is known by its owner's profile id.
 
 -- Tables whose rows some people may read without all of their columns. What callers find under the same name in `public`
--- is a view, made by `wf.show` (11-rights.sql), that leaves those columns empty for them and passes changes on.
+-- is a view, made by `wf.show` (105-rights.sql), that leaves those columns empty for them and passes changes on.
 -- Foreign keys, indexes, triggers and policies name the table itself: `references private.profiles`.
 create schema if not exists private;
 grant usage on schema private to anon, authenticated, service_role;
@@ -115,7 +115,7 @@ create table if not exists agency_staff_clients (
 );
 create index if not exists agency_staff_clients_business on agency_staff_clients (client_id);
 
--- Invitations. Their links lead people into a business (45-joining.sql).
+-- Invitations. Their links lead people into a business (120-joining.sql).
 create table if not exists staff_invites (
   id uuid primary key default gen_random_uuid(),
   employer uuid not null references private.profiles on delete cascade,

@@ -1,5 +1,5 @@
 -- The book of what was billed: one row says that an invoice asks for a record, or for a part of it. It is the only thing that is stored
--- about that: what was agreed, what is billed and what is left is worked out from here (33-agreements.sql).
+-- about that: what was agreed, what is billed and what is left is worked out from here (325-agreements.sql).
 create table if not exists billed_items (
   invoice_id uuid not null,
   owner uuid not null references private.profiles on delete cascade,

@@ -1,0 +1,299 @@
+-- The crew's hours.
+
+-- A shift. Its id is made on the device, so that a write that is sent again finds the same row.
+create table if not exists time_entries (
+  id uuid primary key default gen_random_uuid(),
+  employer uuid references private.profiles on delete cascade,
+  worker uuid not null references private.profiles,
+  job_id uuid,
+  task_id uuid,
+  cost_category text,
+  clock_in timestamptz not null,
+  clock_out timestamptz,
+  breaks jsonb default '[]',
+  active_break_start timestamptz,
+  in_lat numeric,
+  in_lng numeric,
+  out_lat numeric,
+  out_lng numeric,
+  geo_distance numeric,
+  geo_flag boolean default false,
+  note text,
+  task_notes text,
+  breaks_taken boolean,
+  injured boolean,
+  hours_accurate boolean,
+  flagged_review boolean default false,
+  correction_notes text,
+  worker_added boolean not null default false,
+  attested_at timestamptz,
+  attest_signature text,
+  unsigned_at timestamptz,
+  approved boolean not null default false,
+  approved_by uuid,
+  approved_at timestamptz,
+  edited_by uuid,
+  edited_at timestamptz,
+  billed boolean not null default false,
+  billed_invoice uuid references invoices on delete set null,
+  foreign key (job_id, employer) references private.jobs (id, employer)
+);
+-- When a change of the hours took the signature off, until they are signed again.
+alter table time_entries add column if not exists unsigned_at timestamptz;
+-- When it ended because its worker was archived.
+alter table time_entries add column if not exists cut_off timestamptz;
+-- The record that it was worked under, once that has become one with its worker's: the hours keep their terms of pay.
+alter table time_entries add column if not exists worked_as uuid;
+-- Whoever adds hours up goes through the breaks as a list of times. One that can't be read would keep a whole crew from its pay.
+create or replace function wf.are_breaks(breaks jsonb) returns boolean language plpgsql immutable as $$
+begin
+  perform (b ->> 'start_time')::timestamptz, (b ->> 'end_time')::timestamptz from jsonb_array_elements(breaks) b;
+  return not jsonb_path_exists(breaks, 'strict $[*] ? (@.type() != "object")');
+exception when others then
+  return false;
+end $$;
+alter table time_entries drop constraint if exists breaks_listed, drop constraint if exists breaks_readable,
+  add constraint breaks_readable check (wf.are_breaks(breaks)) not valid;
+create index if not exists time_entries_newest on time_entries (employer, clock_in desc);
+create index if not exists time_entries_worker on time_entries (worker, clock_in desc);
+create index if not exists time_entries_job on time_entries (job_id, clock_in desc);
+create index if not exists time_entries_open on time_entries (employer) where clock_out is null;
+-- An index of all businesses' shifts by time would be taken for "the newest of mine", and read to its end.
+drop index if exists time_entries_all_newest;
+create index if not exists time_entries_invoice on time_entries (billed_invoice) where billed_invoice is not null;
+
+alter table time_entries enable row level security;
+drop policy if exists "The office reads shifts" on time_entries;
+create policy "The office reads shifts" on time_entries for select using (employer = any ((select wf.businesses('read'))::uuid[]));
+drop policy if exists "The office adds shifts" on time_entries;
+create policy "The office adds shifts" on time_entries for insert with check (employer = any ((select wf.businesses('work'))::uuid[]));
+drop policy if exists "Who keeps the books corrects, approves and bills shifts" on time_entries;
+create policy "Who keeps the books corrects, approves and bills shifts" on time_entries for update
+  using (employer = any ((select wf.businesses('money'))::uuid[]));
+drop policy if exists "Who approves time deletes shifts" on time_entries;
+create policy "Who approves time deletes shifts" on time_entries for delete using (employer = any ((select wf.businesses('payroll'))::uuid[]));
+drop policy if exists "The crew reads its own shifts" on time_entries;
+create policy "The crew reads its own shifts" on time_entries for select using (worker = any ((select wf.selves())::uuid[]));
+drop policy if exists "The crew clocks in" on time_entries;
+create policy "The crew clocks in" on time_entries for insert
+  with check (worker = (select wf.person()) and employer is not distinct from (select wf.crew_of()));
+drop policy if exists "The crew clocks out" on time_entries;
+create policy "The crew clocks out" on time_entries for update using (worker = (select wf.person()))
+  with check (worker = (select wf.person()) and employer is not distinct from (select wf.crew_of()));
+drop policy if exists "Crew leads read the shifts of their people" on time_entries;
+create policy "Crew leads read the shifts of their people" on time_entries for select
+  using (employer = (select wf.crew_of()) and (worker = any ((select wf.led_crew())::uuid[]) or job_id = any ((select wf.led_jobs())::uuid[])));
+drop policy if exists "Crew leads correct and approve the shifts of their people" on time_entries;
+create policy "Crew leads correct and approve the shifts of their people" on time_entries for update
+  using (employer = (select wf.crew_of()) and worker = any ((select wf.led_crew())::uuid[]));
+
+-- When a shift ended, or will end: one that nobody ends is over after twelve hours.
+create or replace function wf.end_of(shift time_entries) returns timestamptz language sql stable as $$
+  select coalesce(shift.clock_out, shift.clock_in + interval '12 hours')
+$$;
+
+-- Whether somebody ended it. The end of a forgotten one, and of one that was cut off, gives way to what its worker's phone says later.
+create or replace function wf.is_ended(shift time_entries) returns boolean language sql stable as $$
+  select shift.clock_out is not null and shift.clock_out is distinct from shift.cut_off and abs(extract(epoch from shift.clock_out - shift.clock_in) - 12 * 3600) >= 1
+$$;
+
+-- Two devices of a person may each know breaks that the other has never heard of, and both send whole shifts. A break is known by
+-- its start. The earlier end of two holds, and one that nobody ended is over with the shift.
+drop function if exists wf.has_break(jsonb, text);
+create or replace function wf.join_breaks(before time_entries, after time_entries) returns time_entries language plpgsql as $$
+declare
+  ended constant timestamptz := case when wf.is_ended(before) then least(before.clock_out, after.clock_out) else after.clock_out end;
+  running timestamptz;
+begin
+  select coalesce(jsonb_agg(punched order by place), '[]') into after.breaks from (
+    select (array_agg(b order by (b ->> 'end_time')::timestamptz, place))[1] as punched, min(place) as place
+    from jsonb_array_elements(coalesce(before.breaks, '[]') || coalesce(after.breaks, '[]')) with ordinality punch (b, place)
+    group by date_trunc('second', (b ->> 'start_time')::timestamptz)) known;
+  perform wf.require_short(after.breaks, 50, 'A shift can have at most %s breaks.');
+  select began into running from unnest(array[before.active_break_start, after.active_break_start]) with ordinality b (began, place)
+  where began is not null and not exists (select from jsonb_array_elements(after.breaks) over
+    where date_trunc('second', (over ->> 'start_time')::timestamptz) = date_trunc('second', began))
+  order by place limit 1;
+  if running < ended then
+    after.breaks := after.breaks || jsonb_build_object('id', gen_random_uuid(), 'start_time', running, 'end_time', least(ended, now()));
+  end if;
+  after.active_break_start := case when ended is null then running end;
+  return after;
+end $$;
+
+-- A phone without signal explains a few days. What comes later waits for the office, like a shift that was added afterwards.
+create or replace function wf.is_late(shift time_entries) returns boolean language sql stable as $$
+  select shift.clock_in < now() - interval '5 days'
+$$;
+create or replace function wf.hold_late(shift time_entries) returns time_entries language plpgsql as $$
+begin
+  shift.worker_added := true;
+  shift.flagged_review := true;
+  shift.correction_notes := format('It reached the office %s days later.', floor(extract(epoch from now() - shift.clock_in) / 86400));
+  return shift;
+end $$;
+
+-- Who may write which part of a shift. What the crew's device sends later never undoes what the office decided.
+create or replace function wf.guard_shift() returns trigger language plpgsql as $$
+declare
+  changed text[];
+  corrected boolean;
+  first time_entries;
+  by_office boolean := coalesce(wf.may(new.employer, 'payroll'), false);
+begin
+  -- Only the person signs, by the procedure for it.
+  new.attested_at := case tg_op when 'UPDATE' then old.attested_at end;
+  new.attest_signature := case tg_op when 'UPDATE' then old.attest_signature end;
+  new.unsigned_at := case tg_op when 'UPDATE' then old.unsigned_at end;
+  if tg_op = 'INSERT' then
+    if not by_office then
+      new.approved := false; new.approved_by := null; new.approved_at := null;
+      new.edited_by := null; new.edited_at := null; new.correction_notes := null;
+      new.worker_added := false; new.cut_off := null; new.worked_as := null;
+      new.billed := false; new.billed_invoice := null;
+      if new.worker = auth.uid() and wf.is_late(new) then new := wf.hold_late(new); end if;
+    elsif new.edited_at is not null then
+      new.edited_by := auth.uid();
+    end if;
+    return new;
+  end if;
+  if new.worker <> old.worker then new.worked_as := null; end if;
+  changed := array(select key from jsonb_each(to_jsonb(new)) where value is distinct from to_jsonb(old) -> key);
+  if cardinality(changed) = 0 then return new; end if;
+
+  if by_office or changed <@ '{billed, billed_invoice}' and wf.may(new.employer, 'money') then
+    null;
+  elsif old.worker = auth.uid() then
+    -- Leads correct their own shifts, too. Everybody else's phone sends whole shifts that hold no correction.
+    corrected := new.edited_at is distinct from old.edited_at and cardinality(wf.led_jobs()) > 0;
+    if old.approved or old.edited_at > old.clock_out and not (corrected and old.edited_by = auth.uid()) then
+      raise exception 'The office has already settled this shift. Ask them to correct it.' using errcode = '42501';
+    end if;
+    -- What the office has to look at stays so until it has.
+    new.flagged_review := old.flagged_review or new.flagged_review;
+    if not corrected then
+      new.clock_in := old.clock_in;
+      if old.edited_at is not null then new.job_id := old.job_id; new.cost_category := old.cost_category; end if;
+      new.edited_by := old.edited_by; new.edited_at := old.edited_at;
+      new := wf.join_breaks(old, new);
+      -- A device that still shows a shift as open doesn't end it again: the first end stays, with what was said at both.
+      if wf.is_ended(old) and new.clock_out is distinct from old.clock_out then
+        first := case when new.clock_out < old.clock_out then new else old end;
+        if position(coalesce(new.task_notes, '') in coalesce(old.task_notes, '')) = 0 then
+          first.task_notes := concat_ws(' · ', old.task_notes, new.task_notes);
+        end if;
+        first.injured := old.injured or new.injured;
+        -- Whoever ended it for somebody else answered nothing.
+        first.breaks_taken := coalesce(first.breaks_taken, old.breaks_taken, new.breaks_taken);
+        first.hours_accurate := coalesce(first.hours_accurate, old.hours_accurate, new.hours_accurate);
+        first.flagged_review := new.flagged_review;
+        first.breaks := new.breaks;
+        first.active_break_start := null;
+        new := first;
+      end if;
+    end if;
+    new.approved := old.approved; new.approved_by := old.approved_by; new.approved_at := old.approved_at;
+    new.correction_notes := old.correction_notes;
+    new.worker_added := old.worker_added; new.cut_off := old.cut_off; new.worked_as := old.worked_as;
+    new.billed := old.billed; new.billed_invoice := old.billed_invoice;
+    if wf.is_late(new) and not wf.is_late(old) then new := wf.hold_late(new); end if;
+  elsif wf.crew_of() is null or not changed <@ '{clock_in, clock_out, job_id, cost_category, task_notes, breaks, flagged_review,
+    correction_notes, approved, approved_by, approved_at, edited_by, edited_at}'
+  then
+    raise exception 'You don''t have the right to change this shift.' using errcode = '42501';
+  end if;
+  -- Whoever is on the clock again has yet to end the shift, and nobody has seen its hours.
+  if old.clock_out is not null and new.clock_out is null then
+    new.approved := false; new.approved_by := null; new.approved_at := null;
+  end if;
+  -- An approval and a correction carry the name of who is signed in.
+  if new.approved and changed && '{approved, approved_by}' then new.approved_by := auth.uid(); end if;
+  if new.edited_at is distinct from old.edited_at then new.edited_by := auth.uid(); end if;
+  return new;
+end $$;
+create or replace trigger guard before insert or update on time_entries for each row
+  when (current_user in ('anon', 'authenticated')) execute function wf.guard_shift();
+
+-- Whoever else ends a shift ends the break that runs in it. It goes by the triggers' names after the guard.
+create or replace function wf.end_break() returns trigger language plpgsql as $$
+begin
+  if new.active_break_start < new.clock_out then
+    new.breaks := coalesce(new.breaks, '[]')
+      || jsonb_build_object('id', gen_random_uuid(), 'start_time', new.active_break_start, 'end_time', new.clock_out);
+  end if;
+  new.active_break_start := null;
+  return new;
+end $$;
+create or replace trigger its_break before update on time_entries for each row
+  when (new.clock_out is not null and new.active_break_start is not null) execute function wf.end_break();
+
+-- A phone's clock may be wrong. Nobody punched later than now, or in 1970, where an empty battery leaves a phone. The office
+-- looks at what ended before it began or after more than 16 hours.
+create or replace function wf.doubt_times() returns trigger language plpgsql as $$
+begin
+  if wf.may(new.employer, 'payroll') then return new; end if;
+  -- To a phone whose clock is ahead a running shift looks forgotten. It goes on.
+  if tg_op = 'UPDATE' and old.clock_out is null and new.clock_out > now() and not wf.is_ended(new) then return null; end if;
+  if new.clock_in > now() then new.clock_in := now(); end if;
+  -- Where the phone was ahead from the start, the hours that are cut off here were worked.
+  if new.clock_out > now() + interval '5 minutes' then new.flagged_review := true; end if;
+  if new.clock_out > now() then new.clock_out := now(); end if;
+  if new.clock_in < '2020-01-01' then
+    new.clock_in := coalesce(new.clock_out, now());
+    new.flagged_review := true;
+  end if;
+  if new.clock_out < new.clock_in or new.clock_out > new.clock_in + interval '16 hours' then new.flagged_review := true; end if;
+  return new;
+end $$;
+-- It runs after the guard, whose name comes first.
+create or replace trigger times before insert or update on time_entries for each row
+  when (current_user = 'authenticated' and (new.clock_in > now() or new.clock_out > now() or new.clock_out < new.clock_in
+    or new.clock_out > new.clock_in + interval '16 hours' or new.clock_in < '2020-01-01'))
+  execute function wf.doubt_times();
+
+-- Whether a person has another shift at the same time, under whichever record: punched on two devices, or punched and logged by hand.
+create or replace function wf.is_doubled(shift time_entries) returns boolean language sql stable as $$
+  select exists (
+    select from time_entries t where t.worker = any (wf.records_of(shift.worker)) and t.id <> shift.id and t.clock_in > shift.clock_in - interval '2 days'
+      and t.clock_in < shift.clock_out - interval '1 minute' and wf.end_of(t) > shift.clock_in + interval '1 minute')
+$$;
+
+-- Its hours would be paid twice, so the office looks at them, whoever wrote them.
+create or replace function wf.doubt_doubled() returns trigger language plpgsql as $$
+begin
+  if tg_op = 'UPDATE' and (new.worker, new.clock_in, new.clock_out) is not distinct from (old.worker, old.clock_in, old.clock_out) then
+    return new;
+  end if;
+  new.flagged_review := new.flagged_review or wf.is_doubled(new);
+  return new;
+end $$;
+create or replace trigger twice before insert or update of worker, clock_in, clock_out on time_entries for each row
+  when (current_user = 'authenticated' and new.clock_out is not null and not new.approved) execute function wf.doubt_doubled();
+
+-- Which of some shifts these are. Whoever approves hours is told.
+create or replace function list_doubled(p_ids uuid[]) returns uuid[] language sql stable as $$
+  select coalesce(array_agg(id), '{}') from time_entries t where id = any (p_ids) and wf.is_doubled(t)
+$$;
+
+-- A signature holds for the hours that it was given for, whoever changes them, and for the person who gave it.
+create or replace function wf.unsign() returns trigger language plpgsql as $$
+begin
+  new.attested_at := null;
+  new.attest_signature := null;
+  new.unsigned_at := now();
+  return new;
+end $$;
+create or replace trigger unsign before update on time_entries for each row
+  when (old.attested_at is not null
+    and ((old.clock_in, old.clock_out, old.breaks) is distinct from (new.clock_in, new.clock_out, new.breaks)
+      or old.worker <> new.worker and current_user = 'authenticated'))
+  execute function wf.unsign();
+
+-- While a phone had no signal, the office may have deleted the job. The hours count all the same.
+create or replace function wf.without_lost_job() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  if not exists (select from private.jobs where id = new.job_id) then new.job_id := null; end if;
+  return new;
+end $$;
+create or replace trigger without_lost_job before insert or update of job_id on time_entries for each row
+  when (new.job_id is not null and new.worker = auth.uid()) execute function wf.without_lost_job();
