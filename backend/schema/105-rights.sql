@@ -46,12 +46,15 @@ create or replace function wf.super_admin() returns boolean language sql stable 
   select coalesce(wf.role() = 'super_admin', false)
 $$;
 
+-- A text as an id, or nothing if it is none.
+create or replace function wf.as_id(given text) returns uuid language sql immutable as $$
+  select case when given ~* '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$' then given::uuid end
+$$;
+
 -- The business named by the request's `x-wf-as` header; whether it counts is decided below.
 create or replace function wf.asked_business() returns uuid language plpgsql stable as $$
-declare
-  asked text := nullif(current_setting('request.headers', true), '')::jsonb ->> 'x-wf-as';
 begin
-  return case when asked ~* '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$' then asked::uuid end;
+  return wf.as_id(nullif(current_setting('request.headers', true), '')::jsonb ->> 'x-wf-as');
 end $$;
 
 -- Every business the caller has a place in, with the rights there.

@@ -18,6 +18,7 @@ create table if not exists admin_audit (
 create index if not exists admin_audit_newest on admin_audit (created_at desc);
 create index if not exists admin_audit_owner on admin_audit (owner, created_at desc);
 create index if not exists admin_audit_target on admin_audit (target_id, created_at desc);
+create index if not exists admin_audit_operators on admin_audit (created_at desc) where wf.runs_platform(actor_role);
 
 alter table admin_audit enable row level security;
 drop policy if exists "Who sees money reads the trail of the business" on admin_audit;
@@ -34,7 +35,24 @@ drop policy if exists "People leave a trail where they work" on admin_audit;
 create policy "People leave a trail where they work" on admin_audit for insert
   with check (owner = any ((select wf.businesses('read'))::uuid[]) or owner = (select wf.crew_of()));
 
--- The trail names who is signed in, whatever the page said.
+-- Whose record somebody names who runs the platform. What they do to no business's record stays with them.
+create or replace function wf.business_of_record(kind text, id text) returns uuid
+language plpgsql stable security definer set search_path = public as $$
+declare
+  held_in constant regclass := (select name from (values
+    ('invoice', 'public.invoices'), ('estimate', 'public.estimates'), ('receipt', 'public.sales_receipts'), ('expense', 'public.expenses'),
+    ('customer', 'private.customers'), ('item', 'public.items'), ('job', 'private.jobs'), ('project', 'private.jobs'),
+    ('marketplace_connection', 'public.marketplace_connections')) known (kind, name) where known.kind = business_of_record.kind);
+  business uuid;
+begin
+  if kind in ('client', 'account') then return wf.employer_of(id); end if;
+  if held_in is not null then
+    execute format('select %I from %s where id = $1', wf.business_column(held_in), held_in) into business using wf.as_id(id);
+  end if;
+  return business;
+end $$;
+
+-- The trail names who is signed in, whatever the page said, and belongs to the business whose record was changed.
 create or replace function wf.sign_trail() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   person private.profiles;
@@ -44,14 +62,30 @@ begin
   new.actor := auth.uid();
   new.actor_name := coalesce(nullif(person.full_name, ''), nullif(person.business, ''), auth.email());
   new.owner := coalesce(new.owner, wf.acting_business());
+  if wf.runs_platform(person.role) and new.owner = person.id and wf.asked_business() is null then
+    new.owner := coalesce(wf.business_of_record(new.target_type, new.target_id), new.owner);
+  end if;
   new.actor_role := case
     when person.role = 'client' and new.owner <> person.id
       and not exists (select from owner_accounts where owner_user = person.id and client_id = new.owner) then 'agency'
+    -- In their own business they are its owner like any other.
+    when wf.runs_platform(person.role) and wf.asked_business() = new.owner and wf.works_for(person.id, new.owner) then 'client'
     else person.role end;
   new.created_at := now();
   return new;
 end $$;
 create or replace trigger audit_actor before insert on admin_audit for each row execute function wf.sign_trail();
+
+-- What the people who run the platform did, the latest first. An account is named by what it is called where the page named its id alone.
+create or replace function operators_trail() returns table (created_at timestamptz, actor_name text, action text, target text)
+language plpgsql stable security definer set search_path = public as $$
+begin
+  if not wf.admin() then raise exception 'This is for administrators.' using errcode = '42501'; end if;
+  return query select a.created_at, a.actor_name, a.action, coalesce(nullif(a.target_label, ''), wf.account_name(p), a.target_type)
+    from (select * from admin_audit where wf.runs_platform(actor_role) order by admin_audit.created_at desc limit 500) a
+    left join private.profiles p on p.id = wf.as_id(a.target_id)
+    order by a.created_at desc;
+end $$;
 
 -- What signed-in people do in each business, for the platform's owner.
 create table if not exists tenant_activity_log (

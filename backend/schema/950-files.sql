@@ -44,7 +44,7 @@ create policy "Who keeps a business's books removes its documents" on storage.ob
 create or replace function wf.employer_of(person text) returns uuid
 language sql stable security definer set search_path = public as $$
   select coalesce(employer, id) from profiles
-  where id = case when person ~* '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$' then person::uuid end
+  where id = wf.as_id(person)
 $$;
 
 -- The folders of the jobs that the signed-in crew member works on.

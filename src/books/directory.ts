@@ -197,7 +197,9 @@ export function catalogManager<Name extends Table, Row extends { id: string; nam
       .eq('id', id)
       .select('id')
     if (answer.error) throw new Error(answer.error.message)
-    if ((await hasChanged(answer)) && table === 'customers') logAudit('customer', 'deleted', id, name)
+    if ((await hasChanged(answer)) && table === 'customers') {
+      logAudit('customer', 'deleted', id, name, null, records.business)
+    }
     // The form can't change what is gone.
     if (subject.id === id) begin()
     return true

@@ -19,13 +19,17 @@ export function actingPerson(): string | null {
   return window.__auditActor || (personOnDevice()?.id ?? null)
 }
 
-/** Leaves a line in the audit trail. It never holds up or stops what it records. */
+/**
+ * Leaves a line in the audit trail. It never holds up or stops what it records. `business`: whose record it was, where a console shows
+ * those of many and the record is gone. Of others the database knows.
+ */
 export async function logAdmin(
   action: string,
   targetType?: string | null,
   targetId?: string | number | null,
   label?: string | null,
   detail?: unknown,
+  business?: string | null,
 ): Promise<void> {
   const base = {
     actor: window.__auditActor || null,
@@ -40,7 +44,7 @@ export async function logAdmin(
     ...base,
     actor_role: window.__auditRole || null,
     module: base.target_type,
-    owner: window.__shareOwner || window.__auditActor || null,
+    owner: business || window.__shareOwner || window.__auditActor || null,
   }
   try {
     const { error } = await supa.from('admin_audit').insert(rich)
@@ -57,6 +61,7 @@ export function logAudit(
   recordId?: string | number | null,
   label?: string | null,
   detail?: unknown,
+  business?: string | null,
 ): Promise<void> {
-  return logAdmin(action, module, recordId, label, detail)
+  return logAdmin(action, module, recordId, label, detail, business)
 }

@@ -2154,6 +2154,7 @@ export interface Database {
       open_invitation: { Args: { p_id: string | null }; Returns: Json }
       open_lead_as_job: { Args: { p_source: string | null; p_id: string | null; p: Json | null }; Returns: Json }
       open_work: { Args: { p_business: string | null; p_parts: string[] | null; p_today: string | null }; Returns: Json }
+      operators_trail: { Args: Record<PropertyKey, never>; Returns: ({ created_at: string | null; actor_name: string | null; action: string | null; target: string | null })[] }
       order_lines: { Args: { p_po: string | null }; Returns: Json }
       order_purchase: { Args: { p_po: string | null; p_items?: Json | null; p_vendor?: string | null; p_version?: number | null }; Returns: Json }
       page_seen: { Args: { p_page: string | null; p_visitor: string | null }; Returns: undefined }

@@ -6,10 +6,7 @@ import type { Database } from '../../core/tables'
 import { view } from '../../core/view'
 import { lazyView } from '../../core/views'
 
-type Entry = Pick<
-  Database['public']['Tables']['admin_audit']['Row'],
-  'created_at' | 'actor_name' | 'action' | 'target_label' | 'target_type'
->
+type Entry = Database['public']['Functions']['operators_trail']['Returns'][number]
 
 const ACTIONS = new Map([
   ['impersonate', 'Opened full account'],
@@ -19,6 +16,10 @@ const ACTIONS = new Map([
   ['mark_unpaid', 'Marked unpaid'],
   ['promote_admin', 'Promoted to admin'],
   ['remove_admin', 'Removed admin'],
+  ['suspend_client', 'Suspended account'],
+  ['enable_client', 'Re-enabled account'],
+  ['lock', 'Locked account'],
+  ['unlock', 'Unlocked account'],
   ['convert_estimate', 'Converted estimate → invoice'],
   ['convert_workorder', 'Converted work order → invoice'],
   ['reject_workorder', 'Rejected work order'],
@@ -40,8 +41,7 @@ const log = view<Entry[]>({
   ofRecord: true,
   unread: 'The audit log could not be loaded.',
   async read() {
-    const latest = supa.from('admin_audit').select('created_at, actor_name, action, target_label, target_type')
-    const { data, error } = await latest.order('created_at', { ascending: false }).limit(500)
+    const { data, error } = await supa.rpc('operators_trail')
     if (error) throw new Error(error.message)
     return data
   },
@@ -50,11 +50,11 @@ const log = view<Entry[]>({
     draw(
       $('audit-list'),
       html`${entries.map(
-        ({ created_at, actor_name, action, target_label, target_type }) => html`<tr>
+        ({ created_at, actor_name, action, target }) => html`<tr>
         <td class="ac-lead date">${fmtDate(created_at)} ${fmtTime(created_at)}</td>
         <td class="ac-lead" data-no-tr><b>${actor_name || '—'}</b></td>
-        <td class="ac-title">${ACTIONS.get(action) ?? action}</td>
-        <td data-label="Target" data-no-tr>${target_label || target_type}</td></tr>`,
+        <td class="ac-title">${ACTIONS.get(action ?? '') ?? action}</td>
+        <td data-label="Target" data-no-tr>${target}</td></tr>`,
       )}`,
     )
   },

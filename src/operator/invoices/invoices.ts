@@ -211,7 +211,9 @@ async function act(step: keyof typeof RECORDED, id: string): Promise<boolean> {
   if (!isTried) return false
   const now = await read()
   const isChanged = !now || now.status !== before.status || now.amount_paid !== before.amount_paid
-  if (isChanged) void logAdmin(RECORDED[step], 'invoice', id, before.number, detail(step, before, now))
+  if (isChanged) {
+    void logAdmin(RECORDED[step], 'invoice', id, before.number, detail(step, before, now), before.owner)
+  }
   return true
 }
 

@@ -73,12 +73,12 @@ async function editEstimate(estimate: WholeEstimate): Promise<boolean> {
 }
 
 async function deleteEstimate(estimate: WholeEstimate): Promise<boolean> {
-  const { id, number } = estimate
+  const { id, number, owner } = estimate
   const title = `Delete estimate ${number ?? ''}?`
   const note = `${lineFor(estimate)}\nThis can't be undone.`
   if (!(await openDialog({ title, note, okText: 'Delete', danger: true }))) return false
   if (await hasChanged(supa.from('estimates').delete().eq('id', id).select('id'))) {
-    logAdmin('delete_estimate', 'estimate', id, number)
+    logAdmin('delete_estimate', 'estimate', id, number, null, owner)
   }
   return true
 }
