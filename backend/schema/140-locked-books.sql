@@ -8,7 +8,7 @@ declare
 begin
   if locked is not null then
     raise exception 'The books are locked up to %. Choose a later date, or ask the owner to lift the lock in Settings.',
-      to_char(locked, 'YYYY-MM-DD');
+      to_char(locked, 'Mon FMDD, YYYY');
   end if;
 end $$;
 

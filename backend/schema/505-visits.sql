@@ -174,7 +174,7 @@ begin
     returning title, due_date),
   noted as (
     insert into admin_audit (action, module, target_type, target_label, owner)
-    select 'auto_from_service', 'task', 'task', title || ' · ' || due_date, p_business from told)
+    select 'auto_from_service', 'task', 'task', title || ' · ' || to_char(due_date, 'Mon FMDD, YYYY'), p_business from told)
   select count(*) into added from told;
   return added;
 end $$;

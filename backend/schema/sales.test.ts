@@ -79,7 +79,7 @@ test('locked books take no changes but payments and reminders', async () => {
   ]
   for (const { error } of refused) {
     expect(error?.message).toBe(
-      'The books are locked up to 2026-01-31. Choose a later date, or ask the owner to lift the lock in Settings.',
+      'The books are locked up to Jan 31, 2026. Choose a later date, or ask the owner to lift the lock in Settings.',
     )
   }
   const allowed = [
@@ -125,8 +125,8 @@ test('locked books keep what came in, and take a receipt from the field on a lat
     await owner.from('sales_receipts').delete().eq('id', sold!.id),
     await owner.from('expenses').update({ approved: true }).eq('id', waiting!.id),
   ]
-  expect(refused.map(({ error }) => error?.message.slice(0, 33))).toEqual(
-    refused.map(() => 'The books are locked up to 2026-0'),
+  expect(refused.map(({ error }) => error?.message.slice(0, 34))).toEqual(
+    refused.map(() => 'The books are locked up to Jan 31,'),
   )
   const later = crypto.randomUUID()
   await owner.from('invoices').update({ amount: 130 }).eq('id', marked)
@@ -169,7 +169,7 @@ test('taxes that were reported with a payment stay, though their invoice is date
   await lock('2026-03-31')
   const change = async (fields: object) =>
     (await owner.from('invoices').update(fields).eq('id', data!.id)).error?.message ?? 'changed'
-  expect(await change({ amount: 100, gst_amount: 0 })).toContain('The books are locked up to 2026-03-31.')
+  expect(await change({ amount: 100, gst_amount: 0 })).toContain('The books are locked up to Mar 31, 2026.')
   // More of the same leaves what was paid, and its taxes, as they are.
   expect(await change({ amount: 210, gst_amount: 10 })).toBe('changed')
   await lock(null)

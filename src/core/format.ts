@@ -3,8 +3,7 @@ import { rightNow } from './right-time'
 
 // The first of each kind takes a phone a tenth of a second, so a page makes them when it writes its first figure.
 const amounts = onceAsked(
-  () =>
-    new Intl.NumberFormat(undefined, { minimumFractionDigits: 2, maximumFractionDigits: 2, signDisplay: 'negative' }),
+  () => new Intl.NumberFormat(undefined, { minimumFractionDigits: 2, maximumFractionDigits: 2, signDisplay: 'never' }),
 )
 const whole = onceAsked(() => new Intl.NumberFormat('en-CA', { maximumFractionDigits: 0 }))
 const dates = onceAsked(() => new Intl.DateTimeFormat(undefined, { year: 'numeric', month: 'short', day: 'numeric' }))
@@ -28,8 +27,17 @@ export function currencySign(): string {
 
 /** An amount as lists and screens show it. */
 export function money(amount: number | string | null | undefined): string {
-  return currencySign() + amounts().format(Number(amount ?? 0))
+  return minusOf(amount) + currencySign() + grouped(amount)
 }
+
+/** The same on papers, where the minus stands behind the sign. `WF` offers this one. */
+export function paperMoney(amount: number | string | null | undefined): string {
+  return currencySign() + minusOf(amount) + grouped(amount)
+}
+
+const grouped = (amount: number | string | null | undefined) => amounts().format(Number(amount ?? 0))
+/** What rounds to nothing has none. */
+const minusOf = (amount: number | string | null | undefined) => (Number(amount) <= -0.005 ? '-' : '')
 
 /** An amount as the invoice and estimate builders and all documents show it, never grouped. */
 export function invMoney(value: unknown): string {
@@ -56,10 +64,15 @@ export function fmtTime(value: string | number | Date | null | undefined): strin
   return date ? times().format(date) : '—'
 }
 
+/** The day and the time at which something happened. */
+export function fmtMoment(value: string | number | Date | null | undefined): string {
+  return readDate(value) ? `${fmtDate(value)}, ${fmtTime(value)}` : '—'
+}
+
 /** When something began that is still going on: the day stands before the time unless it was today. */
 export function fmtSince(value: string | null | undefined): string {
   const isToday = fmtDate(value) === fmtDate(rightNow())
-  return isToday ? fmtTime(value) : `${fmtDate(value)}, ${fmtTime(value)}`
+  return isToday ? fmtTime(value) : fmtMoment(value)
 }
 
 /** The beginning of a text, cut between characters: half a pictograph is no text, and the backend would refuse all of it. */

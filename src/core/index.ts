@@ -1,7 +1,7 @@
 import { CLIENT_BASE, configured, notConfigured, SUPPORT_EMAIL, supa } from './client'
 import { openDialog } from './dialog'
 import { diag, keepErrors, recordDiag } from './errors'
-import { fmtDate, fmtTime, invMoney, money, today10 } from './format'
+import { fmtDate, fmtTime, invMoney, paperMoney, today10 } from './format'
 import { esc } from './html'
 import { downloadCSV } from './lists/csv'
 import { formPage } from './lists/form-page'
@@ -27,7 +27,7 @@ const core = {
   $,
   esc,
   T,
-  money,
+  money: paperMoney,
   money2,
   invMoney,
   fmtDate,

@@ -4,4 +4,3 @@ import { keepPictographsDrawn } from '../shell/emoji-icons'
 
 keepPictographsDrawn()
 openAccount()
-import('../shell/i18n')

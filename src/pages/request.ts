@@ -4,4 +4,3 @@ import { keepPictographsDrawn } from '../shell/emoji-icons'
 
 keepPictographsDrawn()
 openRequest()
-import('../shell/i18n')

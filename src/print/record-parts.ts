@@ -1,4 +1,4 @@
-import { fmtDate, fmtTime } from '../core/format'
+import { fmtDate, fmtMoment } from '../core/format'
 import { html, type Markup, ownWord } from '../core/html'
 import type { Database } from '../core/tables'
 
@@ -45,7 +45,7 @@ export function recordTable({ heads, rows, none, total }: Listed): Markup {
 
 /** Who did something, and when. */
 export function signedOff(person: string | Markup, at: string | null | undefined): Markup {
-  return html`${person}${at && html` <span class="muted">on ${fmtDate(at)}, ${fmtTime(at)}</span>`}`
+  return html`${person}${at && html` <span class="muted">on ${fmtMoment(at)}</span>`}`
 }
 
 export function signatureLines(one: string | Markup, other: string): Markup {

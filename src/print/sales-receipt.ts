@@ -1,7 +1,7 @@
 import { dayOn } from '../business/document-date'
 import { restOf, takenBack } from '../business/owed'
 import { taxName } from '../business/tax-name'
-import { money } from '../core/format'
+import { money, paperMoney } from '../core/format'
 import { html } from '../core/html'
 import type { Database } from '../core/tables'
 import { letterhead } from './letterhead'
@@ -25,7 +25,7 @@ export async function printSalesReceipt(receipt: SalesReceipt, business?: string
     ['Subtotal', (gst || pst) && money(receipt.sub_total)],
     [taxName(`GST (${receipt.gst_pct ?? 0}%)`, settings), gst && money(receipt.gst_amount)],
     [taxName(`PST (${receipt.pst_pct ?? 0}%)`, settings), pst && money(receipt.tax_2_amount)],
-    ['Discounts and charges', (gst || pst) && Math.abs(rest) > 0.005 && money(rest)],
+    ['Discounts and charges', (gst || pst) && Math.abs(rest) > 0.005 && paperMoney(rest)],
     ['Amount received', html`<span class="tot">${money(receipt.amount)}</span>`],
     ['Payment method', method],
     ['Note', note],

@@ -1,34 +1,4 @@
-const LABELS: Record<string, string> = {
-  created: 'Created',
-  updated: 'Updated',
-  edited: 'Edited',
-  deleted: 'Deleted',
-  printed: 'Printed',
-  sent: 'Emailed',
-  viewed: 'Viewed',
-  downloaded: 'Downloaded',
-  paid: 'Recorded payment',
-  record_payment: 'Recorded payment',
-  void: 'Voided payment',
-  unvoid: 'Un-voided payment',
-  mark_paid: 'Marked paid',
-  mark_unpaid: 'Marked unpaid',
-  approved: 'Approved',
-  delete_invoice: 'Deleted invoice',
-  send_invoice: 'Emailed invoice',
-  convert_estimate: 'Converted estimate → invoice',
-  convert_workorder: 'Converted work order → invoice',
-  reject_workorder: 'Rejected work order',
-  order_materials: 'Approved & ordered materials',
-  impersonate: 'Opened full account',
-  promote_admin: 'Promoted to admin',
-  remove_admin: 'Removed admin',
-  invite_admin: 'Invited admin',
-  reset_login: 'Sent login reset',
-  agency_link: 'Linked bookkeeper',
-  suspend_client: 'Suspended account',
-  enable_client: 'Re-enabled account',
-}
+import { auditWords } from '../../business/audit-words'
 
 const ROLES: Record<string, string> = {
   super_admin: 'Super admin',
@@ -48,9 +18,7 @@ const TONES: [tone: string, fragments: RegExp][] = [
 
 export function actionLabel(action: string | null | undefined): string {
   if (!action) return 'Action'
-  return Object.hasOwn(LABELS, action)
-    ? LABELS[action]!
-    : action.replaceAll('_', ' ').replace(/(^|\s)\S/g, (start) => start.toUpperCase())
+  return auditWords(action) ?? action.replaceAll('_', ' ').replace(/(^|\s)\S/g, (start) => start.toUpperCase())
 }
 
 export function actionTone(action: string | null | undefined): string {

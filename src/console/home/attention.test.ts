@@ -14,7 +14,7 @@ test('all that waits counts, and the first of each kind are named', () => {
   expect(entries[0]).toMatchObject({
     urgent: true,
     title: 'Invoice INV-1 overdue',
-    detail: ['Ida', '$1,235', 'due 2026-03-01'],
+    detail: ['Ida', '$1,235', expect.stringMatching(/^due .*Mar.* 2026$/)],
     view: 'view-invoices',
     action: 'Open',
   })

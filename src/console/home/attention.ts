@@ -1,4 +1,4 @@
-import { readDate, roundMoney, today10 } from '../../core/format'
+import { fmtDate, roundMoney } from '../../core/format'
 
 /** The first few of what waits, and how many there are. */
 interface Waiting<Row> {
@@ -75,13 +75,13 @@ export function takeStock({ invoices, jobs, requests, estimates }: Partial<Today
       ...entriesOf(invoices, ({ number, customer_name, balance, due_on }) => ({
         urgent: true,
         title: `Invoice ${number ?? ''} overdue`,
-        detail: [customer_name ?? '', roundMoney(balance), `due ${due_on}`],
+        detail: [customer_name ?? '', roundMoney(balance), `due ${fmtDate(due_on)}`],
         view: 'view-invoices',
         action: 'Open',
       })),
       ...entriesOf(requests, ({ service, customer_name, created_at }) => ({
         title: `Quote request waiting: ${service ?? ''}`,
-        detail: [customer_name, today10(readDate(created_at)!)],
+        detail: [customer_name, fmtDate(created_at)],
         view: 'view-quotes',
         action: 'Open as job',
       })),
@@ -93,7 +93,7 @@ export function takeStock({ invoices, jobs, requests, estimates }: Partial<Today
       })),
       ...entriesOf(estimates, ({ id, number, customer_name, issued_on }) => ({
         title: `Estimate ${number ?? ''} awaiting a reply`,
-        detail: [customer_name ?? '', `sent ${issued_on ?? ''}`],
+        detail: [customer_name ?? '', `sent ${fmtDate(issued_on)}`],
         view: 'view-estimates',
         estimate: id,
         action: 'Follow up',

@@ -1,3 +1,4 @@
+import { asRequested } from '../../business/preferred-time'
 import { fmtDate, fmtTime } from '../../core/format'
 import { html, type Markup, mailAddress } from '../../core/html'
 import { heldTable } from '../../core/lists/held'
@@ -44,7 +45,7 @@ function nameCell(request: QuoteRequest): Markup {
 }
 
 function needsCell({ service, message }: QuoteRequest): Markup {
-  return html`<b>${service || '—'}</b>${message && html`<small>${message}</small>`}`
+  return html`<b>${service || '—'}</b>${message && html`<small>${asRequested(message)}</small>`}`
 }
 
 function statusCell({ status, customer_name }: QuoteRequest): Markup {

@@ -1,6 +1,6 @@
 import { openDialog } from '../dialog'
 import { explain } from '../failure'
-import { fmtDate, fmtTime } from '../format'
+import { fmtMoment, fmtTime } from '../format'
 import { draw, html, type Markup } from '../html'
 import { $, noticeBoard } from '../page'
 import { openedFor, personOnDevice } from '../person'
@@ -63,8 +63,8 @@ const NAMES = new Map([
 
 /** The person has to tell the office about it, which can't look it up. */
 function whatIs({ table, payload: { clock_in, clock_out }, ts }: QueuedWrite): string {
-  if (table !== 'time_entries') return `${NAMES.get(table) ?? 'Entry'} of ${fmtDate(ts)}, ${fmtTime(ts)}`
-  return `Time entry of ${fmtDate(clock_in)}, ${fmtTime(clock_in)}${clock_out ? ` – ${fmtTime(clock_out)}` : ''}`
+  if (table !== 'time_entries') return `${NAMES.get(table) ?? 'Entry'} of ${fmtMoment(ts)}`
+  return `Time entry of ${fmtMoment(clock_in)}${clock_out ? ` – ${fmtTime(clock_out)}` : ''}`
 }
 
 async function explainRefused(): Promise<void> {

@@ -1,6 +1,7 @@
 import { crewToday, fmtHrs } from '../../business/hours'
 import { hoursIn } from '../../business/pay'
 import { thisWeek } from '../../business/pay-period'
+import { asRequested } from '../../business/preferred-time'
 import { supa } from '../../core/client'
 import { openPhotoMarkup } from '../../core/device/photo-editor'
 import { hydratePhotos, pickPhotos, readPhoto } from '../../core/device/photos'
@@ -85,7 +86,7 @@ function requestRow(request: Task, data: Crew): Markup {
   const { id, title, priority, location, client_notes, photo_before, job_id } = request
   const people = data.onJob.get(job_id!) ?? []
   return html`<tr data-id="${id}"><td colspan="5"><div class="with-acts"><div><b>${title}</b>${priority === 'critical' && html` <span class="pill overdue">urgent</span>`}
-      <small>${[jobName(job_id), location].filter(Boolean).join(' · ')}</small>${client_notes && html`<p class="lines">${client_notes}</p>`}
+      <small>${[jobName(job_id), location].filter(Boolean).join(' · ')}</small>${client_notes && html`<p class="lines">${asRequested(client_notes)}</p>`}
       ${photo_before && html`<img ${_imgRef(photo_before)} alt="Reported photo">`}</div>
     <div class="acts"><select aria-label="Crew member for ${title}">
         <option value="">${people.length ? '— Assign crew —' : 'No crew on this project'}</option>

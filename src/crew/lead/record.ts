@@ -1,4 +1,5 @@
 import { namesOf } from '../../business/people/names'
+import { asRequested } from '../../business/preferred-time'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { hydratePhotos } from '../../core/device/photos'
@@ -58,7 +59,7 @@ export async function _openTaskDetail(id: string): Promise<void> {
       ['Hours', hours && `${hours}h${budget ? ` / ${budget}h budget` : ''}`],
       ['Instructions', task.description],
       ['Work done', task.completion_notes],
-      ['Notes', task.client_notes],
+      ['Notes', task.client_notes && asRequested(task.client_notes)],
       ['Steps', steps.length > 0 && html`${steps.map(({ t, d }) => html`<div>${d ? '✅' : '⬜'} ${t}</div>`)}`],
     ],
     photos: [

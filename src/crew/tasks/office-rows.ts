@@ -1,4 +1,5 @@
 import { leaverMark } from '../../business/people/leaver'
+import { asRequested } from '../../business/preferred-time'
 import { fmtDate } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
@@ -20,7 +21,7 @@ export function requestRow(task: Task, office: Office): Markup {
     <div><b>${title}</b><span class="pills">${urgency}</span>
       ${location && html`<small><i data-ic=location></i> ${location}</small>`}
       ${client_name && html`<small>From ${client_name}${client_email && ` · ${client_email}`}</small>`}
-      ${client_notes && html`<p class="lines">${client_notes}</p>`}
+      ${client_notes && html`<p class="lines">${asRequested(client_notes)}</p>`}
       ${thumbnail(task, 'before', 'Reported photo')}</div>
     <div class="state">${requestState(task, office)}</div></li>`
 }

@@ -1,3 +1,4 @@
+import { asRequested } from '../../business/preferred-time'
 import { readDate, today10 } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import type { Database } from '../../core/tables'
@@ -34,7 +35,7 @@ export function stepsOf({ steps }: { steps: unknown }): Step[] {
 }
 
 export function instructionsOf({ description, client_notes }: Pick<Task, 'description' | 'client_notes'>): string {
-  return description || client_notes || ''
+  return asRequested(description || client_notes || '')
 }
 
 /** For how many days something has waited beyond its day; 0 while it hasn't. */

@@ -2,6 +2,7 @@ import { certGap } from '../../business/certificates'
 import { specialtyName } from '../../business/constants'
 import { offerJobs } from '../../business/jobs/choices'
 import { whoWorks } from '../../business/people/people'
+import { asRequested } from '../../business/preferred-time'
 import { busy, isBusy } from '../../core/busy'
 import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
@@ -38,7 +39,7 @@ export function openCltForm(task: Task, business: string, { people }: Office): v
   draw(
     $('ct-summary'),
     html`<div><b>${title}</b>${location && html`<small><i data-ic=location></i> ${location}</small>`}${from && html`<small>${from}</small>`}
-      ${client_notes && html`<p class="lines">${client_notes}</p>`}${thumbnail(task, 'before', 'Reported photo')}</div>`,
+      ${client_notes && html`<p class="lines">${asRequested(client_notes)}</p>`}${thumbnail(task, 'before', 'Reported photo')}</div>`,
   )
   showThumbnails($('ct-summary')!)
   const crew = whoWorks(people).map((person) => html`<option value="${person.id}">${displayName(person)}</option>`)

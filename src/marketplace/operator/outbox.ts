@@ -1,6 +1,6 @@
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
-import { fmtDate, fmtTime } from '../../core/format'
+import { fmtMoment } from '../../core/format'
 import { html, mailAddress } from '../../core/html'
 import { heldTable } from '../../core/lists/held'
 import { say } from '../../core/page'
@@ -24,7 +24,7 @@ const { show, mount } = heldTable<Mail>({
   body: 'mkt-outbox-list',
   called: 'emails',
   columns: [
-    { head: 'When', text: ({ created_at }) => `${fmtDate(created_at)}, ${fmtTime(created_at)}`, as: 'ac-lead date' },
+    { head: 'When', text: ({ created_at }) => fmtMoment(created_at), as: 'ac-lead date' },
     { head: 'Event', text: ({ event }) => event, as: 'ac-title' },
     { head: 'To', text: ({ to_email }) => to_email, cell: ({ to_email }) => mailAddress(to_email) },
     {

@@ -1,5 +1,5 @@
 import { supa } from '../../core/client'
-import { fmtDate, fmtTime } from '../../core/format'
+import { fmtMoment } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { $ } from '../../core/page'
 import { view } from '../../core/view'
@@ -51,7 +51,7 @@ export const traffic = view<Traffic>({
         pages.length
           ? pages.map(([page, count], at) => html`${at > 0 && ' · '}${page} <b>${count}</b>`)
           : 'no page visits recorded yet'
-      } · ${n('contractors_accepting')} businesses accepting connections · as of ${fmtDate(counts.as_of)}, ${fmtTime(counts.as_of)}</p>`,
+      } · ${n('contractors_accepting')} businesses accepting connections · as of ${fmtMoment(counts.as_of)}</p>`,
     )
   },
   blank: () => $('mkt-traffic-tiles')!.replaceChildren(),

@@ -2,6 +2,7 @@ import { logAdmin } from '../../business/audit'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
+import { fmtDate } from '../../core/format'
 import { html, type Markup, mailAddress } from '../../core/html'
 import { stored } from '../../core/lists/portions'
 import { table } from '../../core/lists/table'
@@ -40,7 +41,7 @@ const referrals = table<Referral>({
     },
     { head: 'Referred', text: ({ referred_business }) => referred_business || '—', sort: 'referred_business' },
     { head: 'Code', text: ({ code }) => code },
-    { head: 'Since', text: ({ created_at }) => created_at.slice(0, 10), as: 'date', sort: 'created_at' },
+    { head: 'Since', text: ({ created_at }) => fmtDate(created_at), as: 'date', sort: 'created_at' },
     {
       head: 'Status',
       text: ({ state }) => state,

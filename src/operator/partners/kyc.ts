@@ -56,9 +56,10 @@ const checks = table<Check>({
     },
     {
       head: 'Legal name / DOB',
-      text: ({ kyc_legal_name, kyc_dob }) => [kyc_legal_name || '—', kyc_dob].filter(Boolean).join(' · '),
+      text: ({ kyc_legal_name, kyc_dob }) =>
+        [kyc_legal_name || '—', kyc_dob && fmtDate(kyc_dob)].filter(Boolean).join(' · '),
       cell: ({ kyc_legal_name, kyc_dob }) =>
-        html`<span data-no-tr>${kyc_legal_name || '—'}${kyc_dob && html` <span class="muted">· ${kyc_dob}</span>`}</span>`,
+        html`<span data-no-tr>${kyc_legal_name || '—'}${kyc_dob && html` <span class="muted">· ${fmtDate(kyc_dob)}</span>`}</span>`,
     },
     { head: 'Country', text: ({ kyc_country }) => kyc_country },
     { head: 'Documents', cell: documentsCell },

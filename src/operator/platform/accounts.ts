@@ -2,7 +2,7 @@ import { logAdmin } from '../../business/audit'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { fmtDate, fmtTime } from '../../core/format'
+import { fmtDate, fmtMoment } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { stored } from '../../core/lists/portions'
@@ -85,13 +85,11 @@ export const accounts = table<Account>({
 })
 
 function clientCell({ name, email, created_at, invoices, reviewed_at }: Account): Markup {
-  const last = invoices.last_at ? `Last invoice ${moment(invoices.last_at)}` : 'No invoices yet'
+  const last = invoices.last_at ? `Last invoice ${fmtMoment(invoices.last_at)}` : 'No invoices yet'
   return html`<div><b data-no-tr>${name}</b>${email && html`<small data-no-tr>${email}</small>`}
-    ${created_at && html`<small>Joined ${moment(created_at)} · ${last}</small>`}
-    ${reviewed_at && html`<small>Reviewed ${moment(reviewed_at)}</small>`}</div>`
+    ${created_at && html`<small>Joined ${fmtMoment(created_at)} · ${last}</small>`}
+    ${reviewed_at && html`<small>Reviewed ${fmtMoment(reviewed_at)}</small>`}</div>`
 }
-
-const moment = (at: string) => `${fmtDate(at)}, ${fmtTime(at)}`
 
 function workTypeCell({ industry_pack, owner_name }: Account): Markup {
   return html`<div>${industry_pack ? pictured(workTypeName(industry_pack)) : html`<span class="muted">—</span>`}

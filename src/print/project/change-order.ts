@@ -1,4 +1,4 @@
-import { fmtDate, money } from '../../core/format'
+import { fmtDate, paperMoney } from '../../core/format'
 import { html } from '../../core/html'
 import { letterhead } from '../letterhead'
 import { printDocument, signedPhotos } from '../record'
@@ -34,7 +34,7 @@ export async function printChangeOrder(
     ['Change order', html`<b>${title}</b>`],
     ['Project', project || '—'],
     ['Description', description !== title && written(description)],
-    ['Price', isPriced && amount != null ? money(amount) : '—'],
+    ['Price', isPriced && amount != null ? paperMoney(amount) : '—'],
     ['Status', stateText(STATES, order.status)],
     ['Requested by', order.requested_by],
     ['Estimated hours', est_hours != null && `${est_hours}h`],

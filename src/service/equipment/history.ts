@@ -1,5 +1,6 @@
 import { nameAmong, type Person } from '../../business/people/people'
 import { supa } from '../../core/client'
+import { fmtMoment } from '../../core/format'
 import { html } from '../../core/html'
 import { pictured } from '../../core/label'
 import { showModal } from '../../core/modal'
@@ -28,7 +29,7 @@ export async function showHistory({ id, name }: Item, people: Person[]): Promise
   const events = data.map(({ action, at, worker, note }) => {
     const who = worker && html` → ${nameAmong(people, worker, 'Crew') ?? 'crew'}`
     return html`<li><b>${pictured(ACTIONS.get(action) ?? action)}</b>${who}
-      <small>${[new Date(at).toLocaleString(), note].filter(Boolean).join(' · ')}</small></li>`
+      <small>${[fmtMoment(at), note].filter(Boolean).join(' · ')}</small></li>`
   })
   showModal(html`<section class="dlg">
     <h2>${pictured(`🕘 History — ${name}`)}</h2>

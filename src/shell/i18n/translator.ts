@@ -4,8 +4,7 @@ import { type Answer, judge } from './answer'
 import { hideBusy, showBusy } from './busy'
 import { keepTranslations, translations } from './cache'
 import { getLang, needsNoTranslation } from './choice'
-import { LABELS, relabel } from './labels'
-import { loadPhrases, ownTranslation } from './own'
+import { ownTranslation } from './dictionary'
 import { isPublic, keysOf, ownTexts } from './own-text'
 import { collectRuns, reword, sourceOf, visibleFirst } from './runs'
 
@@ -30,8 +29,8 @@ declare module '../../core/client' {
 /** Translates what the page shows and the device knows, and asks for the next few texts that it doesn't. */
 export async function autoTranslate(language: string = getLang()): Promise<void> {
   if (inFlight) return
-  if (needsNoTranslation(language)) return showOriginal()
   const runs = visibleFirst(collectRuns())
+  if (needsNoTranslation(language)) return showOriginal()
   paint(language)
   if (stopped || !window.WRENFOLD_CONFIG?.MM_URL) return hideBusy()
 
@@ -57,21 +56,12 @@ export function watchPage(): void {
     if (!needsNoTranslation(language)) for (const place of changedPlaces(changes)) paint(language, place)
     if (!inFlight) schedule(QUIET)
   })
-  const texts = { childList: true, characterData: true, subtree: true }
-  observer.observe(document.body, { ...texts, attributeFilter: LABELS })
-  observer.observe(document.querySelector('title') ?? document.head, texts)
+  observer.observe(document.body, { childList: true, characterData: true, subtree: true })
 }
 
 export function paint(language: string, place?: Element): void {
   const known = translations(language)
-  show((source) => ownTranslation(source, language) ?? known.get(source), place)
-}
-
-function show(wording: (source: string) => string | undefined, place?: Element): void {
-  const title = !place && document.querySelector('title')
-  if (title) reword(collectRuns(title), wording)
-  reword(collectRuns(place), wording)
-  relabel(place ?? document.body, wording)
+  reword(collectRuns(place), (source) => ownTranslation(source, language) ?? known.get(source))
 }
 
 function changedPlaces(changes: MutationRecord[]): Set<Element> {
@@ -82,7 +72,6 @@ function changedPlaces(changes: MutationRecord[]): Set<Element> {
 
 /** The texts that the service may be asked for: those of the application, never what people wrote. */
 async function unknownOf(runs: Text[], language: string): Promise<string[]> {
-  await loadPhrases(language)
   const known = translations(language)
   const unknown = [...new Set(runs.map(sourceOf))].filter((text) => !known.has(text) && !ownTranslation(text, language))
   if (!unknown.length || isPublic()) return unknown
@@ -95,7 +84,7 @@ export function tryAgain(): void {
 }
 
 function showOriginal(): void {
-  show((source) => source)
+  reword(collectRuns(), (source) => source)
   hideBusy()
   applyTerminology()
 }
