@@ -64,6 +64,17 @@ export async function openPage(backend: TestBackend, path: string, options: Open
   return page
 }
 
+/** Goes to a view by its entry in the side menu, as people do: the group around it may be closed. */
+export async function goTo(page: Page, entry: string): Promise<void> {
+  await page.waitForFunction(() => window.__showView)
+  const menu = page.locator('.side-menu')
+  // Its count follows the words.
+  const link = page.locator('a', { hasText: new RegExp(`^${entry}[\\d+]*$`) })
+  const closed = menu.locator('.collapsed', { has: link })
+  if (await closed.count()) await closed.locator('.nav-head').click()
+  await menu.locator(link).click()
+}
+
 /** For `page.route`: the backend gets what the page sends, and the page no answer. */
 export async function loseAnswer(route: Route): Promise<void> {
   await route.fetch()

@@ -1,7 +1,7 @@
 import Stripe from 'stripe'
 import { expect, test } from 'vitest'
 import { backendForTest, type TestBackend } from './backend'
-import { openPage, PHONE } from './browser'
+import { goTo, openPage, PHONE } from './browser'
 import { outside } from './outside'
 
 const SECRET = 'whsec_subscriptions'
@@ -59,7 +59,7 @@ test('somebody becomes a partner, brings a business, earns from what it pays, an
   await page.getByRole('button', { name: 'Submit for verification' }).click()
   await page.getByText('Your identity is under review').waitFor()
 
-  await boss.click('.side-menu >> text=KYC')
+  await goTo(boss, 'KYC')
   const check = boss.locator('#kyc-list tr', { hasText: 'Ola Berg' })
   const [paper] = await Promise.all([boss.waitForEvent('popup'), check.getByText('Passport').click()])
   await paper.waitForURL(/kyc-docs/)
@@ -94,7 +94,7 @@ test('somebody becomes a partner, brings a business, earns from what it pays, an
   await page.getByRole('link', { name: 'Earnings', exact: true }).click()
   await page.locator('#e-unpaid', { hasText: '$7.90' }).waitFor()
 
-  await boss.click('.side-menu >> text=Affiliate payouts')
+  await goTo(boss, 'Affiliate payouts')
   const balance = boss.locator('#payout-list tr', { hasText: 'Ola Berg' })
   await balance.getByPlaceholder('ref').fill('ET-1')
   await balance.getByText('Mark paid').click()

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Demo, firm, idOf, otherFirm, secondFirm } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../tests/backend'
-import { type OpenOptions, openPage, PHONE } from '../../tests/browser'
+import { goTo, type OpenOptions, openPage, PHONE } from '../../tests/browser'
 import type {} from './dashboard'
 import type {} from './overview/drill-through'
 
@@ -124,6 +124,8 @@ test('a team member meets no money', async () => {
   expect(await state(page)).toMatchObject({ business: firm, tier: 'member' })
   expect(await page.locator('#greeting-sub').textContent()).toBe('Team member · Bow & Elbow Plumbing and Heating')
   const menu = page.locator('.side-menu')
+  const closed = menu.locator('.collapsed > .nav-head')
+  while (await closed.count()) await closed.first().click()
   expect(await menu.getByRole('link', { name: 'Crew time' }).isVisible()).toBe(true)
   for (const entry of ['Invoices', 'Estimates', 'Payroll', 'Reports'])
     expect(await menu.getByRole('link', { name: entry }).isVisible(), entry).toBe(false)
@@ -149,7 +151,7 @@ test('whoever keeps a client’s books for a firm decides neither about pay nor 
   await page.locator('#settings-nav').getByRole('link', { name: 'Users' }).click()
   await page.getByText('Only the account owner can manage users.').waitFor()
 
-  await page.locator('.side-menu').getByRole('link', { name: 'Team', exact: true }).click()
+  await goTo(page, 'Team')
   await page.locator('#workers-list tr', { hasText: 'Lena Fuchs' }).getByText('Actions').click()
   await page.locator('.sheet').getByText('Add shift').waitFor()
   const refused = page
@@ -212,7 +214,7 @@ test('posted documents are listed and can be fetched', async () => {
   ]
   const page = await openConsole('owner')
   await expect.poll(() => page.locator('#report-count').textContent()).toBe(count)
-  await page.getByRole('link', { name: 'Documents', exact: true }).click()
+  await goTo(page, 'Documents')
   const row = page.getByRole('row', { name: 'Year-end <package>' })
   expect(await row.getByRole('link').getAttribute('href')).toBe('https://example.com/year.pdf')
   expect(await page.getByRole('row', { name: 'Lost' }).textContent()).toContain('—')
@@ -237,7 +239,7 @@ test('a read that never ends holds up nothing else, and shows no zero', async ()
   await page.getByRole('heading', { name: 'Welcome, Maren' }).waitFor({ timeout: 5000 })
   const figures = page.locator('#overview-money .tile b')
   for (const figure of await figures.allTextContents()) expect(figure).toMatch(/[1-9]/)
-  await page.getByRole('link', { name: 'Documents', exact: true }).click()
+  await goTo(page, 'Documents')
   await page.locator('#view-documents').getByText('GST return').first().waitFor()
 })
 

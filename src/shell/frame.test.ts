@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { expectAccessible } from '../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../tests/backend'
-import { PHONE } from '../../tests/browser'
+import { goTo, PHONE } from '../../tests/browser'
 import { openConsole } from '../../tests/fixtures/console'
 
 let backend: TestBackend
@@ -13,10 +13,14 @@ const shown = '.view.active'
 test('an address with a record opens its view and stays whole', async () => {
   const page = await openConsole(backend, 'office', {
     fragment: '#view-invoices/INV-1',
-    before: () => localStorage.setItem('navgrp:Get paid', 'closed'),
+    before: () => {
+      localStorage.setItem('navgrp:Get paid', 'closed')
+      localStorage.setItem('navgrp:Win work', 'open')
+    },
   })
   expect(await page.locator(shown).getAttribute('id')).toBe('view-invoices')
   expect(new URL(page.url()).hash).toBe('#view-invoices/INV-1')
+  expect(await page.getByRole('link', { name: 'Customers' }).isVisible()).toBe(true)
   // Closed by the person, closed after loading, though the view lies in it; showing a view in it opens it.
   const payments = page.getByRole('link', { name: 'Payments received' })
   expect(await payments.isVisible()).toBe(false)
@@ -36,7 +40,7 @@ test('views change by menu, by call and by address, without steps back in the hi
   await page.getByRole('link', { name: 'All projects' }).click()
   expect(await page.locator('a.active').allTextContents()).toEqual(['New project', 'All projects'])
   await page.evaluate(() => window.__setupMenu?.())
-  await page.getByRole('link', { name: 'Estimates' }).click()
+  await goTo(page, 'Estimates')
   await page.getByRole('link', { name: 'All projects' }).click()
   expect(await page.evaluate(() => [history.length, (window as any).ran])).toEqual([
     steps,
@@ -56,10 +60,10 @@ test('the menu, its groups and its icons work with the keyboard and are sound', 
   const page = await openConsole(backend, 'office')
   await expectAccessible(page)
   const group = page.getByRole('button', { name: 'Win work' })
-  await group.press('Enter')
   expect(await group.getAttribute('aria-expanded')).toBe('false')
   expect(await page.getByRole('link', { name: 'Customers' }).isVisible()).toBe(false)
-  await group.press('Space')
+  await group.press('Enter')
+  expect(await group.getAttribute('aria-expanded')).toBe('true')
   await page.getByRole('link', { name: 'Customers' }).press('Enter')
   expect(await page.locator(shown).getAttribute('id')).toBe('view-customers')
   expect(await page.locator('.side-menu .ic:not(:has(svg))').count()).toBe(0)

@@ -93,7 +93,8 @@ function wireGroup(head: HTMLElement): void {
   if (!group || head.dataset.wired) return
   head.dataset.wired = '1'
   const key = `navgrp:${head.textContent?.trim()}`
-  collapse(group, group.classList.contains('collapsed') || recall(key) === 'closed')
+  const left = recall(key)
+  collapse(group, left ? left === 'closed' : group.classList.contains('collapsed'))
   head.addEventListener('click', () => {
     const closed = !group.classList.contains('collapsed')
     collapse(group, closed)

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Demo, day, firm, idOf, known, otherFirm } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+import { goTo, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 import type {} from '.'
 
 let backend: TestBackend
@@ -186,7 +186,7 @@ test('whoever comes back to the overview finds it as it is now, and without a si
   const page = await openHome('other', { expectedErrors: /Failed to load resource/ })
   const home = page.locator('#command-center')
   const comeBack = async () => {
-    await page.getByRole('link', { name: 'Quote requests' }).click()
+    await goTo(page, 'Quote requests')
     await page.getByRole('link', { name: 'Overview' }).click()
   }
   await backend.sql(

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf, otherFirm } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { loseAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+import { goTo, loseAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -38,7 +38,7 @@ test('a request comes in through the link, is worked and becomes a job', async (
   await visitor.getByText('Request sent!').waitFor()
 
   await page.getByRole('link', { name: 'Overview' }).click()
-  await page.getByRole('link', { name: 'Quote requests' }).click()
+  await goTo(page, 'Quote requests')
   const row = page.getByRole('row', { name: 'Ida <b>Marsh</b>' })
   const badge = page.locator('#badge-quotes')
   expect(await row.textContent()).toContain('📅 Preferred: Morning')
