@@ -124,7 +124,7 @@ test('a team member meets no money', async () => {
   expect(await state(page)).toMatchObject({ business: firm, tier: 'member' })
   expect(await page.locator('#greeting-sub').textContent()).toBe('Team member · Bow & Elbow Plumbing and Heating')
   const menu = page.locator('.side-menu')
-  const closed = menu.locator('.collapsed > .nav-head')
+  const closed = menu.locator('.collapsed > .nav-head:visible')
   while (await closed.count()) await closed.first().click()
   expect(await menu.getByRole('link', { name: 'Crew time' }).isVisible()).toBe(true)
   for (const entry of ['Invoices', 'Estimates', 'Payroll', 'Reports'])
