@@ -1,3 +1,4 @@
+import { ccyMeta, currencyOf, normalizeCountry } from '../../business/locale/countries'
 import { settingsOf } from '../../business/settings'
 import { put, textIn } from '../../core/controls'
 import { $ } from '../../core/page'
@@ -67,7 +68,12 @@ export const customerForm: RecordForm<'customers'> = {
 
   begin(business) {
     proposed = ''
-    const { default_terms: usual } = settingsOf(business)
+    const settings = settingsOf(business)
+    const { default_terms: usual } = settings
+    // Most customers live where the business is.
+    for (const field of ['country', 'ship-country']) input(field).value = normalizeCountry(settings.country) || 'Canada'
+    const currency = currencyOf(settings)
+    put(idOf('currency'), currency, `${currency} — ${ccyMeta(currency).name}`)
     $<HTMLSelectElement>(idOf('terms'))!.options[0]!.text = `Your usual terms${usual ? ` (${usual})` : ''}`
     followType()
     followPlace()

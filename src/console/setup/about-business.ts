@@ -1,3 +1,4 @@
+import { isInCanada } from '../../business/tax-name'
 import { html, type Markup } from '../../core/html'
 import { tags } from '../../core/tags'
 import { CREDENTIALS, type Credential } from './answers'
@@ -71,6 +72,7 @@ export function otherTrades(setup: Setup): Markup {
 export function more(setup: Setup): Markup {
   const { answers } = setup
   const words = wordsOf(setup)
+  const inCanada = isInCanada(setup)
   const papers = { licence: words.lic, insurance: words.ins, wcb: words.wcb }
   return html`<h2>${words.s3}</h2><p class="note">${words.s3note}</p>
     <div class="grid pairs" style="--cols:2">
@@ -79,12 +81,12 @@ export function more(setup: Setup): Markup {
       <div class="field"><label for="bs-years">${words.years}</label>
         <input id="bs-years" name="years_in_business" value="${answers.years_in_business}" min="0" max="99" inputmode="numeric"></div>
     </div>
-    ${CREDENTIALS.map(
+    ${CREDENTIALS.filter((kind) => kind !== 'wcb' || inCanada).map(
       (kind) => html`<div class="field"><label for="bs-${kind}">${papers[kind]}</label>
         <input id="bs-${kind}" name="${kind}_no" value="${answers[`${kind}_no`]}" maxlength="80" autocomplete="off">${photo(setup, kind, papers[kind])}</div>`,
     )}
     <p class="note">${words.declared}</p>
-    <p class="note">${words.photoNote}</p>
+    <p class="note">${inCanada ? words.photoNote : words.photoNoteAbroad}</p>
     <div class="field"><label for="bs-heard">${words.heard}</label>
       <input id="bs-heard" name="heard_from" value="${answers.heard_from}" maxlength="120" autocomplete="off"></div>`
 }

@@ -7,6 +7,7 @@ export const english = {
   back: 'Back',
   next: 'Next',
   skip: 'Skip this',
+  later: 'Do this later',
   saving: 'Saving…',
   finish: 'Finish setup',
   step: (now: number, all: number) => `Step ${now} of ${all}`,
@@ -47,6 +48,8 @@ export const english = {
   photoOn: 'Photo attached',
   photoNote:
     'If you have the licence, insurance or WCB paper to hand, add a picture. It is stored privately for a person to check later. It is never shown to homeowners, and attaching it does not mean Wrenfold has checked it.',
+  photoNoteAbroad:
+    'If you have the licence or insurance paper to hand, add a picture. It is stored privately for a person to check later. It is never shown to homeowners, and attaching it does not mean Wrenfold has checked it.',
   photoBig: 'That picture is too big — try again a little further back.',
   heard: 'How did you find Wrenfold?',
   s4: 'Would you like homeowner jobs sent to you?',

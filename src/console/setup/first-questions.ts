@@ -20,6 +20,9 @@ import { saveSettings } from '../settings-row'
 
 const UNSAVED = 'The console follows your answers for now, but they could not be saved, so you will be asked again'
 
+/** What the dialog answers of somebody who wants to look around first. */
+export const SKIPPED = 'skipped'
+
 const BLURBS: Record<string, string> = {
   gc: 'Builds & renovations you run end to end, with subs',
   trade: 'Plumbing, electrical, HVAC, roofing — service calls & installs',
@@ -40,7 +43,7 @@ function showOnboarding(business: string, profile?: { business?: string | null }
   const dialog = showModal(html`<section class="dlg first-questions">
     <h2>Welcome to Wrenfold</h2>
     <p class="note">Tell us what kind of business you run — we’ll set the app up to fit, using your industry’s words and the right tools.</p>
-    <div class="field"><label for="onb-biz">Business name</label>
+    <div class="field"${profile?.business?.trim() && html` hidden`}><label for="onb-biz">Business name</label>
       <input id="onb-biz" value="${profile?.business}" placeholder="Your business name" autocomplete="organization"></div>
     ${asksPlace && place(city)}
     ${industries()}
@@ -50,8 +53,10 @@ function showOnboarding(business: string, profile?: { business?: string | null }
   dialog.id = 'onb-overlay'
   if (asksPlace) offerPlaces(normalizeCountry(country) || 'Canada')
   dialog.addEventListener('click', ({ target }) => {
-    const code = (target as Element).closest<HTMLElement>('[data-onb-pack]')?.dataset.onbPack
-    if (code) busy(dialog, () => finish(business, code, asksPlace))
+    const choice = (target as Element).closest<HTMLElement>('[data-onb-pack]')
+    if (!choice) return
+    dialog.returnValue = choice.id === 'onb-skip' ? SKIPPED : ''
+    busy(dialog, () => finish(business, choice.dataset.onbPack!, asksPlace))
   })
 }
 
@@ -88,15 +93,19 @@ function industries(): Markup {
     return html`<button type="button" class="btn full" data-onb-pack="${packs[0]}">Get started →</button>`
   return html`<h3>Pick your industry</h3>
     <div class="industries">${packs.map(card)}</div>
+    <details><summary>What each one changes</summary><dl>${packs.map(changes)}</dl></details>
     <p class="note">Pick the closest fit — it sets the wording and which sections you see, not what you can charge for. You can change it yourself later in Settings, so pick and carry on.</p>`
 }
 
 function card(code: string): Markup {
   const { emoji, name } = packNamed(code)!
   return html`<button type="button" class="onb-card" data-onb-pack="${code}">
-    <b><span aria-hidden="true">${emoji}</span> ${name}</b> <span>${BLURBS[code]}</span> ${facts(code).map((fact) => html`<small>${fact}</small> `)}
+    <b><span aria-hidden="true">${emoji}</span> ${name}</b> <span>${BLURBS[code]}</span>
   </button>`
 }
+
+const changes = (code: string) =>
+  html`<dt>${packNamed(code)!.name}</dt>${facts(code).map((fact) => html`<dd>${fact}</dd>`)}`
 
 /** What choosing an industry changes, in a few words. */
 function facts(code: string): string[] {

@@ -18,7 +18,7 @@ export function drawSetup(setup: Setup): void {
     $('biz-setup'),
     html`<form class="setup" lang="${lang}" novalidate>
       <header><h1 id="bs-title">${words.title}</h1><button type="button" class="btn bare" id="bs-lang" data-do="language">${words.lang}</button>
-        <p>${words.step(step, last)}</p><div class="meter" aria-hidden="true"><i style="--v:${(step / last) * 100}%"></i></div></header>
+        <p>${words.step(step, last)}</p><button type="button" class="btn bare" id="bs-later" data-do="later">${words.later}</button><div class="meter" aria-hidden="true"><i style="--v:${(step / last) * 100}%"></i></div></header>
       <section>${STEPS[step - 1]!(setup)}</section>
       <footer><p class="msg" id="bs-msg" role="alert"></p>
         ${step > 1 && html`<button type="button" class="btn quiet" id="bs-back" data-do="back">${words.back}</button>`}

@@ -7,6 +7,7 @@ export const french: Words = {
   back: 'Retour',
   next: 'Suivant',
   skip: 'Passer',
+  later: 'Plus tard',
   saving: 'Enregistrement…',
   finish: 'Terminer',
   step: (now, all) => `Étape ${now} sur ${all}`,
@@ -48,6 +49,8 @@ export const french: Words = {
   photoOn: 'Photo jointe',
   photoNote:
     "Si vous avez sous la main la licence, l'assurance ou le document CNESST/WCB, ajoutez une photo. Elle est conservée en privé pour qu'une personne la vérifie plus tard. Elle n'est jamais montrée aux propriétaires, et la joindre ne signifie pas que Wrenfold l'a vérifiée.",
+  photoNoteAbroad:
+    "Si vous avez sous la main la licence ou l'assurance, ajoutez une photo. Elle est conservée en privé pour qu'une personne la vérifie plus tard. Elle n'est jamais montrée aux propriétaires, et la joindre ne signifie pas que Wrenfold l'a vérifiée.",
   photoBig: "Cette image est trop grande — reprenez-la d'un peu plus loin.",
   heard: 'Comment avez-vous connu Wrenfold ?',
   s4: 'Souhaitez-vous recevoir des demandes de propriétaires ?',

@@ -2,7 +2,7 @@ import { actingFor, supa } from '../../core/client'
 import { $ } from '../../core/page'
 import { pause } from '../../core/pause'
 import { fetchLaterAreas } from '../../shell/areas'
-import './first-questions'
+import { SKIPPED } from './first-questions'
 import { type State, setUpBusiness } from './wizard'
 
 /** The console comes to rest first. */
@@ -12,7 +12,7 @@ const PATIENCE = 1200
 async function start(): Promise<void> {
   await fetchLaterAreas()
   await pause(PATIENCE)
-  await firstQuestionsAnswered()
+  if ((await firstQuestionsAnswered()) === SKIPPED) return
   const { data } = await supa.auth.getSession()
   const me = data.session?.user.id
   if (!me || window.__bizSetup || !$('view-overview') || actingFor(window.location.search)) return
@@ -21,10 +21,11 @@ async function start(): Promise<void> {
   if (eligible && needs_setup) await setUpBusiness(state as State, me)
 }
 
-/** What was just answered there isn't asked again. */
-function firstQuestionsAnswered(): unknown {
-  const questions = $('onb-overlay')
-  return questions && new Promise((done) => questions.addEventListener('close', done))
+/** What was just answered there isn't asked again, and whoever skipped them isn't asked for more today. */
+async function firstQuestionsAnswered(): Promise<string | undefined> {
+  const questions = $<HTMLDialogElement>('onb-overlay')
+  if (questions) await new Promise((done) => questions.addEventListener('close', done))
+  return questions?.returnValue
 }
 
 void start()

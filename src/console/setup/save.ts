@@ -34,7 +34,7 @@ async function sendCredentials({ photos, ...answers }: Setup['answers']): Promis
   return complete
 }
 
-/** Lets the owner go to work although nothing could be stored, and says why to those who will help. */
+/** Lets the owner go to work with nothing stored, and keeps why for those who will help. It isn't asked by itself again. */
 export async function goOnWithout(reason = ''): Promise<void> {
   await answerInTime(supa.rpc('business_setup_bypass', { p_note: (reason || 'save failed').slice(0, 200) }))
 }

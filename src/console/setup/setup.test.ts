@@ -26,6 +26,7 @@ async function stored(): Promise<Record<string, unknown> | undefined> {
 }
 
 test('the first questions fit the open console to a business abroad, and its setup follows', async () => {
+  await backend.sql('update profiles set business = null where id = $1', [otherFirm])
   const page = await openConsole({ locale: 'fr-CA', ...PHONE })
   await questions(page).getByLabel('Business name').fill('Sorensen Abroad')
   await expectAccessible(page, '#onb-overlay')
@@ -70,6 +71,11 @@ test('skipping the first questions chooses the usual industry; what could not be
   await questions(page).getByText('Skip for now').click()
   await questions(page).waitFor({ state: 'detached' })
   expect(await stored()).toMatchObject({ industry_pack: 'trade', province: 'AB', city: null })
+  await page.reload()
+  await wizard(page).getByText('Do this later').click()
+  await wizard(page).waitFor({ state: 'detached' })
+  const { data: state } = await backend.client('other').rpc('business_setup_state')
+  expect(state).toMatchObject({ needs_setup: false })
 })
 
 test('an owner sets up the business and changes the language on the way', async () => {
@@ -146,8 +152,7 @@ test('an owner whose setup can’t be saved goes to work all the same', async ()
   await page.route('**/save_business_setup', (route) =>
     route.fulfill({ status: 503, json: { message: 'The disk is full.' } }),
   )
-  await setup.getByLabel('Business name').waitFor()
-  await next(page)
+  // Who they are is known from the sign-up.
   await setup.getByLabel('Home base').fill('Red Deer')
   await setup.getByLabel('Primary trade').selectOption('plumbing')
   await next(page)

@@ -49,7 +49,8 @@ const wizard = view<Setup>({
       setup.answers.wantsJobs = false
       return finish(setup)
     },
-    leave: (_id, setup) => leave(setup),
+    leave: (_id, setup) => leave(setup.failures.at(-1)),
+    later: () => leave('later'),
 
     addArea: (_id, setup, field) => add(setup, 'service_areas', field as HTMLInputElement),
     dropArea: (_id, setup, { dataset }) => drop(setup, 'service_areas', dataset.value!),
@@ -109,12 +110,15 @@ async function begin(): Promise<Setup> {
     answers: firstAnswers(state.business),
     trades,
     services: new Map(),
-    step: 1,
+    step: knowsWho(state.business) ? 2 : 1,
     failures: [],
     search: '',
     addsTrade: false,
   }
 }
+
+/** What the sign-up has asked isn't asked again; "Back" leads there. */
+const knowsWho = ({ business_name, contact_name, phone }: Known = {}) => Boolean(business_name && contact_name && phone)
 
 /** Nobody waits for it. */
 function tellLanguage({ lang }: Setup): void {
@@ -156,8 +160,8 @@ async function finish(setup: Setup): Promise<void> {
   )
 }
 
-async function leave({ failures }: Setup): Promise<void> {
-  await goOnWithout(failures.at(-1))
+async function leave(reason?: string): Promise<void> {
+  await goOnWithout(reason)
   const page = $<HTMLDialogElement>('biz-setup')!
   page.close()
   page.remove()

@@ -1,4 +1,6 @@
 import { managedFields, managesBusiness } from '../../business/managing'
+import { settingsOf } from '../../business/settings'
+import { isInCanada } from '../../business/tax-name'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { alsoHalfDone } from '../../core/half-done'
@@ -73,7 +75,11 @@ function show(stored: Profile): void {
       ${entries.length ? tags(entries, 'Remove', 'dropArea') : html`<p class="note">None added yet.</p>`}
       <input id="biz-area-add" data-do="area" placeholder="Okotoks" autocomplete="off" enterkeyhint="done"></div>`),
   )
-  draw($('biz-papers'), managedFields(html`${KINDS.map((kind) => paper(stored, kind))}`))
+  // Only Canada has a workers' compensation board.
+  const kinds = KINDS.filter(
+    (kind) => kind !== 'wcb' || heldOf(stored, kind) || isInCanada(settingsOf(window.__effTenant ?? '')),
+  )
+  draw($('biz-papers'), managedFields(html`${kinds.map((kind) => paper(stored, kind))}`))
   $('biz-save')!.hidden = !managesBusiness()
 }
 
