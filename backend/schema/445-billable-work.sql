@@ -33,6 +33,14 @@ create or replace function unbilled_time(p_employer uuid) returns json language 
     from wf.unbilled_shifts(p_employer) group by worker, job_id, held) t
 $$;
 
+-- What the signed-in person has worked on a job, and which of it nobody has asked the customer for.
+create or replace function own_hours(p_job uuid) returns json language sql stable security definer set search_path = public as $$
+  select coalesce(json_agg(json_build_object('id', t.id, 'clock_in', t.clock_in, 'clock_out', t.clock_out, 'breaks', breaks,
+    'is_open', u.id is not null and held is distinct from 'order')), '[]')
+  from private.jobs j join time_entries t on t.job_id = j.id left join wf.unbilled_shifts(j.employer) u on u.id = t.id
+  where j.id = p_job and t.worker = any (wf.selves()) and t.clock_out is not null
+$$;
+
 -- The invoice for hours and materials, in one step with what it bills, so that nothing is billed twice and nothing is marked without
 -- an invoice. `p_invoice` is the draft under the page's own id: sent again after a lost answer, it is written once. Its first lines are
 -- for `p_time`, the rows of `unbilled_time` that it bills, the others for `p_expenses`, the ids and amounts of the expenses. Answers

@@ -2157,6 +2157,7 @@ export interface Database {
       operators_trail: { Args: Record<PropertyKey, never>; Returns: ({ created_at: string | null; actor_name: string | null; action: string | null; target: string | null })[] }
       order_lines: { Args: { p_po: string | null }; Returns: Json }
       order_purchase: { Args: { p_po: string | null; p_items?: Json | null; p_vendor?: string | null; p_version?: number | null }; Returns: Json }
+      own_hours: { Args: { p_job: string | null }; Returns: Json }
       page_seen: { Args: { p_page: string | null; p_visitor: string | null }; Returns: undefined }
       payroll_warehouse_sessions: { Args: { p_employer: string | null }; Returns: Json }
       pending_estimates: { Args: { p_owner: string | null; p_today: string | null }; Returns: Json }

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { firm, idOf, known } from '../../backend/seed/world'
+import { day, firm, idOf, known } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../tests/backend'
 import { openPage, PHONE } from '../../tests/browser'
@@ -187,6 +187,50 @@ test('extra work is logged and approved on site, priced by the office, and bille
   ])
   await page.reload()
   await page.locator('#wo-list').getByText('✓ invoiced').waitFor()
+})
+
+test('the crew adds to a work order the hours that nobody has asked the customer for', async () => {
+  const job = idOf('a cellar to dig')
+  await backend.sql(`insert into private.jobs (id, employer, name, lead_worker) values ($1, $2, 'Cellar', $3)`, [
+    job,
+    firm,
+    idOf('crew'),
+  ])
+  const add = async () => {
+    await page.getByRole('button', { name: 'Add my clocked hours' }).click()
+    return page.locator('#wo-msg:not(:empty)').textContent()
+  }
+  const begin = async () => {
+    await page.reload()
+    await page.locator('#wo-new-btn').click()
+    await page.locator('#wo-project-sel').selectOption(job)
+  }
+  const page = await openPage(backend, 'worker.html#view-work-order', ON_SITE)
+  await begin()
+  expect(await add()).toBe('No clocked hours found on this project yet.')
+  const [[monday], [tuesday]] = await Promise.all(
+    [day(-3), day(-2)].map((date) =>
+      backend.sql(
+        `insert into time_entries (employer, worker, job_id, clock_in, clock_out, approved)
+         values ($1, $2, $3, $4::date + time '08:00', $4::date + time '10:00', true) returning id`,
+        [firm, idOf('crew'), job, date],
+      ),
+    ),
+  )
+  await begin()
+  expect(await add()).toMatch('Added 4 h')
+  const bill = (shift: string) =>
+    backend.sql(
+      `with made as (insert into invoices (owner, number, status) values ($1, $2, 'draft') returning id)
+       insert into billed_items (invoice_id, owner, kind, record) select id, $1, 'shift', $2::uuid from made`,
+      [firm, shift],
+    )
+  await bill(monday!.id)
+  await begin()
+  expect(await add()).toMatch('Added 2 h')
+  await bill(tuesday!.id)
+  await begin()
+  expect(await add()).toBe('Your hours on this project are in a work order or on an invoice already.')
 })
 
 test('a conversion that is sent again after a lost answer makes one invoice, and none for a member without the books', async () => {

@@ -1,16 +1,6 @@
 import { optionOf } from '../../../src/sales/estimates/builder/row'
 import { day } from '../../seed/world'
-import {
-  askedFor,
-  type Customer,
-  cents,
-  isRepeated,
-  netOf,
-  type Offer,
-  type Option,
-  priceOf,
-  worksOf,
-} from './customer'
+import { askedFor, type Customer, cents, isRepeated, netOf, type Offer, type Option, priceOf } from './customer'
 import { bill, change, dollars, pick, priceAt, type Step, uuid } from './step'
 
 /** What the builder makes of one line, or of two with other taxes each, and where the customer may choose, of a dearer option. */
@@ -120,8 +110,7 @@ export const ESTIMATES = {
     return bill(customer, 'estimate', asked.p_invoice, customer.business.office.rpc('convert_estimate', asked), offer)
   },
   async 'delete estimate'(customer, n) {
-    // Without it nobody knows what several works were to cost together.
-    const offer = pick(customer.offers, n, (one) => !one.isDeleted && worksOf(customer, one).length < 2)
+    const offer = pick(customer.offers, n, ({ isDeleted }) => !isDeleted)
     if (!offer) return
     const write = customer.business.office.from('estimates').delete().eq('id', offer.id)
     return change('estimate deleted', write, () => Object.assign(offer, { isDeleted: true }))

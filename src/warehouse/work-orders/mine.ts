@@ -9,7 +9,6 @@ import { draw, html, type Markup } from '../../core/html'
 import type { FormPage } from '../../core/lists/form-page'
 import { publish, WF } from '../../core/namespace'
 import { $, say, setBadge } from '../../core/page'
-import { pageAll } from '../../core/reading'
 import { rightNow } from '../../core/right-time'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
@@ -19,12 +18,17 @@ import { formLines, type Lines, typedIn } from '../lines'
 import { isWaiting, offerNames, offerProjects, orderDrafts, orderForm, readOwn, sendOrder } from '../sending'
 import { type Line, lineIn } from './line'
 
-type Row = Database['public']['Tables']['work_orders']['Row']
-type Order = Pick<Row, 'id' | 'job_id' | 'title' | 'customer_name' | 'line_items' | 'status'> & {
+type Tables = Database['public']['Tables']
+type Order = Pick<
+  Tables['work_orders']['Row'],
+  'id' | 'job_id' | 'title' | 'customer_name' | 'line_items' | 'status'
+> & {
   created_at?: string | null
   /** Work that the office handed over, not what somebody logged. */
   from_office?: boolean
 }
+
+type Clocked = Pick<Tables['time_entries']['Row'], 'id' | 'clock_in' | 'clock_out' | 'breaks'> & { is_open: boolean }
 
 const STATES: Record<string, [pill: string, text: string]> = {
   pending_review: ['unpaid', 'awaiting office'],
@@ -169,38 +173,22 @@ function lastSent(job: string): string | undefined {
     .at(-1)
 }
 
-/** Adds what the person has worked on the project since they last did so, as the clock knows it. */
+/** Adds what the person has worked on the project and nobody has asked the customer for, as the clock knows it. */
 async function addHours(): Promise<void> {
   const job = $<HTMLSelectElement>('wo-project-sel')!.value
   if (!job) return say('wo-msg', 'Pick a project first.', 'err')
-  const { selves, netT } = WF.worker!
-  const since = lastSent(job)
-  try {
-    const shifts = await pageAll((from, to) =>
-      supa
-        .from('time_entries')
-        .select('id, clock_in, clock_out, breaks')
-        .in('worker', selves)
-        .eq('job_id', job)
-        .gt('clock_out', since || '-infinity')
-        .order('clock_in', { ascending: false })
-        .order('id')
-        .range(from, to)
-        .retry(false),
-    )
-    const qty = Math.round(shifts.reduce((sum, shift) => sum + netT(shift), 0) * 100) / 100
-    if (!qty)
-      return say(
-        'wo-msg',
-        since
-          ? 'Your hours on this project are in your last work order.'
-          : 'No clocked hours found on this project yet.',
-      )
-    lines.add({ description: 'On-site labor', qty, unit: 'hr' })
-    say('wo-msg', `Added ${qty} h of your clocked time — adjust if needed.`, 'ok')
-  } catch {
-    say('wo-msg', 'Your hours could not be read. Type them in, or try again when there is signal.', 'err')
-  }
+  // An order that still waits on this phone is known here alone.
+  const since = Date.parse(lastSent(job) ?? '') || 0
+  const { data, error } = await supa.rpc('own_hours', { p_job: job }).retry(false)
+  if (error)
+    return say('wo-msg', 'Your hours could not be read. Type them in, or try again when there is signal.', 'err')
+  const all = data as Clocked[]
+  const open = all.filter(({ is_open, clock_out }) => is_open && Date.parse(clock_out!) > since)
+  const qty = Math.round(open.reduce((sum, shift) => sum + WF.worker!.netT(shift), 0) * 100) / 100
+  if (!all.length) return say('wo-msg', 'No clocked hours found on this project yet.')
+  if (!qty) return say('wo-msg', 'Your hours on this project are in a work order or on an invoice already.')
+  lines.add({ description: 'On-site labor', qty, unit: 'hr' })
+  say('wo-msg', `Added ${qty} h of your clocked time — adjust if needed.`, 'ok')
 }
 
 async function submit(): Promise<void> {
