@@ -68,14 +68,6 @@ create unique index if not exists marketplace_acceptances_valid on marketplace_a
 alter table marketplace_acceptances enable row level security;
 revoke all on marketplace_acceptances from anon, authenticated;
 
--- The terms that a business has accepted and not withdrawn from; nothing when there are none.
-create or replace function marketplace_acceptance(p_client uuid) returns jsonb
-language sql stable security definer set search_path = public as $$
-  select jsonb_build_object('id', id, 'accepted_at', accepted_at, 'terms_version', terms_version,
-    'fee_schedule_version', fee_schedule_version)
-  from marketplace_acceptances where client_id = p_client and withdrawn_at is null and wf.may(p_client, 'read')
-$$;
-
 create table if not exists marketplace_homeowners (
   id uuid primary key default gen_random_uuid(),
   name text,

@@ -47,6 +47,17 @@ create or replace function wf.has_fees(list marketplace_fee_schedules) returns b
   select list.enabled and list.bands @? '$[*] ? (@.fee > 0)'
 $$;
 
+-- The terms that a business has accepted and not withdrawn from; nothing when there are none. `holds` are the prices that it goes on paying
+-- by until it accepts those that were published since.
+create or replace function marketplace_acceptance(p_client uuid) returns jsonb
+language sql stable security definer set search_path = public as $$
+  select jsonb_build_object('id', a.id, 'accepted_at', a.accepted_at, 'terms_version', a.terms_version, 'fee_schedule_version', a.fee_schedule_version,
+    'holds', (select case when agreed.enabled then agreed.bands else (select jsonb_agg(b || '{"fee": 0}') from jsonb_array_elements(agreed.bands) b) end
+      from marketplace_fee_schedules agreed, (select * from marketplace_fee_schedules order by version desc limit 1) latest
+      where agreed.version = a.fee_schedule_version and latest.version <> agreed.version and wf.has_fees(latest)))
+  from marketplace_acceptances a where a.client_id = p_client and a.withdrawn_at is null and wf.may(p_client, 'read')
+$$;
+
 -- What a business owes when a homeowner chooses it for a job of this size: by the price list that it accepted, whatever was
 -- published since. Before it accepts one, by the list that it would accept now. While that one asks for nothing, nobody owes anything.
 create or replace function wf.connection_fee(business uuid, band text) returns numeric

@@ -43,12 +43,21 @@ create unique index if not exists homeowner_connection_acceptances_valid
 alter table homeowner_connection_acceptances enable row level security;
 revoke all on homeowner_connection_acceptances from anon, authenticated;
 
--- What a business has agreed to and not withdrawn from; nothing when it hasn't.
+-- While the latest prices ask for nothing, nobody pays anything.
+create or replace function wf.charges_connections() returns boolean
+language sql stable security definer set search_path = public as $$
+  select enabled and tiers @? '$[*] ? (@.fee > 0)' from connection_fee_schedules order by version desc limit 1
+$$;
+
+-- What a business has agreed to and not withdrawn from; nothing when it hasn't. `holds` are the prices of new introductions until it accepts
+-- those that were published since.
 create or replace function homeowner_connections_acceptance(p_client uuid) returns jsonb
 language sql stable security definer set search_path = public as $$
-  select jsonb_build_object('id', id, 'accepted_at', accepted_at, 'terms_version', terms_version,
-    'fee_schedule_version', fee_schedule_version)
-  from homeowner_connection_acceptances where client_id = p_client and withdrawn_at is null and wf.may(p_client, 'read')
+  select jsonb_build_object('id', a.id, 'accepted_at', a.accepted_at, 'terms_version', a.terms_version, 'fee_schedule_version', a.fee_schedule_version,
+    'holds', (select case when enabled then tiers else (select jsonb_agg(t || '{"fee": 0, "reward": 0}') from jsonb_array_elements(tiers) t) end
+      from connection_fee_schedules agreed where version = a.fee_schedule_version and wf.charges_connections()
+        and version <> (select max(version) from connection_fee_schedules)))
+  from homeowner_connection_acceptances a where a.client_id = p_client and a.withdrawn_at is null and wf.may(p_client, 'read')
 $$;
 
 -- The business agrees to the prices of today. The page says which it showed: nobody agrees to a list that they haven't seen.
@@ -205,7 +214,7 @@ begin
   select * into prices from connection_fee_schedules where version = brought.fee_schedule_version and enabled;
   if prices.version is null or (brought.new_customer and brought.consented and brought.expires_at > now()) is not true
     or wf.money(0, brought.client_id) not like '$%'
-    or not (select enabled and tiers @? '$[*] ? (@.fee > 0)' from connection_fee_schedules order by version desc limit 1)
+    or not wf.charges_connections()
     or not exists (select from homeowner_connection_acceptances where client_id = brought.client_id and withdrawn_at is null)
   then return; end if;
   -- Those that are open may still be paid.

@@ -16,6 +16,8 @@ export interface Listed<Row> extends Shown<Row>, Pick<Declared<Portion<Row>>, 'i
    * rows: such a list has them counted "apart", while people read, or "never".
    */
   counted?: 'apart' | 'never'
+  /** How many records a list begins with that has others below it. The next come when somebody presses for them. */
+  begins?: number
   /** Runs when a record was changed, and whenever all are read: for what else follows from them. */
   changed?: (business: string) => unknown
 }
@@ -59,7 +61,7 @@ const PORTION = 100
  *   $$;
  */
 export function table<Row extends { id: string }>(listed: Listed<Row>): Table<Row> {
-  const { id, ofRecord, respond, called, source, changed } = listed
+  const { id, ofRecord, respond, called, source, changed, begins } = listed
   const { body, shown, row, nothing, save } = drawing(listed)
   const counted = Boolean(listed.chips) && !listed.counted
   /** What people narrowed it to, and how they sorted it. */
@@ -77,7 +79,7 @@ export function table<Row extends { id: string }>(listed: Listed<Row>): Table<Ro
       if (!fromTop) changed?.(business)
       // Who has scrolled down stays there when all is read again. A search changes no counts.
       const isSearch = fromTop && before
-      const most = Math.min(MOST, Math.max(PORTION, fromTop ? 0 : (before?.rows.length ?? 0)))
+      const most = Math.min(MOST, Math.max(begins ?? PORTION, fromTop ? 0 : (before?.rows.length ?? 0)))
       const portion = await source(business, { ...asked, most, counted: counted && !isSearch })
       if (!isSearch) countApart(business)
       return { ...portion, counts: portion.counts ?? self.data?.counts }
@@ -108,8 +110,12 @@ export function table<Row extends { id: string }>(listed: Listed<Row>): Table<Ro
   const isAskedFor = (record: Row & { state?: string | null }) =>
     !asked.states || asked.states.includes(record.state ?? '')
 
+  function offerMore(portion: Portion<Row> | undefined): void {
+    tools!.offerMore(Boolean(portion?.next), begins ? `Show more ${called}` : undefined)
+  }
+
   function settle(portion: Portion<Row>): void {
-    tools!.offerMore(Boolean(portion.next))
+    offerMore(portion)
     tools!.show(portion.counts ?? {}, asked)
   }
 
@@ -144,7 +150,7 @@ export function table<Row extends { id: string }>(listed: Listed<Row>): Table<Ro
     }
     isNarrowing = false
     // Whoever came to the end meanwhile waits for the next rows.
-    tools!.offerMore(Boolean(self.data?.next))
+    offerMore(self.data)
   }
 
   async function readMore(): Promise<void> {
@@ -154,7 +160,7 @@ export function table<Row extends { id: string }>(listed: Listed<Row>): Table<Ro
     try {
       const { rows, next } = await source(self.business, { ...asked, after: portion.next, most: PORTION })
       // Whatever was read meanwhile is newer, and has an end of its own to come to.
-      if (self.data !== portion) return tools!.offerMore(Boolean(self.data?.next))
+      if (self.data !== portion) return offerMore(self.data)
       portion.rows.push(...rows)
       portion.next = next
       body()!.insertAdjacentHTML('beforeend', html`${rows.map(row)}`.text)

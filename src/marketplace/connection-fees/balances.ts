@@ -32,6 +32,7 @@ export const balances = table<Balance>({
   body: 'hoc-balances-list',
   called: 'homeowner balances',
   source: stored('admin_list_homeowner_balances'),
+  begins: 10,
   columns: [
     {
       head: 'Homeowner',

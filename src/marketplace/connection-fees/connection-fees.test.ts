@@ -31,8 +31,11 @@ test('fees are published behind the legal gate, and a business that agreed to ot
   await owner.locator('#settings-nav').getByText('Homeowner work').click()
   await owner.getByRole('button', { name: 'Homeowner connections', exact: true }).click()
   await owner.getByText('The published fees have changed to v3.').waitFor()
+  const old = owner.getByText('What you pay until you accept v3')
+  await old.waitFor()
   await owner.getByText('Accept homeowner connections').click()
   await owner.locator('#hoc-status', { hasText: 'schedule v3' }).waitFor()
+  expect(await old.count()).toBe(0)
   await owner.getByRole('button', { name: 'Withdraw' }).click()
   await owner.getByText('homeowners cannot send you jobs yet').waitFor()
   const agreed = await backend.sql(

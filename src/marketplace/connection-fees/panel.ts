@@ -1,4 +1,4 @@
-import { type ConnectionFees, isFree, readConnectionFees } from '../../business/connection-fees'
+import { type ConnectionFees, isFree, readConnectionFees, type Tier } from '../../business/connection-fees'
 import { managesBusiness } from '../../business/managing'
 import type { SettingsRow } from '../../business/settings'
 import { supa } from '../../core/client'
@@ -8,6 +8,7 @@ import { draw, html, type Markup } from '../../core/html'
 import { publish } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { view } from '../../core/view'
+import { priceLists } from '../price-lists'
 import { dollars } from '../words'
 import { tierRows } from './tiers'
 
@@ -15,6 +16,8 @@ interface Accepted {
   accepted_at: string
   terms_version: string
   fee_schedule_version: number
+  /** By what new introductions are charged while other fees are published. */
+  holds: Tier[] | null
 }
 
 interface Sums {
@@ -44,7 +47,8 @@ const connections = view<Connections>({
     return { fees, accepted: accepted.data, sums: sums.data } as unknown as Connections
   },
   draw({ fees, accepted, sums }) {
-    draw($('hoc-tiers'), tierRows(fees.tiers))
+    const holds = accepted?.holds
+    draw($('hoc-tiers'), priceLists(tierRows(fees.tiers), 3, fees.version, holds ? tierRows(holds) : null))
     $('hoc-terms')!.textContent = termsOf(fees)
     draw($('hoc-status'), statusOf(fees, accepted))
     $('hoc-accept')!.hidden = !managesBusiness() || accepted?.fee_schedule_version === fees.version
@@ -66,9 +70,9 @@ function termsOf(fees: ConnectionFees): string {
 
 function statusOf({ version }: ConnectionFees, accepted: Accepted | null): Markup {
   if (!accepted) return html`<span class="pill draft">Not accepted</span> — homeowners cannot send you jobs yet.`
-  const { accepted_at, terms_version, fee_schedule_version: agreed } = accepted
+  const { accepted_at, terms_version, fee_schedule_version: agreed, holds } = accepted
   return html`<span class="pill paid">Accepted</span> ${fmtDate(accepted_at)} · terms ${terms_version} · schedule v${agreed}
-    ${agreed !== version && html`<p class="note"><b>The published fees have changed to v${version}.</b> Until you accept them, new introductions cost what you agreed to in v${agreed}.</p>`}`
+    ${agreed !== version && html`<p class="note"><b>The published fees have changed to v${version}.</b> ${holds ? `Until you accept them, new introductions cost what you agreed to in v${agreed}.` : 'Nothing is charged by them.'}</p>`}`
 }
 
 function tilesOf({ introductions, jobs, paid, fees }: Sums): Markup[] {

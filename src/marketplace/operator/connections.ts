@@ -29,6 +29,7 @@ export const connections = table<Connection>({
   body: 'mkt-connections-list',
   called: 'connections',
   source: stored('list_marketplace_connections'),
+  begins: 10,
   columns: [
     { head: 'When', text: ({ created_at }) => fmtDate(created_at), as: 'ac-lead date', sort: 'created_at' },
     { head: 'Job', text: ({ title }) => title, as: 'ac-title wraps' },

@@ -30,7 +30,18 @@ test('the platform’s owner publishes a price, takes note of a payment and clos
   await backend.client('owner').rpc('accept_marketplace_terms', { p_metadata: {} })
   const job = idOf('post Replace a 17-year-old furnace')
   const met = await homeowner(backend, 'chooses', { p_job: job, p_business: firm })
+  // With many jobs the lists below stay within reach.
+  await backend.sql(
+    `insert into marketplace_jobs select (jsonb_populate_record(j, jsonb_build_object('id', gen_random_uuid(), 'title', 'Post ' || n, 'created_at', j.created_at - n * interval '1 day'))).*
+     from marketplace_jobs j, generate_series(1, 12) n where j.id = $1`,
+    [job],
+  )
   await page.reload()
+  const jobs = page.locator('#mkt-posted-list tr')
+  await jobs.nth(9).waitFor()
+  expect(await jobs.count()).toBe(10)
+  await page.getByRole('button', { name: 'Show more jobs' }).click()
+  await jobs.nth(12).waitFor()
   const row = page.locator('#mkt-connections-list tr', { hasText: 'furnace' })
   await row.getByText('locked').waitFor()
   await expectAccessible(page, '#view-mkt')

@@ -38,6 +38,7 @@ export const posted = table<Posted>({
   body: 'mkt-posted-list',
   called: 'jobs',
   source: stored('list_marketplace_jobs'),
+  begins: 10,
   columns: [
     {
       head: 'Posted',

@@ -47,11 +47,15 @@ test('a business says what it wants, agrees to the terms once it has read them, 
 
   // A new price list leaves the choice to go on, to agree or to leave.
   await backend.sql(
-    `insert into marketplace_fee_schedules (version, enabled, bands) select 9, true, bands from marketplace_fee_schedules`,
+    `insert into marketplace_fee_schedules (version, enabled, bands) select 9, true, jsonb_set(bands, '{0,fee}', '15')
+     from marketplace_fee_schedules order by version desc limit 1`,
   )
   await page.reload()
   await showWork(page)
   await page.getByText('The published fee schedule has changed to v9.').waitFor()
+  // It pays by the old one until then.
+  const prices = (await page.locator('#mkt-bands tr').allTextContents()).filter((text) => /v9|Under/.test(text))
+  expect(prices).toEqual(['What you pay until you accept v9', 'Under $500$0', 'What v9 asks for', 'Under $500$15'])
   expect(await accept.isVisible()).toBe(true)
   await page.getByRole('button', { name: 'Withdraw', exact: true }).click()
   await page.getByText('homeowners can no longer choose you').waitFor()

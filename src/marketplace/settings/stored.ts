@@ -1,4 +1,4 @@
-import type { Prices } from '../words'
+import type { Band, Prices } from '../words'
 
 export interface Trade {
   key: string
@@ -34,5 +34,14 @@ export interface Stored {
   area: { country: string; region: string; city: string; cities: string[] }
   mails: boolean
   readiness: Readiness
-  accepted: { id: string; accepted_at: string; terms_version: string; fee_schedule_version: number } | null
+  accepted: Accepted | null
+}
+
+export interface Accepted {
+  id: string
+  accepted_at: string
+  terms_version: string
+  fee_schedule_version: number
+  /** What it pays by while another list is published. */
+  holds: Band[] | null
 }

@@ -5,7 +5,8 @@ import { explain } from '../../core/failure'
 import { fmtDate } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { $, say } from '../../core/page'
-import { counted, dollars, isFree, type Prices } from '../words'
+import { priceLists } from '../price-lists'
+import { type Band, counted, dollars, isFree } from '../words'
 import type { Stored } from './stored'
 
 let hasReadTerms = false
@@ -15,13 +16,13 @@ export function readTerms(stored: Stored | undefined): void {
   if (stored) showStatus(stored)
 }
 
-export function showPrices(prices: Prices | null): void {
+export function showPrices({ prices, accepted }: Pick<Stored, 'prices' | 'accepted'>): void {
   const { bands, version, enabled } = prices ?? {}
   draw($('mkt-terms-text'), html`${termsToday(!enabled || isFree(bands)).map((text) => html`<p>${text}</p>`)}`)
   draw(
     $('mkt-bands'),
     bands
-      ? html`${bands.map(({ label, fee }) => html`<tr><td>${label}</td><td class="num">${dollars(fee)}</td></tr>`)}`
+      ? priceLists(bandRows(bands), 2, version!, accepted?.holds ? bandRows(accepted.holds) : null)
       : html`<tr><td colspan="2">Price list not published yet.</td></tr>`,
   )
   const free = 'Every amount is currently $0 — connections are recorded and nothing is charged. '
@@ -29,6 +30,9 @@ export function showPrices(prices: Prices | null): void {
     ? `${isFree(bands) ? free : ''}Charged per connection the homeowner chooses, whether or not you win the job. Never for seeing a job or showing interest. Schedule v${version}${enabled ? '' : ' (not yet switched on)'}.`
     : ''
 }
+
+const bandRows = (bands: Band[]) =>
+  html`${bands.map(({ label, fee }) => html`<tr><td>${label}</td><td class="num">${dollars(fee)}</td></tr>`)}`
 
 export function showStatus({ readiness, accepted, prices }: Stored): void {
   const marks = [

@@ -28,7 +28,7 @@ const wishes = view<Stored>({
       if (!stored.wanted) delete before.profile
     }
     $('mkt-save')!.hidden = !managesBusiness()
-    showPrices(stored.prices)
+    showPrices(stored)
     showStatus(stored)
   },
   blank() {

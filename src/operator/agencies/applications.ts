@@ -42,6 +42,7 @@ export const applications = table<Application>({
   body: 'agency-apps-list',
   called: 'applications',
   source,
+  begins: 10,
   columns: [
     { head: 'Applied', text: ({ created_at }) => fmtDate(created_at), as: 'date', sort: 'created_at' },
     { head: 'Firm', text: ({ firm_name }) => firm_name, cell: firmCell, as: 'ac-title', sort: 'firm_name' },

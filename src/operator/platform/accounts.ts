@@ -44,6 +44,7 @@ export const accounts = table<Account>({
   body: 'pl-clients-list',
   called: 'client accounts',
   source: stored('list_platform_accounts'),
+  begins: 25,
   columns: [
     { head: 'Client', text: ({ name }) => name, cell: clientCell, as: 'ac-title long', sort: 'name' },
     { head: 'Email', text: ({ email }) => email, cell: null },
