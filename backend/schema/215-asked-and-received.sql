@@ -79,3 +79,10 @@ $$;
 create or replace function wf.sold_on_the_spot(business uuid) returns numeric language sql stable as $$
   select coalesce(sum(amount), 0) from sales_receipts where owner = business and source_invoice_id is null
 $$;
+
+-- All that came in, each on its own day. Reports say the same with the taxes in it (`wf.income`), for which they need every payment that
+-- there ever was.
+create or replace function wf.came_in(business uuid) returns table (received_on date, amount numeric) language sql stable as $$
+  select received_on, amount from wf.received where owner = business
+  union all select received_on, amount from sales_receipts where owner = business and source_invoice_id is null
+$$;

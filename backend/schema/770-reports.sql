@@ -32,18 +32,6 @@ create or replace function wf.report_income(business uuid, first date, last date
   from wf.income(business) where received_on between first and last
 $$;
 
--- What came in month by month, and what is still to come, for those who look at it every day.
-create or replace function cash_flow(p_owner uuid, p_today date) returns jsonb language plpgsql stable as $$
-begin
-  perform wf.require(p_owner, 'books');
-  return jsonb_build_object(
-    'months', (select coalesce(jsonb_object_agg(month, total), '{}') from (
-      select to_char(received_on, 'YYYY-MM') as month, sum(amount) as total from wf.income(p_owner) where received_on is not null group by 1) m),
-    'overdue', (select jsonb_build_object('total', coalesce(sum(balance), 0), 'count', count(*))
-      from wf.asked where owner = p_owner and open and balance > 0 and due_on < p_today),
-    'outstanding', (select coalesce(sum(balance), 0) from wf.asked where owner = p_owner and open and balance > 0));
-end $$;
-
 -- A receipt from the field counts once the office has agreed to it.
 create or replace function wf.report_expenses(business uuid, first date, last date) returns jsonb language sql stable as $$
   with spent as (
@@ -70,7 +58,9 @@ create or replace function wf.report_sales(business uuid, first date, last date)
 $$;
 
 -- What each job brought without taxes, and what it cost: a shift on the day when it began where the business works.
-create or replace function wf.report_jobs(business uuid, first date, last date) returns jsonb language sql stable as $$
+create or replace function wf.job_results(business uuid, first date default '-infinity', last date default 'infinity')
+returns table (name text, invoiced numeric, labour numeric, materials numeric, hours numeric, budget numeric, hours_by_code jsonb, budget_by_code jsonb)
+language sql stable as $$
   with coded as (
     select job_id, coalesce(nullif(code, ''), '(uncoded)') as code, sum(hours)::numeric as hours, sum(cost)::numeric as labour
     from wf.job_work(business, first, last) group by job_id, 2),
@@ -79,35 +69,29 @@ create or replace function wf.report_jobs(business uuid, first date, last date) 
     from coded group by job_id),
   sold as (
     select job_id, sum(amount) as amount from wf.job_sales(business) where issued_on between first and last group by job_id),
-  bought as (select job_id, direct + coming + stock + other as amount from wf.job_materials(business, first, last)),
-  costed as (
-    select j.name, round(coalesce(s.amount, 0), 2) as invoiced, round(coalesce(w.labour, 0), 2) as labour,
-      round(coalesce(b.amount, 0), 2) as materials, round(coalesce(w.hours, 0), 4) as hours, coalesce(j.budget_hours, 0) as budget,
-      coalesce(w.codes, '{}') as hours_by_code, coalesce(j.budget_by_code, '{}') as budget_by_code
-    from jobs j left join worked w on w.job_id = j.id left join sold s on s.job_id = j.id left join bought b on b.job_id = j.id
-    where j.employer = business)
-  select coalesce(jsonb_agg(c order by invoiced - labour - materials desc, name), '[]') from costed c
-  where 0 <> any (array[invoiced, labour, materials, hours, budget])
+  bought as (select job_id, direct + coming + stock + other as amount from wf.job_materials(business, first, last))
+  select j.name, round(coalesce(s.amount, 0), 2), round(coalesce(w.labour, 0), 2), round(coalesce(b.amount, 0), 2),
+    round(coalesce(w.hours, 0), 4), coalesce(j.budget_hours, 0), coalesce(w.codes, '{}'), coalesce(j.budget_by_code, '{}')
+  from jobs j left join worked w on w.job_id = j.id left join sold s on s.job_id = j.id left join bought b on b.job_id = j.id
+  where j.employer = business
 $$;
 
--- The same of all that there ever was, the best first.
-create or replace function job_profits(p_owner uuid) returns jsonb language plpgsql stable as $$
-begin
-  perform wf.require(p_owner, 'books');
-  return wf.report_jobs(p_owner, '-infinity', 'infinity');
-end $$;
-
 -- Either day may be missing: the report is then open at that end. `p_today` is the day on the device that shows it.
-create or replace function business_report(p_owner uuid, p_from date, p_to date, p_today date) returns jsonb
+-- There may be twenty thousand jobs, which is why it isn't `jsonb`: that takes ten times as long to make.
+create or replace function business_report(p_owner uuid, p_from date, p_to date, p_today date) returns json
 language plpgsql stable as $$
 declare
   first constant date := coalesce(p_from, '-infinity');
   last constant date := coalesce(p_to, 'infinity');
 begin
   perform wf.require(p_owner, 'books');
-  return wf.report_income(p_owner, first, last) || wf.report_expenses(p_owner, first, last) || jsonb_build_object(
-    'customers', wf.report_sales(p_owner, first, last),
-    'aged', wf.ageing(p_owner, p_today),
-    'jobs', wf.report_jobs(p_owner, first, last),
-    'stock', (select coalesce(round(sum(qty_on_hand * avg_cost), 2), 0) from materials where employer = p_owner));
+  return (
+    select json_object_agg(key, value) from (
+      select key, value::json from jsonb_each(wf.report_income(p_owner, first, last) || wf.report_expenses(p_owner, first, last) || jsonb_build_object(
+        'customers', wf.report_sales(p_owner, first, last),
+        'aged', wf.ageing(p_owner, p_today),
+        'stock', (select coalesce(round(sum(qty_on_hand * avg_cost), 2), 0) from materials where employer = p_owner)))
+      union all
+      select 'jobs', coalesce(json_agg(j order by invoiced - labour - materials desc, name), '[]') from wf.job_results(p_owner, first, last) j
+      where 0 <> any (array[invoiced, labour, materials, hours, budget])) part);
 end $$;

@@ -645,7 +645,8 @@ test('an invoice by hand for a visit counts to its estimate, and hours to the pr
   await KINDS.shift!.bill(shift, crypto.randomUUID())
   const [worked] = await backend.sql('select job_id from time_entries where id = $1', [shift])
   const { data: board } = await office.rpc('list_projects', { p_employer: firm })
-  const { data: profits } = await office.rpc('job_profits', { p_owner: firm })
+  const period = { p_from: null, p_to: null, p_today: '2026-03-02' }
+  const { data: report } = await office.rpc('business_report', { p_owner: firm, ...period })
   const billed = board.billed.find(({ job_id }: any) => job_id === worked!.job_id)
-  expect([billed?.amount, profits.some(({ invoiced }: any) => invoiced === 100)]).toEqual([100, true])
+  expect([billed?.amount, report.jobs.some(({ invoiced }: any) => invoiced === 100)]).toEqual([100, true])
 })

@@ -20,6 +20,13 @@ test('whatever is paid, corrected, refunded and taken back, every sum agrees and
   const period = { p_owner: otherFirm, p_from: null, p_to: null, p_today: '2026-12-31' }
   const { data } = await backend.client('other').rpc('business_report', period)
   expect(data.income).toBeCloseTo(paid)
+  const summer = { p_owner: otherFirm, p_today: '2026-08-31', p_since: '2026-08-31' }
+  const { data: center } = await backend.client('other').rpc('command_center', summer)
+  for (const month of ['2026-03', '2026-04', '2026-05', '2026-06', '2026-07', '2026-08']) {
+    const days = { p_from: `${month}-01`, p_to: `${month}-28` }
+    const { data: report } = await backend.client('other').rpc('business_report', { ...period, ...days })
+    expect(center.collected[month] ?? 0).toBeCloseTo(report.income)
+  }
   const [tax] = await backend.sql(
     'select coalesce(sum(round(gst_amount * least(amount_paid, amount) / amount, 2)), 0)::float as due from invoices where owner = $1',
     [otherFirm],

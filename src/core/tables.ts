@@ -1979,7 +1979,6 @@ export interface Database {
       business_setup_start: { Args: { p_lang: string | null }; Returns: undefined }
       business_setup_state: { Args: Record<PropertyKey, never>; Returns: Json }
       business_today: { Args: { p_business: string | null; p_today: string | null }; Returns: Json }
-      cash_flow: { Args: { p_owner: string | null; p_today: string | null }; Returns: Json }
       chat_delete_message: { Args: { p_id: string | null }; Returns: undefined }
       chat_dm_candidates: { Args: Record<PropertyKey, never>; Returns: ({ id: string; name: string | null; role: string | null })[] }
       chat_edit_message: { Args: { p_id: string | null; p_body: string | null }; Returns: undefined }
@@ -1997,6 +1996,7 @@ export interface Database {
       clock_out_staff: { Args: { p_staff: string | null }; Returns: undefined }
       co_public: { Args: { tok: string | null }; Returns: Json }
       co_sign: { Args: { tok: string | null; p_name: string | null }; Returns: Json }
+      command_center: { Args: { p_owner: string | null; p_today: string | null; p_since: string | null }; Returns: Json }
       confirm_direct_line: { Args: { p_line: string | null; p_qty: number | null; p_unit_cost?: number | null; p_id?: string | null; p_seen?: number | null }; Returns: undefined }
       connection_fee_schedule: { Args: Record<PropertyKey, never>; Returns: Json }
       console_start: { Args: { p_today: string | null }; Returns: Json }
@@ -2056,7 +2056,6 @@ export interface Database {
       job_margins: { Args: Record<PropertyKey, never>; Returns: Json }
       job_materials: { Args: { p_job: string | null }; Returns: Json }
       job_mileage: { Args: { p_job: string | null }; Returns: ({ km: number | null; amount: number | null })[] }
-      job_profits: { Args: { p_owner: string | null }; Returns: Json }
       job_progress: { Args: { tok: string | null }; Returns: Json }
       job_work: { Args: { p_employer: string | null; p_jobs?: string[] | null }; Returns: Json }
       lead_add_crew: { Args: { p_job: string | null; p_worker: string | null }; Returns: undefined }

@@ -112,9 +112,6 @@ test('each report counts by its own date', async () => {
     ],
     stock: 0,
   })
-  // Due today isn't late, and drafts and what was called off ask for nothing.
-  const { data: cash } = await backend.client('other').rpc('cash_flow', { p_owner: otherFirm, p_today: '2026-03-31' })
-  expect(cash).toMatchObject({ outstanding: 92.5, overdue: { total: 40, count: 1 } })
   const open = await backend.client('other').rpc('business_report', { ...QUARTER, p_from: null, p_to: null })
   expect(open.data.expenses).toBe(531.5)
   for (const who of ['crew', 'owner', undefined] as const) {

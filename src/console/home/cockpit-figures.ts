@@ -12,23 +12,23 @@ import {
 import { isWithin, thisWeek } from '../../business/pay-period'
 import type { Paid } from '../../business/terms'
 import { today10 } from '../../core/format'
-import { money2 } from '../../core/money'
-import { byMonth, monthsUpTo } from './months'
+import { monthsUpTo } from './months'
 
 type When = string | null
 
-/** What the business holds, as far as the cockpit reads it. */
+/** What `command_center` answers about a business. */
 export interface Books {
-  /** As the reports have it: what came in by month, and what customers are asked for now. */
-  cash: { months: Record<string, number>; outstanding: number; overdue: { total: number; count: number } }
-  /** Without receipts from the field that nobody has approved yet. */
-  expenses: { amount: number; spent_on: When }[]
-  estimates: { amount: number | null; status: string | null }[]
+  /** What came in by month, on the days that the reports go by, and what was spent. */
+  collected: Record<string, number>
+  spent: Record<string, number>
+  /** What customers are asked for now, and how much of it is late. */
+  owed: { total: number; late: number; late_count: number }
+  quotes: { total: number; count: number }
+  /** The four that brought most, after labour and materials, and then the one that lost most. */
+  jobs: { name: string; margin: number }[]
   /** Those that still run, and those of this week. */
   shifts: Shift[]
-  jobs: { id: string; name: string }[]
-  /** What each job brought and cost so far, as the reports say it, the best first. */
-  profits: { name: string; invoiced: number; labour: number; materials: number }[]
+  /** Whose shifts they are. */
   people: Person[]
   /** Those of pay: the cockpit shows the hours that payroll will. */
   rules?: PayRules
@@ -44,7 +44,8 @@ interface Person extends Paid {
 
 interface Shift extends PayableShift {
   worker: string | null
-  job_id: string | null
+  /** What its job is called. */
+  job: string | null
   clock_in: string
   clock_out: When
   geo_flag: boolean | null
@@ -60,7 +61,7 @@ interface Work {
 export type Figures = ReturnType<typeof cockpitFigures>
 
 export function cockpitFigures(books: Books, now = new Date()) {
-  const { cash, expenses, estimates, shifts, jobs, people, rules } = books
+  const { collected, spent, owed, quotes, jobs, shifts, people, rules } = books
   const month = today10(now).slice(0, 7)
   const before = monthsUpTo(now, 2)[0]!
   const byId = new Map(people.map((person) => [person.id, person]))
@@ -70,14 +71,12 @@ export function cockpitFigures(books: Books, now = new Date()) {
   }
   const signsIn = (worker: string | null) => byId.has(worker ?? '') && !byId.get(worker!)!.managed
 
-  const costs = byMonth(expenses, ({ spent_on }) => spent_on)
   const period = (key: string) => {
-    const [collected, spent] = [cash.months[key] ?? 0, costs.get(key) ?? 0]
-    return { collected, spent, net: collected - spent }
+    const [came, went] = [collected[key] ?? 0, spent[key] ?? 0]
+    return { collected: came, spent: went, net: came - went }
   }
   const current = period(month)
 
-  const quotes = estimates.filter(({ status }) => status === 'sent')
   const worked = [...crewHours(shifts, rules, byId)].map(
     ([shift, hours]): Work => ({ shift, hours, rate: hourlyCost(byId.get(shift.worker ?? ''), shift, rules) }),
   )
@@ -87,32 +86,24 @@ export function cockpitFigures(books: Books, now = new Date()) {
     current,
     previous: period(before),
     margin: current.collected > 0 ? Math.round((current.net / current.collected) * 100) : 0,
-    outstanding: cash.outstanding,
-    overdue: cash.overdue,
-    pipeline: { total: sum(quotes, amountOf), count: quotes.length },
+    owed,
+    quotes,
+    jobs,
     week: { hours: sum(lately, hoursOf), cost: sum(lately, costOf) },
-    trend: monthsUpTo(now, 6).map((key) => ({ month: key, collected: cash.months[key] ?? 0 })),
-    margins: marginsOf(books),
+    trend: monthsUpTo(now, 6).map((key) => ({ month: key, collected: collected[key] ?? 0 })),
     working: shifts
       .filter(({ clock_out }) => !clock_out)
-      .map(({ worker, job_id, clock_in, geo_flag }) => ({
+      .map(({ worker, job, clock_in, geo_flag }) => ({
         worker,
         name: nameOf(worker),
         signsIn: signsIn(worker),
-        job: jobs.find(({ id }) => id === job_id)?.name,
+        job,
         hours: hrs(clock_in, now.toISOString()),
         offSite: Boolean(geo_flag),
       }))
       .sort((one, other) => other.hours - one.hours),
     overtime: overtimeOf(lately).map(({ worker, ...rest }) => ({ name: nameOf(worker), ...rest })),
   }
-}
-
-/** Profit of each job that has any money in it, the best first. */
-function marginsOf({ profits }: Books) {
-  return profits
-    .map(({ name, invoiced, labour, materials }) => ({ name, invoiced, margin: money2(invoiced - labour - materials) }))
-    .filter(({ invoiced, margin }) => invoiced > 0 || margin !== 0)
 }
 
 /** Overtime by worker, with what it costs above the plain rate: an early warning ahead of payroll. */
@@ -124,15 +115,6 @@ function overtimeOf(worked: Work[]) {
     })
     .filter(({ worker, over }) => worker && over > 0.05)
     .sort((one, other) => other.premium - one.premium)
-}
-
-/** The jobs to show: the four best, and the one that loses most money if it isn't among them. */
-export function bestAndWorst(margins: Figures['margins']): {
-  best: Figures['margins']
-  losing?: Figures['margins'][0]
-} {
-  const worst = margins.slice(4).at(-1)
-  return { best: margins.slice(0, 4), losing: worst && worst.margin < 0 ? worst : undefined }
 }
 
 export interface Change {
@@ -153,7 +135,6 @@ export function delta(current: number, previous: number, upIsGood: boolean): Cha
 const hoursOf = ({ hours }: Work) => totalHours(hours)
 /** At the plain rate: what overtime costs above it stands by itself. */
 const costOf = (work: Work) => hoursOf(work) * work.rate
-const amountOf = ({ amount }: { amount: number | null }) => Number(amount) || 0
 
 function sum<Row>(rows: Row[], value: (row: Row) => number): number {
   return rows.reduce((total, row) => total + value(row), 0)

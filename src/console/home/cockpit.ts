@@ -1,7 +1,5 @@
 import { fmtHrs } from '../../business/hours'
-import { jobs } from '../../business/jobs/jobs'
 import { thisWeek } from '../../business/pay-period'
-import { people } from '../../business/people/people'
 import { readSettingsOf } from '../../business/read-settings'
 import { supa } from '../../core/client'
 import { currencySign, money, today10 } from '../../core/format'
@@ -10,26 +8,14 @@ import { publish } from '../../core/namespace'
 import { hasView } from '../../core/page'
 import { view } from '../../core/view'
 import { openView } from '../open-view'
-import { inTime, surely } from '../reading'
-import { type Books, bestAndWorst, type Change, cockpitFigures, delta, type Figures } from './cockpit-figures'
-import { readAll } from './reading'
+import { surely } from '../reading'
+import { type Books, type Change, cockpitFigures, delta, type Figures } from './cockpit-figures'
 
 declare module '../../core/namespace' {
   interface Namespace {
     initCommand?: typeof initCommand
   }
 }
-
-/** What says what an hour of somebody costs. */
-const TERMS = [
-  'pay_type',
-  'pay_rate',
-  'salary_amount',
-  'salary_basis',
-  'overtime_eligible',
-  'earlier_pay',
-  'other_pay',
-] as const
 
 /** Shows on one screen how the business is doing. */
 const commandCenter = view<Books>({
@@ -46,53 +32,31 @@ const initCommand = ({ id }: { id: string }) => commandCenter.open(id)
 async function readBooks(business: string): Promise<Books> {
   const rules = await readSettingsOf(business)
   // A shift of Sunday night has hours on Monday.
-  const lately = new Date(thisWeek(rules).from.getTime() - 86_400_000).toISOString()
-  const [cash, expenses, estimates, shifts, profits, projects, team] = await Promise.all([
-    surely(() => supa.rpc('cash_flow', { p_owner: business, p_today: today10() })) as Promise<Books['cash']>,
-    readAll(() =>
-      supa
-        .from('expenses')
-        .select('amount, spent_on')
-        .eq('client_id', business)
-        // Not the same as true: what the office enters itself may have no approval at all.
-        .not('approved', 'is', false),
-    ),
-    readAll(() => supa.from('estimates').select('amount, status').eq('owner', business)),
-    readAll(() =>
-      supa
-        .from('time_entries')
-        .select('worker, worked_as, job_id, clock_in, clock_out, breaks, geo_flag, approved, worker_added')
-        .eq('employer', business)
-        .or(`clock_out.is.null,clock_in.gte.${lately}`),
-    ),
-    surely(() => supa.rpc('job_profits', { p_owner: business })) as Promise<Books['profits']>,
-    inTime(jobs.all(business, ['id', 'name'])),
-    inTime(people.all(business, ['id', 'full_name', 'business', 'managed', ...TERMS])),
-  ])
-  return { cash, expenses, estimates, shifts, profits, jobs: projects, people: team, rules }
+  const p_since = new Date(thisWeek(rules).from.getTime() - 86_400_000).toISOString()
+  const books = await surely(() => supa.rpc('command_center', { p_owner: business, p_today: today10(), p_since }))
+  return { ...(books as Books), rules }
 }
 
 function cockpit(figures: Figures): Markup {
-  const { current, previous, margin, pipeline, week, working, overtime } = figures
-  const { outstanding, overdue } = figures
-  const chase = overdue.count
-    ? html`incl. <b>${money(overdue.total)}</b> overdue (${overdue.count})`
+  const { current, previous, margin, owed, quotes, week, working, overtime } = figures
+  const chase = owed.late_count
+    ? html`incl. <b>${money(owed.late)}</b> overdue (${owed.late_count})`
     : html`all current — nice`
   return html`<div class="cards">
       ${card('view-payments', 'Collected this month', money(current.collected), change(delta(current.collected, previous.collected, true)), 'ok')}
       ${card('view-expenses', 'Spent this month', money(current.spent), change(delta(current.spent, previous.spent, false)))}
       ${card('view-reports', 'Net profit this month', money(current.net), html`Margin <b>${margin}%</b> · ${change(delta(current.net, previous.net, true))}`, current.net >= 0 ? 'ok' : 'bad')}
-      ${card('view-invoices', 'Money to chase', money(outstanding), chase, overdue.count && 'bad')}
+      ${card('view-invoices', 'Money to chase', money(owed.total), chase, owed.late_count && 'bad')}
     </div>
     <div class="cards">
-      ${card('view-estimates', 'Open quotes (pipeline)', money(pipeline.total), html`${pipeline.count} awaiting an answer`)}
+      ${card('view-estimates', 'Open quotes (pipeline)', money(quotes.total), html`${quotes.count} awaiting an answer`)}
       ${card('view-team-time', 'Crew this week', html`${fmtHrs(week.hours)} <small>/ ${money(week.cost)}</small>`, html`hours logged · labour cost`)}
     </div>
     <div class="cockpit">
       ${crew(working)}
       ${overtime.length > 0 && overtimeWatch(overtime)}
       ${trend(figures.trend)}
-      ${jobMargins(figures.margins)}
+      ${jobMargins(figures.jobs)}
     </div>`
 }
 
@@ -161,17 +125,16 @@ function short(amount: number): Markup {
   return html`<span aria-hidden="true">${currencySign()}${millions}</span><span class="sr">${text}</span>`
 }
 
-function jobMargins(margins: Figures['margins']): Markup {
-  if (!margins.length) {
+function jobMargins(jobs: Figures['jobs']): Markup {
+  if (!jobs.length) {
     return html`<section class="panel"><header><h2>Job margins</h2></header>
       <p class="muted">Tag a job on shifts, expenses and invoices to see per-job profit here.</p></section>`
   }
-  const { best, losing } = bestAndWorst(margins)
-  const row = ({ name, margin }: (typeof margins)[0], last = false) =>
+  const row = ({ name, margin }: (typeof jobs)[0], last = false) =>
     html`<li class="${last && 'losing'}"><div>${name}</div><b class="num ${margin >= 0 ? 'ok' : 'bad'}">${money(margin)}</b></li>`
   return html`<section class="panel">
     <header><h2>Job margins</h2><span class="muted">invoiced minus labour &amp; materials</span></header>
-    <ul class="rows">${best.map((job) => row(job))}${losing && row(losing, true)}</ul>
+    <ul class="rows">${jobs.map((job, at) => row(job, at === 4))}</ul>
     ${footer('view-reports', 'Full P&L & job costing')}
   </section>`
 }

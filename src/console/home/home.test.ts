@@ -123,7 +123,7 @@ test('what can’t be read is no zero, and takes nothing else with it', async ()
     as: 'owner',
     expectedErrors: /status of 500|could not be read/,
   })
-  await page.route(/rest\/v1\/(invoices\?|rpc\/(sales_and_expenses|invoice_sums|open_work|cash_flow))/, (route) =>
+  await page.route(/rest\/v1\/(invoices\?|rpc\/(sales_and_expenses|invoice_sums|open_work|command_center))/, (route) =>
     route.fulfill({ status: 500, json: { message: 'down' } }),
   )
   await page.route(/rpc\/console_start/, async (route) => {
