@@ -9,7 +9,7 @@ import { wordingOf } from './reword'
  * while they are empty. Views and modules mark more with `data-term-scope`.
  */
 const SCOPES = `.side-menu, .botnav, #tr-tabs, .stabs, .cat-add, .cat-back, .sheet > button, [data-term-scope],
-  :is(.view, .dlg) :is(.field > label, .btn, .mini), .view:not(#view-today) > .hello,
+  :is(.view, .dlg) :is(.field > label, .btn, .mini, header > h2), .view:not(#view-today) > .hello,
   .view :is(thead, tr[data-nohit]:only-child, .empty, .none, .tile > :is(span, small)), .cockpit :is(h2, .panel > .muted)`
 /** What people are called and write is theirs. */
 const NEVER = 'input, textarea, select, script, style, [data-no-tr], [data-first-words], #greeting'

@@ -77,7 +77,7 @@ const applications = table<Application>({
     reviewing: (id) => decide(id, 'reviewing'),
     async reject(id, { rows }) {
       const isPartner = rows.find((row) => row.id === id)!.state === 'approved'
-      const note = isPartner ? 'They stay a partner until you suspend them in the affiliate roster.' : undefined
+      const note = isPartner ? 'They stay an affiliate until you suspend them in the affiliate roster.' : undefined
       const question = { title: 'Reject this application?', note, okText: 'Reject', danger: true }
       return (await openDialog(question)) !== null && decide(id, 'rejected')
     },

@@ -25,7 +25,7 @@ const threads = table<Thread>({
   called: 'threads',
   source: stored('admin_list_affiliate_message_threads'),
   columns: [{ head: 'Partner', cell: entry }],
-  search: 'Search partners…',
+  search: 'Search affiliates…',
   exported: false,
   empty: 'No messages yet.',
   changed: () => waiting.load(),

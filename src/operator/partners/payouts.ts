@@ -88,7 +88,7 @@ async function pay({ id, name, code, kyc, unpaid, paid_total }: Balance, button:
   if (!(await openDialog({ title, note: `${name || code} · ${code}`, okText: 'Continue' }))) return false
   const isVerified = kyc === 'verified'
   if (!isVerified) {
-    const note = 'Partners are to be paid only once you know who they are.'
+    const note = 'Affiliates are to be paid only once you know who they are.'
     const question = `${name || code} hasn't passed the identity check. Record the payout all the same?`
     if (!(await openDialog({ title: question, note, okText: 'Record it anyway', danger: true }))) return false
   }
