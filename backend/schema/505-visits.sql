@@ -30,8 +30,8 @@ language sql stable security definer set search_path = public as $$
       and not exists (select from invoices where id = wf.invoice_of_job(job) and issued_on >= scheduled_date))
 $$;
 
--- What is on the schedule from one day to another: the dated jobs with what they were billed by, and what happened to planned
--- visits. Without an end it is all that lies ahead, and what was left open before. One answer, because a busy month has thousands.
+-- What is on the schedule from one day to another: the dated jobs with what they were billed by, the days that were done of those that
+-- are on another one by now, and what happened to planned visits. Without an end it is all that lies ahead, and what was left open before. One answer, because a busy month has thousands.
 create or replace function schedule_between(p_business uuid, p_from date, p_to date) returns json language sql stable as $$
   select json_strip_nulls(json_build_object(
     'jobs', (select coalesce(json_agg(job), '[]') from (
@@ -42,6 +42,12 @@ create or replace function schedule_between(p_business uuid, p_from date, p_to d
       from jobs j where employer = p_business and active
         and (scheduled_date between p_from and coalesce(p_to, 'infinity') or p_to is null and scheduled_date < p_from and work_done_at is null and wf.is_left(j.id, p_from))
       order by scheduled_date, scheduled_start_time, id) job),
+    'days', (select coalesce(json_agg(day), '[]') from (
+      select d.id, job_id, name, customer_name, address, lat, lng, d.lead_worker, d.scheduled_date, d.arrived_at, d.work_done_at, d.report_at,
+        coalesce(d.report ->> 'notes', '') <> '' or coalesce(d.report ->> 'materials', '') <> '' as reported, visit_no
+      from job_days d join jobs j on j.id = job_id
+      where d.employer = p_business and active and d.scheduled_date between p_from and coalesce(p_to, 'infinity')
+      order by d.scheduled_date, d.work_done_at) day),
     'visits', (select coalesce(json_agg(visit), '[]') from (
       select v.id, schedule_id, visit_date, moved_to, v.worker, status, started_at, completed_at,
         case when coalesce(photo, photo_before) is not null then true end as pictured
@@ -98,6 +104,9 @@ create or replace function month_load(p_business uuid, p_from date, p_to date) r
       select scheduled_date as day, lead_worker as worker, work_done_at is not null as done
       from jobs where employer = p_business and active and scheduled_date between p_from and p_to
       union all
+      select d.scheduled_date, d.lead_worker, true
+      from job_days d join jobs j on j.id = job_id where d.employer = p_business and active and d.scheduled_date between p_from and p_to
+      union all
       select coalesce(moved_to, visit_date), coalesce(v.worker, s.worker), status = 'done'
       from service_visits v join service_schedules s on s.id = schedule_id
       where v.employer = p_business and (visit_date between p_from and p_to or moved_to between p_from and p_to)
@@ -110,6 +119,9 @@ create or replace function wf.stops_on(business uuid, today date) returns table 
 language sql stable as $$
   select id, name, customer_name, lead_worker, scheduled_start_time, work_done_at is not null from jobs
   where employer = business and active and scheduled_date = today
+  union all
+  select d.id, name, customer_name, d.lead_worker, null, true
+  from job_days d join jobs j on j.id = job_id where d.employer = business and active and d.scheduled_date = today
   union all
   select s.id, coalesce(nullif(s.title, ''), 'Service visit'), s.customer_name,
     case when v.id is null then s.worker when v.status = 'planned' then v.worker else coalesce(v.worker, s.worker) end, null, v.status is not distinct from 'done'

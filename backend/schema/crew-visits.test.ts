@@ -161,6 +161,16 @@ test('work that takes another day begins anew there, and the first day stays in 
   await backend.sql(`update private.jobs set work_done_at = now() + interval '2 days' where id = $1`, [id])
   expect(await plan(day(1)), 'a day put right is no new one').toMatchObject({ work_done_at: expect.any(String) })
   expect(await days()).toHaveLength(1)
+
+  const { data: schedule } = (await backend.client('office').rpc('schedule_between', {
+    p_business: firm,
+    p_from: day(0),
+    p_to: day(0),
+  })) as { data: any }
+  expect(schedule.days, 'what was done stands on its day').toContainEqual(
+    expect.objectContaining({ job_id: id, scheduled_date: day(0), lead_worker: idOf('crew'), reported: true }),
+  )
+  expect(schedule.jobs.map((job: any) => job.id)).not.toContain(id)
 })
 
 test('the crew raises one draft of a finished visit, where it may, and learns no amount', async () => {

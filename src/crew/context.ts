@@ -12,10 +12,12 @@ type Tables = Database['public']['Tables']
 export type Profile = Partial<Tables['profiles']['Row']>
 /**
  * `led`: whether the person is its crew lead, as the backend decides. `settled`: nobody waits any more for what was planned for an
- * earlier day, though nobody marked it as done. `waits`: something of it is still on this phone.
+ * earlier day, though nobody marked it as done. `waits`: something of it is still on this phone. `days`: those on which the person
+ * has done a part of it, before the one for which it is planned now.
  */
 export type Job = Pick<Tables['jobs']['Row'], 'id' | 'name'> &
-  Partial<Tables['jobs']['Row']> & { led?: boolean; settled?: boolean | null; waits?: boolean }
+  Partial<Tables['jobs']['Row']> & { led?: boolean; settled?: boolean | null; waits?: boolean; days?: DoneDay[] | null }
+type DoneDay = Pick<Tables['job_days']['Row'], 'scheduled_date' | 'work_done_at'>
 export type Ticket = Partial<Tables['specialist_endorsements']['Row']>
 export type EmployerSettings = Partial<Tables['client_settings']['Row']> & PayRules
 

@@ -267,6 +267,45 @@ test('what nobody has settled stays on the board until somebody does', async () 
   await employ(true)
 })
 
+test('a day that was done stays on the schedule while the job goes on on another one', async () => {
+  const id = idOf('job Bowness repipe')
+  await backend.sql('update private.jobs set active = id = $1, closed = false where employer = $2', [id, firm])
+  await backend.sql(
+    'update private.jobs set scheduled_date = $2, arrived_at = null, work_done_at = now(), lead_worker = $3 where id = $1',
+    [id, day(0), idOf('crew')],
+  )
+  await backend
+    .client('office')
+    .from('jobs')
+    .update({ scheduled_date: day(1) })
+    .eq('id', id)
+  const page = await openPage(backend, 'dashboard.html#view-schedule', { as: 'office' })
+  const on = (offset: number) => page.locator(`#sched-days [data-drop="${day(offset)}"] .stop`, { hasText: 'Bowness' })
+  await on(0).getByText('Done').waitFor()
+  expect(await on(0).getByRole('button').allTextContents()).toEqual([expect.stringMatching(/^V-/)])
+  expect(await on(0).getAttribute('data-drag')).toBeNull()
+  await on(0).getByRole('button').click()
+  const sheet = page.locator('dialog[open]')
+  await sheet.getByText('Bowness repipe').first().waitFor()
+  await sheet.getByRole('button', { name: 'Close' }).first().click()
+
+  await page.getByRole('button', { name: 'Month', exact: true }).click()
+  await page.locator(`#sched-month [data-day="${day(0)}"]`, { hasText: '1 ✓' }).click()
+  await page.locator('#sched-day .rounds .chip.done', { hasText: 'Tomasz Wolak' }).waitFor()
+  await expectAccessible(page, '#view-schedule')
+
+  // The job itself goes where it is dragged.
+  await page.locator('#sched-day').getByRole('button', { name: 'Close' }).click()
+  await on(1).hover({ position: { x: 15, y: 15 } })
+  await page.mouse.down()
+  const cell = page.locator(`#sched-week [data-day="${day(2)}"]`)
+  await cell.hover()
+  await cell.hover({ position: { x: 20, y: 20 } })
+  await page.mouse.up()
+  await on(2).getByText('not seen').waitFor()
+  expect(await on(0).count()).toBe(1)
+})
+
 test('on a phone a finger that rests on a visit takes it along', async () => {
   const id = idOf('job Riser replacement')
   await backend.sql('update private.jobs set active = true, scheduled_date = $2 where id = $1', [id, day(0)])

@@ -18,7 +18,10 @@ test('a month counts jobs, recorded visits, those still to come and those that n
   const days = daysOf(
     month,
     {
-      jobs: [job('2026-03-02'), job('2026-03-11', '2026-03-11T20:00:00Z')] as Job[],
+      jobs: [
+        job('2026-03-02'),
+        { ...job('2026-03-11', '2026-03-11T20:00:00Z'), days: [job('2026-03-10', '2026-03-10T20:00:00Z')] },
+      ] as Job[],
       plans: [plan('lawn'), plan('pool')],
       visits: [visit('2026-03-11', 'done'), visit('2026-03-04', 'skipped'), visit('2026-03-18', 'planned', 'bea')],
       person: 'ana',
@@ -30,6 +33,7 @@ test('a month counts jobs, recorded visits, those still to come and those that n
   expect(busy.map(({ date, count, done, visits }) => [date, count, done, visits.map(({ plan }) => plan.id)])).toEqual([
     ['2026-03-02', 1, 0, []],
     ['2026-03-04', 2, 0, ['lawn', 'pool']],
+    ['2026-03-10', 1, 1, []],
     ['2026-03-11', 3, 2, ['lawn', 'pool']],
     ['2026-03-18', 1, 0, ['pool']],
     ['2026-03-25', 2, 0, ['lawn', 'pool']],

@@ -8,7 +8,8 @@ import type { Plan, Stop, Visit } from './route'
 
 export interface Day {
   date: string
-  jobs: Job[]
+  /** `isOver`: that day of the job is done, and it goes on on another one. */
+  jobs: (Job & { isOver?: boolean })[]
   visits: Stop[]
   count: number
   done: number
@@ -37,9 +38,13 @@ export function daysOf(
     stops.filter(({ worker }) => worker === person),
     ({ day }) => day,
   )
+  const planned = jobs.flatMap((job) => [
+    job,
+    ...(job.days ?? []).map((day) => ({ ...job, ...day, scheduled_start_time: null, isOver: true })),
+  ])
   const days: Day[] = []
   for (let date = first; date < end; date = dayAfter(date)) {
-    const own = jobs.filter(({ scheduled_date }) => scheduled_date === date)
+    const own = planned.filter(({ scheduled_date }) => scheduled_date === date)
     const visits = theirs.get(date) ?? []
     days.push({
       date,

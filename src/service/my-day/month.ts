@@ -7,7 +7,7 @@ import { $ } from '../../core/page'
 import { view } from '../../core/view'
 import { stageOf } from './agenda'
 import { type Day, daysBefore, daysOf, monthAt } from './calendar'
-import { crew, type Job } from './crew'
+import { crew } from './crew'
 import { directions, recordButton, reportButton } from './job-card'
 import { knownRound, VISITS } from './round'
 import { type Plan, type Stop, type Visit, withLater } from './route'
@@ -107,10 +107,10 @@ function visitLine({ plan, record, day }: Stop): Markup {
     <span class="pill ${tones[state] ?? 'unpaid'}">${shown}</span></li>`
 }
 
-function jobLine(job: Job): Markup {
+function jobLine(job: Day['jobs'][number]): Markup {
   const stage = stageOf(job)
   const about = [job.customer_name, fmtClock(job.scheduled_start_time)].filter(Boolean).join(' · ')
   return html`<li data-id="${job.id}"><div data-no-tr><b>${job.name || 'Visit'}</b><small>${about}</small></div>
     <span class="pill ${stage === 'done' ? 'paid' : 'unpaid'}">${stage === 'done' && html`<span class="pic">✓ </span>`}${stage}</span>
-    <div class="acts">${stage === 'done' || stage === 'on site' ? html`${reportButton(job)}${recordButton(job)}` : directions(job)}</div></li>`
+    <div class="acts">${stage === 'done' || stage === 'on site' ? html`${!job.isOver && reportButton(job)}${recordButton(job)}` : directions(job)}</div></li>`
 }

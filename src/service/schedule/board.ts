@@ -84,7 +84,7 @@ const board: View<Schedule> = view<Schedule>({
     status: (id, _schedule, choice) => changeStatus(id, (choice as HTMLSelectElement).value),
     customer: addCustomer,
     'on-our-way': (id, { business }) => tellClient(id, business),
-    'visit-record': (id) => openRecord(id),
+    'visit-record': (id, _schedule, { dataset }) => openRecord(dataset.job ?? id),
     report: (id) => printReport(id),
     'edit-report': (id) => editReport(id),
     'mail-report': (id) => mailReport(id),

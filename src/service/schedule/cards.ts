@@ -36,23 +36,29 @@ export function jobCard(
   who: Who,
   when: Markup | string = timesOf(job) || html`<i data-ic=tool></i> Job`,
 ): Markup {
-  const { id, name, customer_name, lead_worker, visit_no, address, work_done_at } = job
+  const { id, job_id, name, customer_name, lead_worker, visit_no, address, work_done_at } = job
   const left = !work_done_at && job.scheduled_date! < who.today
   const clash = `${nameAmong(who.people, lead_worker, 'Crew') ?? 'This crew member'} has another visit at the same time — move one of them`
   return card(
-    html`data-id="${id}" data-kind="job" data-drag="${customer_name || name || 'Job'}"`,
+    html`data-id="${id}" ${!job_id && html`data-kind="job" data-drag="${customer_name || name || 'Job'}"`}`,
     when,
     html`<b data-no-tr>${customer_name || '—'}</b> ${crewPill(who, lead_worker, !work_done_at)}
       ${who.doubleBooked.has(id) && html`<span class="pill overdue" title="${clash}"><span class="pic">⚠ </span>double-booked</span>`} ${stage(job, who)}
       <p><span data-no-tr>${name || 'Job'}</span>
-        ${visit_no && html`<button type="button" class="btn-pay" data-do="visit-record" title="Open the visit record — timeline, report, photos, invoice">${visit_no}</button>`}
+        ${(visit_no || job_id) && html`<button type="button" class="btn-pay" data-do="visit-record"${job_id && html` data-job="${job_id}"`} title="Open the visit record — timeline, report, photos, invoice">${visit_no || 'Record'}</button>`}
         ${mapChip(address, job)}</p>`,
-    html`${left && button('finish', 'Mark done', 'It was done on its day, and nobody has said so')}
-      ${button('move', 'Move', 'Push this visit to another day or time')}
-      ${!work_done_at && !left && button('on-our-way', 'Client: on our way', 'Email the client that your crew is on the way')}
-      ${reportButtons(job)} ${hasView('view-invoices') && invoiceButton(job)}
-      ${isMarked(job) && UNDO} <button type="button" class="mini" data-do="unschedule">Unschedule</button> ${!work_done_at && CANCEL}`,
+    // A day that was done can be looked up; everything else happens where the job is by now.
+    job_id ? html`` : jobActs(job, left),
   )
+}
+
+function jobActs(job: Job, left: boolean): Markup {
+  const { work_done_at } = job
+  return html`${left && button('finish', 'Mark done', 'It was done on its day, and nobody has said so')}
+    ${button('move', 'Move', 'Push this visit to another day or time')}
+    ${!work_done_at && !left && button('on-our-way', 'Client: on our way', 'Email the client that your crew is on the way')}
+    ${reportButtons(job)} ${hasView('view-invoices') && invoiceButton(job)}
+    ${isMarked(job) && UNDO} <button type="button" class="mini" data-do="unschedule">Unschedule</button> ${!work_done_at && CANCEL}`
 }
 
 const UNDO = button('undo', 'Undo', 'It was marked by mistake')

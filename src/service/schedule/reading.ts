@@ -14,6 +14,8 @@ export type StoredJob = Database['public']['Tables']['jobs']['Row']
 /** A job as the board shows it. What isn't set is missing. */
 export type Job = Pick<StoredJob, 'id' | 'name'> &
   Partial<StoredJob> & {
+    /** It is a day of this job, which was done before the job came to the day where it is now. */
+    job_id?: string
     /** Whether the crew's report says what was done. */
     reported?: boolean
     /** The number of the invoice for it. */
@@ -72,7 +74,8 @@ const visitsOf = ({ plans, marks, today }: Pick<Schedule, 'plans' | 'marks' | 't
 export async function readDays(business: string, from: string, to: string | null = null) {
   const { data, error } = await supa.rpc('schedule_between', { p_business: business, p_from: from, p_to: to })
   if (error) throw new Error(error.message)
-  return data as { jobs: Job[]; visits: Mark[] }
+  const { jobs, days, visits } = data as { jobs: Job[]; days: Job[]; visits: Mark[] }
+  return { jobs: [...jobs, ...days], visits }
 }
 
 async function readBookings(business: string): Promise<Booking[]> {

@@ -48,7 +48,7 @@ function chip({ id, kind, name, start, done, fixed }: Stop, clashes: boolean): M
   }>${start && html`<small>${fmtClock(start)}</small> `}<span data-no-tr>${name}</span></button>`
 }
 
-function jobStop({ id, name, customer_name, lead_worker, scheduled_start_time, work_done_at }: Job): Stop {
+function jobStop({ id, job_id, name, customer_name, lead_worker, scheduled_start_time, work_done_at }: Job): Stop {
   const worker = lead_worker ?? ''
   return {
     id,
@@ -57,6 +57,7 @@ function jobStop({ id, name, customer_name, lead_worker, scheduled_start_time, w
     start: scheduled_start_time,
     worker,
     done: Boolean(work_done_at),
+    fixed: Boolean(job_id),
   }
 }
 
