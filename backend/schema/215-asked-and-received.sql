@@ -9,6 +9,21 @@ select id, owner, number, customer_id, customer_name, customer_email, issued_on,
 from invoices where status not in ('draft', 'void', 'cancelled');
 grant select on wf.asked to authenticated;
 
+-- What isn't settled by either question. After ten years that is one invoice in a hundred, and the index holds no others.
+drop index if exists invoices_open;
+create index if not exists invoices_unsettled on invoices (owner, due_on) include (amount, amount_paid, status)
+  where status <> 'paid' or amount - amount_paid > 0.005;
+create or replace view wf.unsettled with (security_invoker = true) as select * from wf.asked where open or balance > 0.005;
+grant select on wf.unsettled to authenticated;
+
+-- The index holds all that is added up, so that no invoice needs to be read for its sum.
+drop index if exists invoices_sums;
+create index if not exists invoices_paid_on on invoices (owner, paid_on) include (amount, amount_paid, status);
+create or replace function wf.settled_since(business uuid, day date) returns jsonb language sql stable as $$
+  select jsonb_build_object('count', count(*), 'total', coalesce(sum(coalesce(nullif(amount_paid, 0), amount)), 0))
+  from wf.asked where owner = business and not open and paid_on >= day
+$$;
+
 -- What a customer can still pay for an invoice.
 create or replace function wf.left_to_pay(invoice invoices) returns numeric language sql immutable as $$
   select case when invoice.status in ('paid', 'void', 'cancelled') or invoice.amount - invoice.amount_paid <= 0.005 then 0

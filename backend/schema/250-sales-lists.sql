@@ -18,22 +18,21 @@ $$;
 
 -- What the invoices of a business add up to. Of the ones that are overdue it says how many customers can be written to.
 create or replace function invoice_sums(p_owner uuid, p_today date) returns jsonb language sql stable as $$
-  with sent as (
+  with unsettled as (
     select balance, due_on, balance > 0.005 as owed, wf.invoice_state(status, due_on, p_today) = 'overdue' as late,
-      not open and paid_on >= date_trunc('month', p_today)::date as settled, coalesce(nullif(amount_paid, 0), amount) as received,
       coalesce(nullif(trim(customer_email), ''), (
         select nullif(trim(email), '') from customers c where c.id = i.customer_id and i.status = 'unpaid')) is not null as reachable
-    from wf.asked i where owner = p_owner)
+    from wf.unsettled i where owner = p_owner)
   select jsonb_build_object(
-    'count', count(*), 'collected', wf.collected(p_owner), 'sold', wf.sold_on_the_spot(p_owner),
+    'count', (select count(*) from wf.asked where owner = p_owner), 'collected', wf.collected(p_owner), 'sold', wf.sold_on_the_spot(p_owner),
     'unpaid', jsonb_build_object('count', count(*) filter (where owed and not late),
       'total', coalesce(sum(balance) filter (where owed and not late), 0)),
     'overdue', jsonb_build_object('count', count(*) filter (where owed and late),
       'total', coalesce(sum(balance) filter (where owed and late), 0), 'oldest', p_today - min(due_on) filter (where owed and late)),
-    'paid_this_month', jsonb_build_object('count', count(*) filter (where settled), 'total', coalesce(sum(received) filter (where settled), 0)),
+    'paid_this_month', wf.settled_since(p_owner, date_trunc('month', p_today)::date),
     'reachable', count(*) filter (where owed and late and reachable),
     'ageing', wf.ageing(p_owner, p_today))
-  from sent
+  from unsettled
 $$;
 
 -- An estimate's state as people see it: that nobody answered in time is a matter of the day, too.
@@ -82,6 +81,8 @@ create or replace function expense_vendors(p_owner uuid) returns jsonb language 
 $$;
 
 -- The invoices for which money came in, and what was receipted.
+create index if not exists invoices_came_in on invoices (owner, (coalesce(paid_on, issued_on)) desc, created_at desc, id desc)
+  include (payment_method) where amount_paid > 0;
 create or replace function list_received(p_owner uuid, p_today date, p_asked jsonb) returns jsonb language sql stable as $$
   select wf.portion($list$
     select id, number, customer_name, amount, amount_paid, issued_on, due_on, status, payment_method, paid_on, created_at,
@@ -92,8 +93,11 @@ create or replace function list_received(p_owner uuid, p_today date, p_asked jso
   $list$, '{received_on, number, customer_name, amount, amount_paid}', '{created_at, id}', p_owner, p_today, p_asked)
 $$;
 -- How much of a receipt is still there: the cheque that paid its invoice may have bounced.
+create or replace function wf.kept_of(receipt sales_receipts, paid numeric) returns numeric language sql immutable as $$
+  select least(receipt.amount, case when paid is not null then greatest(paid, 0) end)
+$$;
 create or replace function wf.kept_of(receipt sales_receipts) returns numeric language sql stable as $$
-  select coalesce((select least(receipt.amount, greatest(amount_paid, 0)) from invoices where id = receipt.source_invoice_id), receipt.amount)
+  select wf.kept_of(receipt, (select amount_paid from invoices where id = receipt.source_invoice_id))
 $$;
 create or replace function list_receipts(p_owner uuid, p_today date, p_asked jsonb) returns jsonb language sql stable as $$
   select wf.portion($list$
@@ -114,5 +118,6 @@ $$;
 create or replace function received_sums(p_owner uuid) returns jsonb language sql stable as $$
   select jsonb_build_object(
     'payments', wf.collected(p_owner),
-    'receipts', (select coalesce(sum(wf.kept_of(r)), 0) from sales_receipts r where owner = p_owner))
+    'receipts', (select coalesce(sum(wf.kept_of(r, amount_paid)), 0)
+      from sales_receipts r left join invoices i on i.id = source_invoice_id where r.owner = p_owner))
 $$;

@@ -106,11 +106,8 @@ returns table (job_id uuid, amount numeric, collected numeric, issued_on date, s
     from billed_items b left join time_entries t on kind = 'shift' and t.id = record left join expenses e on kind = 'expense' and e.id = record
       left join estimates o on kind in ('deposit', 'estimate') and o.id = record
     where b.owner = business and kind in ('shift', 'expense', 'deposit', 'estimate') group by invoice_id, 2)
-  select own.job_id, round(net * share, 2), round(coalesce(amount_paid * net / nullif(i.amount, 0), 0) * share, 2), i.issued_on, i.status
-  from (
-    select id as invoice_id, invoices.job_id, 1 as share from invoices where owner = business and invoices.job_id is not null
-    union all
-    select p.invoice_id, p.job_id, p.share from part p join invoices on id = invoice_id and invoices.job_id is null where p.job_id is not null and share > 0
-  ) own join invoices i on i.id = invoice_id cross join lateral (select wf.net_of(i) as net) worth
-  where i.status not in ('void', 'cancelled')
+  select coalesce(i.job_id, p.job_id), round(net * coalesce(share, 1), 2),
+    round(coalesce(amount_paid * net / nullif(i.amount, 0), 0) * coalesce(share, 1), 2), issued_on, status
+  from invoices i left join part p on invoice_id = id and i.job_id is null and share > 0 cross join lateral (select wf.net_of(i) as net) worth
+  where owner = business and coalesce(i.job_id, p.job_id) is not null and status not in ('void', 'cancelled')
 $$;

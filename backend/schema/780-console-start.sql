@@ -14,18 +14,18 @@ exception when others then
 end $$;
 
 create or replace function wf.start_invoices(business uuid, today date) returns jsonb language sql stable as $$
-  with sent as (select * from wf.asked where owner = business),
-  late as (select * from sent where open and due_on < today and balance > 0.005)
+  with unsettled as (select * from wf.unsettled where owner = business),
+  late as (select * from unsettled where open and due_on < today and balance > 0.005)
   select jsonb_build_object(
     'outstanding', coalesce(sum(greatest(balance, 0)) filter (where open), 0),
     'unpaid', count(*) filter (where open),
-    'paid_this_month', coalesce(sum(coalesce(nullif(amount_paid, 0), amount)) filter (where not open and paid_on >= date_trunc('month', today)::date), 0),
+    'paid_this_month', wf.settled_since(business, date_trunc('month', today)::date) -> 'total',
     'owed', coalesce(sum(balance) filter (where balance > 0.005), 0),
     'owing', count(*) filter (where balance > 0.005),
     'received', wf.collected(business) + wf.sold_on_the_spot(business),
     'late', (select count(*) from late),
     'first', (select coalesce(jsonb_agg(f), '[]') from (select number, customer_name, balance, due_on from late order by due_on, id limit 5) f))
-  from sent
+  from unsettled
 $$;
 
 create or replace function wf.start_expenses(business uuid, today date) returns jsonb language sql stable as $$

@@ -35,7 +35,6 @@ language sql stable security definer set search_path = public as $$
 $$;
 
 -- What waits in the books of a client, for firms with hundreds of them.
-create index if not exists invoices_open on invoices (owner) include (amount, amount_paid) where status not in ('draft', 'paid', 'void', 'cancelled');
 create index if not exists expenses_uncategorised on expenses (client_id) where coalesce(trim(category), '') = '';
 create index if not exists work_orders_waiting on work_orders (employer) where status = 'pending_review';
 create index if not exists purchase_orders_waiting on purchase_orders (employer) where status = 'pending_office';

@@ -59,8 +59,7 @@ begin
       from webhook_events group by source) s));
 end $$;
 
--- The accounts of all businesses, and their money in each currency, most of it first. The index holds all that is added up, so that half a million invoices needn't be read.
-create index if not exists invoices_sums on invoices (owner) include (amount, amount_paid, status, created_at);
+-- The accounts of all businesses, and their money in each currency, most of it first.
 create or replace function platform_overview() returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin
