@@ -153,7 +153,7 @@ begin
   business := coalesce(p_business, me.employer, me.id);
   if wf.works_for(me.id, business) then perform chat_ensure_announce(business); end if;
   return jsonb_build_object(
-    'may_announce', coalesce(me.role in ('client', 'staff', 'super_admin'), false),
+    'may_announce', coalesce(me.role in ('client', 'staff', 'super_admin') or business = me.id, false),
     'channels', (select coalesce(jsonb_agg(c), '[]') from chat_my_overview() c));
 end $$;
 

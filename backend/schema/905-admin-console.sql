@@ -20,14 +20,28 @@ create or replace function wf.account_name(account private.profiles) returns tex
   select coalesce(nullif(trim(account.business), ''), nullif(trim(account.full_name), ''), left(account.id::text, 8))
 $$;
 
+-- Whoever comes to run the platform keeps the business that they had. Their accounts have settings only then.
+create or replace function wf.has_settings(business uuid) returns boolean
+language plpgsql stable security definer set search_path = public as $$
+begin
+  return exists (select from client_settings where client_id = business);
+end $$;
+create or replace function wf.is_business(account private.profiles) returns boolean language sql stable as $$
+  select account.role = 'client' or wf.runs_platform(account.role) and wf.has_settings(account.id)
+$$;
+-- Who helps with support looks after none of the others who run the platform.
+create or replace function wf.looks_after(account private.profiles) returns boolean language sql stable as $$
+  select not wf.runs_platform(account.role) or account.id = auth.uid() or wf.admin()
+$$;
+
 -- Whose records there may be, the oldest first, and how much waits for an answer.
 create or replace function admin_start() returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform wf.for_operators();
   return jsonb_build_object(
-    'accounts', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'name', wf.account_name(p), 'role', role) order by created_at, id), '[]')
-      from private.profiles p where role is distinct from 'worker' and ((select wf.admin()) or id = auth.uid() or not wf.runs_platform(role))),
+    'accounts', (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'name', wf.account_name(p), 'role', role, 'is_business', wf.is_business(p)) order by created_at, id), '[]')
+      from private.profiles p where role is distinct from 'worker' and wf.looks_after(p)),
     'people', (select count(*) from private.profiles),
     'contact', (select count(*) from messages where type = 'contact' and status = 'open'),
     'support', (select count(*) from messages where type = 'support' and status = 'open'));
@@ -39,13 +53,13 @@ language plpgsql stable security definer set search_path = public as $$
 begin
   perform wf.for_operators();
   return wf.portion($list$
-    select p.id, wf.account_name(p) as name, managed, active is not false as active, created_at,
+    select p.id, wf.account_name(p) as name, role, managed, active is not false as active, created_at,
       case when active is not false then 'active' else 'locked' end as state,
       (select count(*) from private.profiles w where w.employer = p.id and w.role = 'worker' and w.active is not false) as crew,
       (select count(*) from worker_invites where employer = p.id) as invited,
       (select count(*) from time_entries where employer = p.id and clock_out is null) as working,
       concat_ws(' ', business, full_name, email) as words
-    from private.profiles p where role = 'client'
+    from private.profiles p where wf.is_business(p) and wf.looks_after(p)
   $list$, '{created_at, name}', '{id}', p_owner, p_today, case when p_asked ? 'sort' then '{}' else '{"up": true}'::jsonb end || p_asked);
 end $$;
 
@@ -130,8 +144,8 @@ begin
   if length(trim(p_text)) < 2 then raise exception 'Type at least 2 characters.'; end if;
   return jsonb_build_object(
     'accounts', (select coalesce(jsonb_agg(a), '[]') from (
-      select id, full_name, business, role, active is not false as active from private.profiles
-      where (full_name ilike wanted or business ilike wanted) and ((select wf.admin()) or not wf.runs_platform(role)) limit 20) a),
+      select id, full_name, business, role, active is not false as active from private.profiles p
+      where (full_name ilike wanted or business ilike wanted) and wf.looks_after(p) limit 20) a),
     'invoices', (select coalesce(jsonb_agg(i), '[]') from (
       select id, number, customer_name, owner, amount, wf.currency(owner) as currency, wf.invoice_state(status, due_on, p_today) as state from invoices
       where wf.invoice_text(number, customer_name, amount) ilike wanted limit 20) i),

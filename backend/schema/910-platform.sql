@@ -32,15 +32,15 @@ begin
   perform wf.for_super_admin();
   return (
     select jsonb_build_object(
-      'clients_total', count(*) filter (where role = 'client'),
-      'clients_7d', count(*) filter (where role = 'client' and created_at > now() - interval '7 days'),
-      'clients_30d', count(*) filter (where role = 'client' and created_at > now() - interval '30 days'),
+      'clients_total', count(*) filter (where wf.is_business(p)),
+      'clients_7d', count(*) filter (where wf.is_business(p) and created_at > now() - interval '7 days'),
+      'clients_30d', count(*) filter (where wf.is_business(p) and created_at > now() - interval '30 days'),
       -- Firms keep the books of others and bill nobody here.
-      'no_invoice_14d', count(*) filter (where role = 'client' and is_agency is not true and created_at < now() - interval '14 days'
+      'no_invoice_14d', count(*) filter (where wf.is_business(p) and is_agency is not true and created_at < now() - interval '14 days'
         and not exists (select from invoices where owner = p.id)),
       'workers_total', count(*) filter (where role in ('worker', 'staff')),
       'agencies_active', count(*) filter (where is_agency and active is not false),
-      'reviews_due', count(*) filter (where role = 'client' and review_status = 'pending'))
+      'reviews_due', count(*) filter (where wf.is_business(p) and review_status = 'pending'))
     from private.profiles p) || (
     select jsonb_build_object('active_checkins', count(*), 'overdue_checkins', count(*) filter (where status = 'overdue'),
       'overdue_at', (array_agg(employer order by due_at) filter (where status = 'overdue'))[1])
@@ -66,11 +66,11 @@ begin
   perform wf.for_super_admin();
   return (
     select jsonb_build_object(
-      'clients', count(*) filter (where role = 'client'),
+      'clients', count(*) filter (where wf.is_business(p)),
       'workers', count(*) filter (where role = 'worker'),
       'staff', count(*) filter (where role = 'staff'),
-      'suspended', count(*) filter (where role = 'client' and not active))
-    from private.profiles) || jsonb_build_object(
+      'suspended', count(*) filter (where wf.is_business(p) and not active))
+    from private.profiles p) || jsonb_build_object(
     'sums', (select coalesce(jsonb_agg(s order by billed desc), '[]') from (
       select wf.currency(owner) as currency, sum(billed) as billed, sum(collected) as collected, sum(outstanding) as outstanding
       from (
@@ -89,7 +89,7 @@ language plpgsql stable security definer set search_path = public as $$
 begin
   perform wf.for_super_admin();
   return wf.portion($list$
-    select p.id, wf.account_name(p) as name, p.email, p.created_at, p.active is not false as active, p.reviewed_at, s.industry_pack, wf.currency(p.id) as currency,
+    select p.id, wf.account_name(p) as name, p.role, p.email, p.created_at, p.active is not false as active, p.reviewed_at, s.industry_pack, wf.currency(p.id) as currency,
       coalesce(nullif(p.review_status, ''), 'approved') as review,
       concat_ws(' ', coalesce(nullif(p.review_status, ''), 'approved'), case when not p.active then 'suspended' end) as state,
       (select wf.account_name(o) from owner_accounts a join private.profiles o on o.id = a.owner_user where a.client_id = p.id limit 1) as owner_name,
@@ -98,7 +98,7 @@ begin
           'outstanding', coalesce(sum(balance) filter (where open), 0))
         from wf.asked where owner = p.id) as invoices,
       concat_ws(' ', p.business, p.full_name, p.email) as words
-    from private.profiles p left join client_settings s on s.client_id = p.id where p.role = 'client'
+    from private.profiles p left join client_settings s on s.client_id = p.id where wf.is_business(p)
   $list$, '{created_at, name}', '{id}', p_owner, p_today, p_asked);
 end $$;
 
@@ -107,7 +107,7 @@ language plpgsql security definer set search_path = public as $$
 begin
   if not wf.admin() then raise exception 'This is for administrators.' using errcode = '42501'; end if;
   if coalesce(p_status, '') not in ('approved', 'flagged') then raise exception 'An account is approved or flagged.' using errcode = '22023'; end if;
-  update private.profiles set review_status = p_status, reviewed_at = now() where id = p_client and role = 'client';
+  update private.profiles p set review_status = p_status, reviewed_at = now() where id = p_client and wf.is_business(p);
   if not found then raise exception 'This account is gone, or no business any more. Reload the page.'; end if;
 end $$;
 
@@ -189,7 +189,7 @@ create or replace function admin_set_client_vertical(p_client uuid, p_pack text)
 language plpgsql security definer set search_path = public as $$
 begin
   perform wf.for_super_admin();
-  if not exists (select from private.profiles where id = p_client and role = 'client') then
+  if not exists (select from private.profiles p where id = p_client and wf.is_business(p)) then
     raise exception 'This account is gone, or no business any more. Reload the page.';
   end if;
   if coalesce(trim(p_pack), '') = '' then raise exception 'Choose a work type.' using errcode = '22023'; end if;

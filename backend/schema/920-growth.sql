@@ -15,7 +15,7 @@ language sql stable as $$
     select from owner_accounts a join private.profiles o on o.id = a.owner_user where a.client_id = p.id and o.role = 'super_admin') as held,
     exists (select from wf.own_business o where lower(o.name) in (lower(trim(p.business)),
       (select lower(trim(s.business_name)) from client_settings s where s.client_id = p.id))) as named) own
-  where p.role = 'client' or p.role = 'super_admin' and exists (select from client_settings s where s.client_id = p.id)
+  where wf.is_business(p)
 $$;
 
 create or replace function admin_set_growth_exclusion(p_client uuid, p_excluded boolean, p_reason text default null) returns void

@@ -6,7 +6,7 @@ import { portions } from '../core/reading'
 import { addressOf } from './address'
 import { nameBusiness } from './greeting'
 import { twice } from './reading'
-import type { Place } from './tenant'
+import { OPERATORS, type Place } from './tenant'
 import type { Person } from './visitor'
 
 const ROLES: Record<string, string> = { super_admin: 'Super admin', worker_admin: 'Support admin', admin: 'Admin' }
@@ -29,10 +29,15 @@ export async function tellWhoActs(person: Person, place: Place): Promise<void> {
   banner.closest('.main')?.prepend(banner)
 }
 
+const OWN_BUSINESS = html`<i data-ic=briefcase></i>
+  <p>You're in your own business.</p>
+  <a href="admin.html"><i data-ic=back></i>Admin console</a>`
+
 function textFor(person: Person, { as, business, perm }: Place): Promise<Markup> | Markup | undefined {
   if (as === 'operator') return operatorText(person, business)
   if (as === 'agent') return agentText(person, business)
   if (as === 'staff') return staffText(person, business, perm.tier)
+  if (OPERATORS.includes(person.role ?? '')) return OWN_BUSINESS
   if (person.firmRole) return ownBooksText(person.id)
 }
 

@@ -31,6 +31,7 @@ test.each<[who: string, visitor: Visitor, place: string]>([
   ['office staff in the books of that client', { ...staff, clients: ['first'], asked: 'first' }, 'first as agent'],
   ['crew in the books of a client', { ...me, role: 'worker', clients: ['first'], asked: 'first' }, 'first as agent'],
   ['an operator in a business', { ...me, role: 'worker_admin', asked: 'first' }, 'first as operator'],
+  ['an operator in their own business', { ...me, role: 'worker_admin', asked: 'me' }, 'me as owner'],
   ['an operator without one', { ...me, role: 'super_admin' }, 'admin'],
   ['crew', { ...me, role: 'worker', asked: 'first' }, 'worker'],
   ['a suspended owner', { ...me, active: false }, 'suspended'],

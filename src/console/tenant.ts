@@ -48,7 +48,12 @@ export function placeOf(visitor: Visitor): Place | { page: 'suspended' | 'worker
   if (visitor.active === false && role !== 'admin' && role !== 'super_admin') return { page: 'suspended' }
   const client = pick(asked, clients)
   if (role === 'worker' && !client) return { page: 'worker' }
-  if (OPERATORS.includes(role ?? '')) return asked ? inCharge(asked, 'operator') : { page: 'admin' }
+  if (OPERATORS.includes(role ?? '')) {
+    // Some have a business of their own, too.
+    const own = pick(asked, [id, ...owned])
+    if (own) return inCharge(own, 'owner')
+    return asked ? inCharge(asked, 'operator') : { page: 'admin' }
+  }
   // Whoever works for a business as well is there until they ask for a client.
   if (client || (clients[0] && role !== 'staff')) {
     const place = inCharge(client ?? pick(asked, [id, ...owned]) ?? clients[0]!, 'agent')

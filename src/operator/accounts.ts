@@ -10,6 +10,8 @@ export interface Account {
   id: string
   name: string
   role: string | null
+  /** Also of those who have come to run the platform since. */
+  is_business: boolean
 }
 
 /** What the console opens with. */

@@ -61,11 +61,13 @@ function open(me: string, isSupport: boolean, start: Awaited<ReturnType<typeof r
   const options = accountOptions(accounts)
   for (const select of ['rep-client', 'exp-client']) offerAccounts(select, options)
   // A message lies in the Support view of a business. Nobody else would find theirs.
-  offerAccounts('msgc-client', accountOptions(accounts.filter(({ role }) => role === 'client')))
+  offerAccounts('msgc-client', accountOptions(accounts.filter(({ is_business }) => is_business)))
   for (const select of ['filter-client', 'doc-filter']) offerAccounts(select, options, 'All clients')
+  $('own-business')!.hidden = !accounts.some(({ id, is_business }) => is_business && id === me)
+  $<HTMLAnchorElement>('own-business')!.querySelector('a')!.search = `?as=${me}`
   setBadge('badge-contact', start?.contact)
   setBadge('badge-support', start?.support)
-  const clients = accounts.filter((account) => account.role === 'client').length
+  const clients = accounts.filter(({ is_business }) => is_business).length
   for (const [figure, count] of [
     ['client-count', start?.people] as const,
     ['client-count-2', start && clients] as const,

@@ -1,12 +1,13 @@
 import { draw, html } from '../../core/html'
 import { addressOf } from '../address'
+import { OPERATORS } from '../tenant'
 import type { Person } from '../visitor'
 import { askForBusiness } from './add'
 
 const ADD = 'add'
 
 /** The choice among the person's businesses, under the brand of the side menu. */
-export function mountSwitcher({ id, profile, businesses }: Person, current: string): void {
+export function mountSwitcher({ id, role, profile, businesses }: Person, current: string): void {
   const brand = document.querySelector('.sidebar .brand')
   if (!brand || document.querySelector('.switcher')) return
   const choices = [
@@ -24,7 +25,8 @@ export function mountSwitcher({ id, profile, businesses }: Person, current: stri
     const chosen = select.value
     select.value = current
     if (chosen === ADD) askForBusiness()
-    else window.location.assign(addressOf(chosen === id ? undefined : chosen))
+    // Without a name the address leads those who run the platform to their console.
+    else window.location.assign(addressOf(chosen === id && !OPERATORS.includes(role ?? '') ? undefined : chosen))
   })
   brand.after(select)
 }

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { otherFirm } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { idOf, PASSWORD, startBackend, type TestBackend } from '../../../tests/backend'
 import { openPage } from '../../../tests/browser'
@@ -79,6 +80,25 @@ test('a business owner is promoted, and is a client again once removed', async (
   await expect
     .poll(() => backend.sql(`select action from admin_audit where target_id = $1 order by created_at`, [idOf('agent')]))
     .toEqual([{ action: 'promote_worker_admin' }, { action: 'remove_admin' }])
+})
+
+test('an owner who comes to help with support keeps their business, with a way in for them and for others', async () => {
+  await backend.sql(`update private.profiles set role = 'worker_admin' where id = $1`, [otherFirm])
+  const admin = await openPage(backend, 'admin.html#view-clients', { as: 'admin' })
+  const client = admin.locator(`#clients-list [data-id="${otherFirm}"]`)
+  await client.getByText('Open & control →').waitFor()
+  // Who runs the platform is locked out by nobody.
+  expect(await client.getByText('Lock').count()).toBe(0)
+
+  const owner = await openPage(backend, 'admin.html', { as: 'other' })
+  await owner.getByText('My own business').click()
+  await owner.getByText("You're in your own business.").waitFor()
+  await owner.locator('#content').getByText('Outstanding').first().waitFor()
+  await backend.client('other', { actFor: otherFirm }).from('admin_audit').insert({ action: 'printed' })
+  const trail = await backend.sql(`select actor_role, owner from admin_audit order by created_at desc limit 1`)
+  expect(trail).toEqual([{ actor_role: 'client', owner: otherFirm }])
+  await owner.locator('#managed-banner').getByText('Admin console').click()
+  await owner.locator('#who-name', { hasText: 'Support admin' }).waitFor()
 })
 
 test('who lost the mail that confirms their address gets another', async () => {

@@ -12,6 +12,8 @@ import { manageClient, wireParts } from './manage'
 interface Client {
   id: string
   name: string
+  /** Whose owner runs the platform by now is no client whom others decide about. */
+  role: string
   /** Whether the platform's people keep its books under a contract. */
   managed: boolean
   active: boolean
@@ -60,16 +62,16 @@ function crewCell({ crew, invited, working }: Client): Markup {
   return html`<span>${crew}${invited > 0 && html` <span class="pill unpaid">${invited} invited</span>`}${working > 0 && html` <span class="pill paid">${working} on clock</span>`}</span>`
 }
 
-function contractCell({ managed }: Client): Markup {
-  if (isSupport) return managed ? html`<span class="pill paid">under contract</span>` : html`—`
+function contractCell({ managed, role }: Client): Markup {
+  if (isSupport || role !== 'client') return managed ? html`<span class="pill paid">under contract</span>` : html`—`
   return html`<label class="tick"><input type="checkbox" data-do="contract"${managed && html` checked`}> <span>under contract</span></label>`
 }
 
-function actionsCell({ id, active }: Client): Markup {
+function actionsCell({ id, active, role }: Client): Markup {
   const hint = "Open this client's account — you'll see and control ONLY their info across every section"
   return html`<div class="acts">${door(id, 'Open & control →', hint)}
     <button type="button" class="mini" data-do="manage">Team &amp; pay</button>
-    ${!isSupport && (active ? html`<button type="button" class="mini danger" data-do="lock">Lock</button>` : html`<button type="button" class="mini" data-do="unlock">Unlock</button>`)}</div>`
+    ${!isSupport && role === 'client' && (active ? html`<button type="button" class="mini danger" data-do="lock">Lock</button>` : html`<button type="button" class="mini" data-do="unlock">Unlock</button>`)}</div>`
 }
 
 async function setContract(id: string, box: HTMLInputElement): Promise<boolean> {

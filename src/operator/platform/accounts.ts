@@ -18,6 +18,7 @@ import { workTypeName } from './work-type'
 interface Account {
   id: string
   name: string
+  role: string
   email: string | null
   created_at: string | null
   active: boolean
@@ -101,11 +102,11 @@ function statusCell({ active, review }: Account): Markup {
   return html`<div><span class="pill ${active ? 'paid' : 'unpaid'}">${active ? 'active' : 'suspended'}</span> ${REVIEWS[review]}</div>`
 }
 
-function actionsCell({ id, active, review }: Account): Markup {
+function actionsCell({ id, role, active, review }: Account): Markup {
   return html`<div class="acts">${door(id, 'Open ↗')}
     ${review !== 'approved' && html`<button type="button" class="mini" data-do="approved">Approve</button>`}
     ${review !== 'flagged' && html`<button type="button" class="mini" data-do="flagged">Flag</button>`}
-    ${active ? html`<button type="button" class="mini danger" data-do="suspend">Suspend</button>` : html`<button type="button" class="mini" data-do="enable">Enable</button>`}</div>`
+    ${role === 'client' && (active ? html`<button type="button" class="mini danger" data-do="suspend">Suspend</button>` : html`<button type="button" class="mini" data-do="enable">Enable</button>`)}</div>`
 }
 
 /** The figures follow from what was decided. */
