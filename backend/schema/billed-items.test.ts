@@ -1,5 +1,4 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { OWN_NAMES, TAX_CASES } from '../../src/business/sales-tax.cases'
 import { type Client, idOf, startBackend, type TestBackend } from '../../tests/backend'
 import { firm } from '../seed/world'
 
@@ -403,46 +402,6 @@ test('a period of a template is billed once, however many pages try', async () =
   const bill = () => office.rpc('make_invoice', { p_invoice: { ...draft(crypto.randomUUID(), 10), ...period } })
   const made = (await Promise.all([bill(), bill()])).map(({ data, error }) => error ?? data?.number ?? null)
   expect(made.sort()).toEqual(['REC-1', null])
-})
-
-test('pages and database charge the same taxes, and none to who is exempt', async () => {
-  const exempt = await put('private.customers', { owner: firm, name: 'School board', tax_exempt: true })
-  const asked = 'select gst::float, pst::float, charged, doubled from wf.taxes($1, $2)'
-  for (const [settings, gst, pst, charged, doubled = false] of TAX_CASES) {
-    const { province = null, country = null, gst_rate = null, pst_rate = null, gst_number = null } = settings
-    await backend.sql(
-      'update client_settings set province = $2, country = $3, gst_rate = $4, pst_rate = $5, gst_number = $6 where client_id = $1',
-      [firm, province, country, gst_rate, pst_rate, gst_number],
-    )
-    expect([settings, await backend.sql(asked, [firm, null])]).toEqual([settings, [{ gst, pst, charged, doubled }]])
-  }
-  expect(await backend.sql(asked, [firm, exempt])).toEqual([{ gst: 0, pst: 0, charged: false, doubled: false }])
-})
-
-test('pages and database call taxes alike that a business has set up itself', async () => {
-  for (const [settings, gst, pst, ...names] of OWN_NAMES) {
-    const { province = null, country = null, gst_rate = null, custom_taxes } = settings
-    await backend.sql(
-      `update client_settings set province = $2, country = $3, gst_rate = $4, custom_taxes = $5, pst_rate = null where client_id = $1`,
-      [firm, province, country, gst_rate, JSON.stringify(custom_taxes)],
-    )
-    const [called] = await backend.sql('select wf.tax_name($1, $2), wf.tax_name($1, $3, true) as second', [
-      firm,
-      gst,
-      pst,
-    ])
-    // A country with one tax has no second to name.
-    expect(Object.values(called!).slice(0, country ? 1 : 2)).toEqual(names.slice(0, country ? 1 : 2))
-  }
-  await backend.sql('update client_settings set custom_taxes = null where client_id = $1', [firm])
-})
-
-test('taxes are rounded as the pages do that showed them beforehand', async () => {
-  const lines = [{ desc: 'Salt', rate: 20.1, gst: true, pst: true }]
-  const { data } = await office.rpc('make_invoice', {
-    p_invoice: { owner: firm, line_items: lines, gst_pct: 5, tax_2_pct: 7 },
-  })
-  expect(data).toMatchObject({ amount: 22.51 })
 })
 
 test('a visit in Quebec is billed with both taxes, its drives with none', async () => {

@@ -44,12 +44,9 @@ export function partsOf(option: EstimateOption, place: Place): [name: string, am
   return [['Sub total', Number(option.sub_total) || 0], ...some.filter(([, amount]) => Math.abs(amount) > 0.005)]
 }
 
-interface Sums {
-  amount?: number | null
-  tax_total?: number | null
-}
+type Sums = Pick<EstimateOption, 'amount' | 'gst_amount' | 'tax_2_amount'> & { tax_total?: number | null }
 
-interface Priced extends Sums {
+export interface Priced extends Sums {
   options?: Sums[] | null
   chosen_option?: number | null
   working_option?: number | null
@@ -57,7 +54,7 @@ interface Priced extends Sums {
 
 /**
  * The sums that an estimate comes to: those of the option that the customer chose, else of the one that the office goes on
- * with, else its own, which repeat the first.
+ * with, else its own, which repeat the first. The database answers alike (`wf.agreed_option`).
  */
 export function agreedSums(estimate: Priced): Sums {
   const { options, chosen_option, working_option } = estimate
@@ -67,6 +64,12 @@ export function agreedSums(estimate: Priced): Sums {
 
 export function agreedPrice(estimate: Priced): number {
   return money2(agreedSums(estimate).amount)
+}
+
+/** The same before taxes, which the invoice of the work adds itself; nothing for an estimate without a price. */
+export function agreedNet(estimate: Priced): number | null {
+  const { amount, gst_amount, tax_2_amount } = agreedSums(estimate)
+  return amount == null ? null : money2(money2(amount) - Number(gst_amount ?? 0) - Number(tax_2_amount ?? 0))
 }
 
 /** What is asked for before the work begins: a percentage of what the estimate, or one of its options, comes to. */

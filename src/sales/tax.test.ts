@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { cents } from '../core/money'
 import { type PricedLine, profitOf, type Terms, type Totals, totalsOf } from './tax'
+import { SUMS } from './tax.cases'
 
 const line = (rate: number, taxes = '', qty = 1, cost?: number): PricedLine => ({
   qty,
@@ -28,24 +29,21 @@ const TOTALS: [what: string, lines: PricedLine[], terms: Partial<Terms>, expecte
   [
     'a surcharge that an estimate brought',
     [line(100, 'g')],
-    { discount: -10, surcharged: true },
+    { discount: -10, limits: 'surcharged' },
     { disc: -10, total: 115.5 },
   ],
   ['no discount on a credit', [line(-100, 'g')], { discount: 10 }, { disc: 0, gst: -5, total: -105 }],
-  ['a tie that the machine holds a hair too low', [line(20.1, 'g')], {}, { gst: 1, total: 21.1 }],
   ['halves below zero go up', [line(100)], { adjustment: -0.125 }, { adj: -0.12, total: 99.88 }],
   ['shipping and adjustment are not taxed', [line(100)], { shipping: 15, adjustment: -5 }, { gst: 0, total: 110 }],
-  [
-    'the total adds the rounded parts',
-    [line(0.335, 'gp', 30)],
-    { rates: { gst: 5, pst: 9.975 } },
-    { sub: 10.05, gst: 0.5, pst: 1, total: 11.55 },
-  ],
-  ['amounts of lines are added before they are rounded', [line(0.004), line(0.004)], {}, { sub: 0.01, total: 0.01 }],
 ]
 
 test.each(TOTALS)('%s', (_what, lines, terms, expected) => {
   expect(totalsOf(lines, { ...plain, ...terms })).toMatchObject(expected)
+})
+
+test.each(SUMS)('%s, on an invoice and on an estimate', (_what, lines, gst, pst, sums) => {
+  expect(totalsOf(lines, { ...plain, rates: { gst, pst } })).toMatchObject(sums)
+  expect(totalsOf(lines, { ...plain, rates: { gst, pst }, limits: 'none' })).toMatchObject(sums)
 })
 
 test.each([

@@ -13,8 +13,11 @@ export interface PricedLine {
 export interface Terms {
   discount: number
   discountType: 'pct' | 'amt'
-  /** An estimate may ask for more than its lines do. On its invoice a discount below zero goes on to count. */
-  surcharged?: boolean
+  /**
+   * An invoice takes off between nothing and all that its lines come to; an estimate has no limits, and below zero its discount is a
+   * surcharge. That goes on to count on the invoice that the estimate becomes.
+   */
+  limits?: 'none' | 'surcharged'
   rates: Rates
   shipping: number
   adjustment: number
@@ -47,7 +50,8 @@ export function totalsOf(lines: PricedLine[], terms: Terms): Totals {
   const gstBase = sum(lines.filter((line) => line.gst))
   const pstBase = sum(lines.filter((line) => line.pst))
   const asked = terms.discountType === 'amt' ? terms.discount : (sub * terms.discount) / 100
-  const discount = Math.max(terms.surcharged ? Math.min(asked, 0) : 0, Math.min(asked, sub))
+  const discount =
+    terms.limits === 'none' ? asked : Math.max(terms.limits ? Math.min(asked, 0) : 0, Math.min(asked, sub))
   const left = Math.max(0, 1 - (sub > 0 ? discount / sub : 0))
   const parts = {
     sub: cents(sub),
@@ -82,6 +86,6 @@ export function profitOf({ sub, disc, cost }: Pick<Totals, 'sub' | 'disc' | 'cos
   return { profit, percent: net > 0 ? Math.round((profit / net) * 100) : 0 }
 }
 
-function sum(lines: PricedLine[]): number {
+export function sum(lines: PricedLine[]): number {
   return lines.reduce((amounts, { qty, rate }) => amounts + qty * rate, 0)
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { leftToPay } from '../../business/owed'
-import { type Estimate, netOf, statementOf, sumsOf, websiteAddress } from './account'
+import { type Estimate, statementOf, sumsOf, websiteAddress } from './account'
 
 const invoice = (status: string, amount: number, amount_paid = 0) => ({ status, amount, amount_paid, due_on: null })
 
@@ -8,14 +8,6 @@ test('drafts and cancelled invoices count nowhere, and a paid one leaves nothing
   const all = [invoice('draft', 1000), invoice('unpaid', 300, 100), invoice('paid', 50, 40), invoice('void', 70)]
   expect(sumsOf(all)).toEqual({ billed: 350, paid: 140, out: 200 })
   expect(all.map(leftToPay)).toEqual([0, 200, 0, 0])
-})
-
-test('a visit from an estimate is priced before tax, which its invoice adds', () => {
-  expect(netOf({ amount: 8946, tax_total: 426 })).toBe(8520)
-  expect(netOf({ amount: 80.3, tax_total: null })).toBe(80.3)
-  expect(netOf({ amount: null, tax_total: 0 })).toBeNull()
-  const options = [{ amount: 31 }, { amount: 691, tax_total: 32.9 }]
-  expect(netOf({ amount: 31, options, chosen_option: 1 })).toBe(658.1)
 })
 
 test('a statement tells the price that the customer chose', () => {

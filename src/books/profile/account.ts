@@ -1,6 +1,5 @@
-import { agreedPrice, agreedSums } from '../../business/estimate-options'
+import { agreedPrice } from '../../business/estimate-options'
 import { effStatus, isCancelled, leftToPay } from '../../business/owed'
-import { money2 } from '../../core/money'
 import type { Database } from '../../core/tables'
 import { webAddress } from '../../core/web-address'
 
@@ -48,12 +47,6 @@ export function sumsOf(invoices: Pick<Invoice, 'amount' | 'amount_paid' | 'statu
 export function statementOf({ invoices, estimates, jobNames }: Pick<Account, 'invoices' | 'estimates' | 'jobNames'>) {
   const ests = estimates.map((estimate) => ({ ...estimate, amount: agreedPrice(estimate) }))
   return { invs: invoices, ests, jobMap: Object.fromEntries(jobNames), ...sumsOf(invoices), effStatus }
-}
-
-/** What an estimate comes to before tax. The invoice of a visit at that price adds the tax itself. */
-export function netOf(estimate: Parameters<typeof agreedSums>[0]): number | null {
-  const { amount, tax_total } = agreedSums(estimate)
-  return amount == null ? null : money2(amount - Number(tax_total ?? 0))
 }
 
 /** A job that somebody drove to, arrived at or finished is a visit, too. */

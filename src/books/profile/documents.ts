@@ -1,4 +1,5 @@
 import { logAudit } from '../../business/audit'
+import { agreedNet } from '../../business/estimate-options'
 import { effStatus } from '../../business/owed'
 import { openShare } from '../../business/share/share'
 import { supa } from '../../core/client'
@@ -14,7 +15,7 @@ import { openSheet } from '../../core/sheet'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
-import { type Customer, type Estimate, type Invoice, netOf } from './account'
+import type { Customer, Estimate, Invoice } from './account'
 
 type Tables = Database['public']['Tables']
 
@@ -113,7 +114,7 @@ function visitFor(estimate: Estimate, customer: Customer) {
     address: (ship_address ? service : billing).filter(Boolean).join(', '),
     sourceEstimateId: id,
     title: subject ?? '',
-    price: netOf(estimate),
+    price: agreedNet(estimate),
     note: `From estimate ${number ?? ''}`,
   }
 }

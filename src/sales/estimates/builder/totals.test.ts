@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { type OptionTerms, optionTotals } from './totals'
+import { optionTotals } from './totals'
 
 const line = { qty: 1, rate: 100, gst: true, pst: true }
 
-test.each<[what: string, terms: Partial<OptionTerms>, totals: object]>([
+test.each<[what: string, terms: Partial<Parameters<typeof optionTotals>[1]>, totals: object]>([
   ['half off more than all', { discount: 150 }, { disc: 150, gst: 0, total: -50 }],
   ['a surcharge', { discount: -10 }, { disc: -10, gst: 5.5, total: 115.5 }],
   [

@@ -20,7 +20,7 @@ export function recalc(): Totals {
   const worked = totalsOf(priceLines(itemTable()), {
     discount: numberIn(textIn('ib-disc-pct')) ?? 0,
     discountType: isShare ? 'pct' : 'amt',
-    surcharged: Number(writing.invoice?.discount_amount) < 0,
+    limits: Number(writing.invoice?.discount_amount) < 0 ? 'surcharged' : undefined,
     rates: {
       gst: numberIn(textIn('ib-gst-rate'), 100) ?? rates.gst,
       pst: numberIn(textIn('ib-pst-rate'), 100) ?? rates.pst,
