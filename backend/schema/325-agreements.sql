@@ -256,10 +256,18 @@ end $$;
 create or replace trigger keep_shared before delete on estimates for each row
   when (current_user = 'authenticated') execute function wf.keep_shared();
 
--- What was billed of an estimate counts to its work, also when somebody has deleted the estimate.
+-- What was billed of an estimate counts to its work, also when somebody has deleted the estimate. The job that it named takes over its price
+-- with that, unless its own holds it. One that was planned from another estimate goes by that one.
 create or replace function wf.leave_to_work() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  heir uuid;
 begin
-  if tg_op = 'DELETE' then update billed_items set work = old.job_id where work = old.id;
+  if tg_op = 'DELETE' then
+    select id into heir from private.jobs j where id = old.job_id and not (wf.is_one_visit(j) and source_estimate_id is not null);
+    if heir is null or not exists (select from billed_items where work = old.id) then return null; end if;
+    update private.jobs set contract_value = greatest(contract_value, estimated + wf.agreed_net(old)
+      + coalesce((select sum(amount) from wf.extras_of(heir)), 0)) from wf.accounts(array[heir]) where id = heir;
+    update billed_items set work = heir where work = old.id;
   elsif not exists (select from estimates where id = old.source_estimate_id) then
     update billed_items set work = new.id where work = old.source_estimate_id;
   end if;

@@ -477,6 +477,9 @@ create index if not exists work_orders_job on work_orders (job_id);
 -- Counts the changes of the lines. Whoever changes them says which ones they saw, so that of two people in the office neither
 -- writes over the other.
 alter table work_orders add column if not exists lines_version integer not null default 0;
+-- A deposit on its estimate is taken off the order, also when somebody has deleted the estimate.
+create or replace trigger leave_to_work after update of source_estimate_id on work_orders for each row
+  when (old.source_estimate_id is not null and new.source_estimate_id is null and new.job_id is null) execute function wf.leave_to_work();
 
 -- A line once billed stays billed, whatever an older copy of the order says, until its invoice is deleted: another trigger frees it.
 create or replace function wf.keep_billed_lines() returns trigger language plpgsql as $$

@@ -83,6 +83,9 @@ begin
           select coalesce(sum(amount) filter (where coalesce(gst, taxed.gst > 0)), 0) as gst, coalesce(sum(amount) filter (where pst), 0) as pst
           from jsonb_to_recordset(lines) line (amount numeric, gst boolean, pst boolean)) own);
     end if;
+  elsif exists (select from billed_items b where b.work = held.id) then
+    work := held.id;
+    ahead := (select a.ahead from wf.accounts(array[work]) a);
   elsif held.client_signed_at is null then
     select a.work, greatest(agreed - billed, 0) into work, due from wf.accounts(array[held.job_id]) a join private.jobs j on j.id = a.work
     where agreed > 0 and not wf.is_one_visit(j);

@@ -62,7 +62,8 @@ interface Invoice {
   id: string
   amount: number
   received: number
-  isTaxed: boolean
+  /** How many taxes it charges. */
+  taxes: number
   /** Not while it is void. */
   stands: boolean
   offer?: Offer
@@ -123,8 +124,8 @@ export function owedBy(customer: Customer): { least: number; most: number } {
 }
 
 /** Every invoice rounds its own taxes, as each has to be right by itself: so many cents more or less are nobody's fault. */
-export function sparedBy({ invoices, business }: Customer): number {
-  return 0.001 + 0.005 * business.usual.length * invoices.filter(({ isTaxed, stands }) => isTaxed && stands).length
+export function sparedBy({ invoices }: Customer): number {
+  return 0.001 + 0.005 * sum(invoices.filter(({ stands }) => stands).map(({ taxes }) => taxes))
 }
 
 const askedIn = (invoices: Invoice[]) => sum(invoices.filter(({ stands }) => stands).map(({ amount }) => amount))
@@ -135,7 +136,7 @@ export const askedFor = ({ invoices }: Customer, offer: Offer) => askedIn(invoic
 export async function readInvoices(customer: Customer): Promise<void> {
   const { business, id, invoices } = customer
   const rows = await business.backend.sql<Invoice>(
-    `select id, amount::float, amount_paid::float as received, tax_total > 0 as "isTaxed", status not in ('void', 'cancelled') as stands
+    `select id, amount::float, amount_paid::float as received, (gst_amount > 0)::int + (tax_2_amount > 0)::int as taxes, status not in ('void', 'cancelled') as stands
      from invoices where customer_id = $1 order by created_at`,
     [id],
   )
@@ -160,6 +161,19 @@ export async function faultInLeft(customer: Customer): Promise<string | undefine
     if (offer.isDeleted || isMixed) continue
     const { data } = await business.office.rpc('billing_of', { p_kind: 'estimate', p_record: offer.id }).throwOnError()
     const [told, left] = [(data as any).left.total, cents(priceOf(offer) - askedFor(customer, offer))]
-    if (Math.abs(told - left) > sparedBy(customer)) return `of an estimate ${told} are said to be left, and ${left} are`
+    // The invoice of the rest will round its taxes as well.
+    if (Math.abs(told - left) > sparedBy(customer) + 0.01)
+      return `of an estimate ${told} are said to be left, and ${left} are`
   }
+}
+
+/** Whether an estimate says of itself something else than the book of what was billed. */
+export async function faultInMarks({ business, id }: Customer): Promise<string | undefined> {
+  const marks = `select id, status, deposit_billed::float as deposit, converted_invoice as invoice, chosen_option as option
+    from estimates where customer_id = $1 order by id`
+  const before = await business.backend.sql(marks, [id])
+  await business.backend.sql('select wf.mark_estimates(array(select id from estimates where customer_id = $1))', [id])
+  const after = await business.backend.sql(marks, [id])
+  if (JSON.stringify(before) !== JSON.stringify(after))
+    return `${JSON.stringify(before)} is ${JSON.stringify(after)} by the book`
 }

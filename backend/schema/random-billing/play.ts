@@ -4,6 +4,7 @@ import {
   type Business,
   type Customer,
   faultInLeft,
+  faultInMarks,
   faultInPayments,
   owedBy,
   projects,
@@ -66,7 +67,7 @@ async function take(customer: Customer, story: Story, step: string, n: number): 
   const [asked, { most }] = [askedOf(customer), owedBy(customer)]
   const more = dollars(asked - before)
   story.told.push(asked === before ? told : `${told} (${asked > before ? '+' : ''}${more})`)
-  story.fault = faultInPayments(customer)
+  story.fault = faultInPayments(customer) ?? (await faultInMarks(customer))
   if (asked > most + sparedBy(customer)) story.fault = `asked for ${dollars(asked)}, and ${dollars(most)} is owed`
   return true
 }

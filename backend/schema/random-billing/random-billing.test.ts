@@ -21,6 +21,8 @@ const FOUND = [
   'estimate 5, work order 6, bill order 3, void 5, deposit 0, restore 8',
   'estimate 8, convert 1, void 5, reprice 0, restore 11',
   'estimate 11, convert 6, void 0, sign 9, restore 2',
+  'visit 0, estimate 11, hours 10, sign 6, convert 1, delete estimate 2',
+  'order from the field 4, estimate 7, work order 11, deposit 9, bill order 7, delete estimate 6, delete invoice 10',
   'plan 2, day of a plan 5, bill plans 5, void 0, day of a plan again 1, restore 2',
 ]
 

@@ -28,6 +28,6 @@ export async function change(what: string, answer: Answer, then?: () => unknown)
 
 /** A step that writes an invoice under the page's own id, for an estimate where it carries one out. */
 export function bill({ invoices }: Customer, what: string, id: string, answer: Answer, offer?: Offer): Promise<string> {
-  const invoice = { id, amount: 0, received: 0, isTaxed: false, stands: true, offer }
+  const invoice = { id, amount: 0, received: 0, taxes: 0, stands: true, offer }
   return change(`${what} → invoice`, answer, () => invoices.push(invoice))
 }
