@@ -90,6 +90,33 @@ test('money that the office records closes the payment page, and who paid there 
   expect(told!.body).toContain(`$${due.toFixed(2)} came in that nobody asked for`)
 })
 
+test('whoever opened the payment page of an invoice that is for somebody else can’t pay it, and what they paid is told of', async () => {
+  const backend = await backendForTest()
+  const giveTo = (name: string) =>
+    backend.sql(
+      `with other as (insert into private.customers (owner, name) values ($1, $2) returning id, name)
+       update invoices set customer_id = other.id, customer_name = other.name from other where invoices.id = $3`,
+      [firm, name, idOf('invoice 467')],
+    )
+  const [{ before }] = (await backend.sql(`select share_token as before from invoices where id = $1`, [
+    idOf('invoice 467'),
+  ])) as [any]
+  const { url } = await open(backend, before)
+  await giveTo('Ann')
+  await expect.poll(async () => (await fetch(url)).status).toBe(410)
+
+  const [{ now }] = (await backend.sql(`select share_token as now from invoices where id = $1`, [
+    idOf('invoice 467'),
+  ])) as [any]
+  const later = (await open(backend, now)).url
+  await backend.sql(`update local.checkouts set state = 'paid' where id = $1`, [later.split('/').at(-1)])
+  await giveTo('Bob')
+  const told = () =>
+    backend.sql(`select body from notifications where recipient = $1 and title like '%wrong customer%'`, [firm])
+  await expect.poll(told).toEqual([{ body: expect.stringContaining("It doesn't count as paid") }])
+  expect(await paidOn(backend)).toMatchObject({ status: 'unpaid', payments: 0 })
+})
+
 test('an invoice is not deleted under a customer who is paying it', async () => {
   const backend = await backendForTest()
   const { url } = await open(backend)

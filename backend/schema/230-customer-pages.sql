@@ -67,7 +67,9 @@ create table if not exists card_checkouts (
   payment_id uuid,
   created_at timestamptz not null default now()
 );
-alter table card_checkouts add column if not exists received numeric, add column if not exists asked numeric;
+alter table card_checkouts add column if not exists received numeric, add column if not exists asked numeric,
+  -- The invoice names another customer by now than the one who opened it.
+  add column if not exists is_strangers boolean not null default false;
 -- What was paid by card stays known when the office deletes its invoice.
 alter table card_checkouts alter column invoice_id drop not null, drop constraint if exists card_checkouts_invoice_id_fkey,
   add constraint card_checkouts_invoice_id_fkey foreign key (invoice_id) references invoices on delete set null;
@@ -88,11 +90,12 @@ create or replace trigger keep_payable before delete on invoices for each row wh
 alter table card_checkouts enable row level security;
 revoke all on card_checkouts from anon, authenticated;
 
--- The payment pages that ask for more than is left by now, because the office recorded money meanwhile or called the invoice off.
+-- The payment pages that ask for more than is left by now, because the office recorded money meanwhile or called the invoice off, and those
+-- of somebody whom it isn't for.
 create index if not exists card_checkouts_latest on card_checkouts (created_at) where payment_id is null;
 create or replace function wf.outdated_checkouts() returns table (id text, account text) language sql stable as $$
   select c.id, c.account from card_checkouts c join invoices i on i.id = c.invoice_id
-  where c.payment_id is null and c.created_at > now() - interval '1 day' and wf.left_to_pay(i) < coalesce(c.asked, 0.01)
+  where c.payment_id is null and c.created_at > now() - interval '1 day' and (is_strangers or wf.left_to_pay(i) < coalesce(c.asked, 0.01))
   order by c.created_at desc limit 20
 $$;
 
@@ -107,6 +110,13 @@ begin
   update card_checkouts c set payment_id = gen_random_uuid(), received = record_card_payment.received
   where id = checkout and payment_id is null and invoice_id is not null returning * into begun;
   if not found then return; end if;
+  if begun.is_strangers then
+    select * into paid from invoices where id = begun.invoice_id;
+    perform wf.tell_office(paid.owner, concat_ws(' ', 'Invoice', paid.number || ':', 'paid by card by the wrong customer'),
+      wf.money(received, paid.owner) || ' came in from the customer that this invoice was for before. It doesn''t count as paid. Refund it with '
+        || 'your card provider, or record it on the invoice that it was meant for.', 'view-invoices', of_money => true);
+    return;
+  end if;
   paid := wf.record_payment(begun.invoice_id, received, 'Credit card', payment => begun.payment_id, note => 'Paid online');
   perform wf.follow_introduction(begun.introduction);
   -- The office recorded the same money, or called the invoice off, while the customer had the payment page open.

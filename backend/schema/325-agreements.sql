@@ -239,16 +239,17 @@ create or replace trigger follow_agreement after update on estimates for each ro
 create or replace function wf.keep_shared() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   is_billed constant boolean := exists (select from billed_items where work = old.id and stands);
-  visits record;
+  jobs record;
   orders record;
 begin
-  select count(*) as planned, coalesce(sum(contract_value) filter (where wf.invoice_of_job(id) is null), 0) as open into visits
-  from private.jobs j where (source_estimate_id = old.id or id = old.job_id) and wf.is_one_visit(j);
+  select count(*) as named, count(*) filter (where is_visit) as visits,
+    coalesce(sum(contract_value) filter (where is_visit and wf.invoice_of_job(id) is null), 0) as open into jobs
+  from private.jobs j, wf.is_one_visit(j) is_visit where source_estimate_id = old.id or id = old.job_id;
   select count(*) as made, count(*) filter (where status <> 'fully_invoiced') as open into orders
   from work_orders where source_estimate_id = old.id and status <> 'rejected';
-  if visits.open > wf.agreed_net(old) + 0.005 or orders.open > 1 or orders.open = 1 and (visits.open > 0 or is_billed) then
+  if jobs.open > wf.agreed_net(old) + 0.005 or orders.open > 1 or orders.open = 1 and (jobs.named > 0 or is_billed) then
     raise exception 'The crew has work to do that shares the price of this estimate. Bill it first, or decline its work order.';
-  elsif is_billed and visits.planned + orders.made > 1 then
+  elsif is_billed and jobs.visits + orders.made > 1 then
     raise exception 'Several visits or work orders share the price of this estimate. Without it they would be billed again, so it stays.';
   end if;
   return old;

@@ -9,10 +9,11 @@ create or replace function wf.new_link(before text) returns text language sql vo
   select case when before is not null then replace(gen_random_uuid()::text, '-', '') end
 $$;
 
--- The list of shared documents goes on to say who had it. A receipt has no other link.
+-- The list of shared documents goes on to say who had it. A receipt has no other link. Nobody goes on to pay what isn't theirs.
 create or replace function wf.end_links() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   update document_shares set share_token = null where doc_id = old.id;
+  update card_checkouts set is_strangers = true where invoice_id = old.id and payment_id is null;
   return null;
 end $$;
 do $$

@@ -293,6 +293,7 @@ export interface Database {
         id: string
         introduction: string | null
         invoice_id: string | null
+        is_strangers: boolean
         payment_id: string | null
         received: number | null
         refunded: number

@@ -123,9 +123,13 @@ export function owedBy(customer: Customer): { least: number; most: number } {
   return { least, most: least + sum(offers.filter(({ isDeleted }) => isDeleted).map(priceOf)) }
 }
 
-/** Every invoice rounds its own taxes, as each has to be right by itself: so many cents more or less are nobody's fault. */
-export function sparedBy({ invoices }: Customer): number {
-  return 0.001 + 0.005 * sum(invoices.filter(({ stands }) => stands).map(({ taxes }) => taxes))
+/**
+ * Every invoice rounds its own taxes, as each has to be right by itself, and so does the estimate that is the price of each day of a plan:
+ * so many cents more or less are nobody's fault.
+ */
+export function sparedBy({ invoices, plans, business }: Customer): number {
+  const onInvoices = invoices.filter(({ stands }) => stands).map(({ taxes }) => taxes)
+  return 0.001 + 0.005 * sum([...onInvoices, ...plans.map(({ days }) => days.length * business.usual.length)])
 }
 
 const askedIn = (invoices: Invoice[]) => sum(invoices.filter(({ stands }) => stands).map(({ amount }) => amount))
