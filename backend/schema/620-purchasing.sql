@@ -140,19 +140,38 @@ begin
   return state;
 end $$;
 
+-- The items of an order as they stood there before they were changed. The office's page says by `was` at which place it read each, and nothing
+-- of a new one. From others, an item at the same place with the same quantity or cost is the one that was there, renamed.
+create or replace function wf.called_before(old_items jsonb, items jsonb) returns jsonb language sql immutable as $$
+  with same as materialized (select * from wf.same_items(old_items, items))
+  select jsonb_agg(coalesce(old_items -> was - 1, item) order by at)
+  from jsonb_array_elements(items) with ordinality given (item, at), lateral (select old_items -> at::integer - 1) there (old_item),
+    lateral (select case when item ? 'was' then (item ->> 'was')::integer
+      when (item -> 'qty' = old_item -> 'qty' or item -> 'cost' = old_item -> 'cost')
+        and at not in (select other from same) and at not in (select place from same) then at::integer end) said (was)
+$$;
+
 -- What is changed on an order that was sent is what there is to receive. Goods that are in stay in, and so does the way they went.
 create or replace function wf.follow_order() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   before constant jsonb := (select jsonb_agg(to_jsonb(l) order by created_at, place) from purchase_order_lines l where po_id = new.id);
+  known constant jsonb := wf.called_before(old.items, new.items);
   lines uuid[];
   places integer[];
 begin
-  if before is null then return new; end if;
+  new.items := coalesce((select jsonb_agg(item - 'was' order by at) from jsonb_array_elements(new.items) with ordinality given (item, at)), new.items);
+  if before is null or old.status not in ('ordered', 'partial', 'received') then return new; end if;
   select coalesce(array_agg((before -> place - 1 ->> 'id')::uuid), '{}'), coalesce(array_agg(other), '{}') into lines, places
-  from wf.same_items(before, new.items);
+  from wf.same_items(before, known);
   delete from purchase_order_lines l where po_id = new.id and id <> all (lines) and wf.come(l) = 0;
   update purchase_order_lines l set qty = wf.come(l), confirmed_at = case when confirmed_qty > 0 then coalesce(confirmed_at, now()) end
   where po_id = new.id and id <> all (lines);
+  -- Under another name they are what the catalogue calls so. Goods that it doesn't know go on to where the first of them are.
+  update purchase_order_lines l set material_id = coalesce(
+    (wf.material_of(jsonb_populate_record(l, jsonb_build_object('name', item ->> 'name', 'material_id', null)))).id,
+    case when wf.come(l) > 0 then (wf.material_of(l)).id end)
+  from unnest(lines, places) known (line, at), lateral (select new.items -> at - 1) given (item)
+  where l.id = line and lower(trim(l.name)) <> lower(trim(item ->> 'name'));
   update purchase_order_lines l set name = item ->> 'name', unit = nullif(item ->> 'unit', ''), qty = ordered,
     unit_cost = coalesce((item ->> 'cost')::numeric, (item ->> 'unit_cost')::numeric, 0),
     fulfilment = case when wf.come(l) > 0 then fulfilment when new.job_id is null then 'stock' else coalesce(item ->> 'fulfilment', fulfilment) end,
@@ -166,7 +185,7 @@ begin
   return new;
 end $$;
 create or replace trigger follow_order before update of items on purchase_orders for each row
-  when (old.status in ('ordered', 'partial', 'received') and old.items is distinct from new.items) execute function wf.follow_order();
+  when (old.items is distinct from new.items) execute function wf.follow_order();
 
 -- Holds the order of a line, so that whoever comes second starts from what the first one left.
 create or replace function wf.hold_order_line(line uuid) returns purchase_order_lines

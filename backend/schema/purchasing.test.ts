@@ -160,6 +160,52 @@ test('what is changed on an order that was sent is what there is to receive', as
   expect(await change({ ...items[0], qty: 6 })).toMatchObject(['received', [{ qty: 6 }, { id: tank.id }]])
 })
 
+test('what is in of a line stays in, whatever the line is called by now', async () => {
+  const po = await request('a renamed order')
+  const was = [
+    { name: 'Pipe 1/2', qty: 10, unit: 'ft', cost: 1, fulfilment: 'stock' },
+    { name: 'Pipe 1/2', qty: 2, unit: 'roll', cost: 50, fulfilment: 'direct' },
+    { name: 'Wrong tap', qty: 3, unit: 'ea', cost: 20, fulfilment: 'stock' },
+  ]
+  await said(office.rpc('order_purchase', { p_po: po, p_items: was }))
+  const lines = () => said(office.rpc('order_lines', { p_po: po }))
+  const [feet, rolls, tap] = await lines()
+  const receive = (p_line: string, p_qty: number) =>
+    said(office.rpc('receive_order_line', { p_line, p_location: shop, p_qty, p_unit_cost: 1 }))
+  const change = async (...items: object[]) => {
+    await said(office.from('purchase_orders').update({ items }).eq('id', po))
+    const [{ items: stored }] = await said(office.from('purchase_orders').select('items').eq('id', po))
+    expect(JSON.stringify(stored)).not.toMatch('was')
+    return lines()
+  }
+  const pipe = await receive(feet.id, 4)
+  await said(office.rpc('confirm_direct_line', { p_line: rolls.id, p_qty: 1 }))
+
+  // An older page says nothing of what was what.
+  const renamed = [{ ...was[0], name: 'Copper pipe', cost: 1.2 }, { ...was[1], name: 'Hose' }, was[2]!]
+  expect(await change(...renamed)).toMatchObject([
+    { id: feet.id, name: 'Copper pipe', qty: 10, unit_cost: 1.2, qty_received: 4, material_id: pipe },
+    { id: rolls.id, name: 'Hose', confirmed_qty: 1, confirmed_at: null },
+    { id: tap.id },
+  ])
+  expect(await receive(feet.id, 1), 'the rest of them lies where the first do').toBe(pipe)
+
+  // The pipe is taken out and other goods come in its place: as many, and none of them is here. The taps get their right name at last.
+  const others = [
+    { ...renamed[1], was: 2 },
+    { name: 'Known tap', qty: 4, unit: 'ea', cost: 25, fulfilment: 'stock', was: 3 },
+    { name: 'Solder', qty: 10, unit: 'ft', cost: 1.2, fulfilment: 'stock', was: null },
+  ]
+  const id = idOf('known tap')
+  await said(office.from('materials').insert({ id, employer: firm, name: 'Known tap', unit: 'ea' }))
+  expect(await change(...others)).toMatchObject([
+    { id: feet.id, name: 'Copper pipe', qty: 5, qty_received: 5 },
+    { id: rolls.id, name: 'Hose', qty: 2, confirmed_qty: 1 },
+    { id: tap.id, name: 'Known tap', qty: 4, unit_cost: 25, material_id: id },
+    { name: 'Solder', qty: 10, qty_received: 0 },
+  ])
+})
+
 test('goods that are bought in rolls and kept in feet are counted in feet', async () => {
   const id = idOf('cable')
   await said(office.from('materials').insert({ id, employer: firm, name: 'Cable', unit: 'ft' }))

@@ -14,7 +14,8 @@ interface Options {
 }
 
 export interface ItemRows extends Lines<OrderItem> {
-  /** The lines that have a name. */
+  /** The rows that have a name, and what they say. */
+  named(): HTMLElement[]
   read(): OrderItem[]
   /** Brings amounts and ways up to date. */
   settle(): void
@@ -39,8 +40,8 @@ export function itemRows(body: HTMLElement, options: Options): ItemRows {
     options.total.textContent = money(total)
   }
   const lines = formLines<OrderItem>(body, (item) => itemRow(item, options), settle)
-  const read = () => lines.rows().flatMap((row) => (itemOf(row).name ? itemOf(row) : []))
-  return { ...lines, read, settle }
+  const named = () => lines.rows().filter((row) => itemOf(row).name)
+  return { ...lines, named, read: () => named().map(itemOf), settle }
 }
 
 function itemRow(item: OrderItem | undefined, { usual, hint }: Options): Markup {

@@ -129,6 +129,44 @@ test('pipe is ordered from a supplier, received in two loads and straight to the
   expect(await backend.sql(moved, [`PO ${order!.po_number}`])).toEqual([{ sum: '10.3' }])
 })
 
+test('a line that is renamed keeps what is in, and one that takes its place begins with nothing', async () => {
+  const office = backend.client('office')
+  const order = await request('Partly in', [
+    { name: 'Valve', qty: 10, cost: 4, fulfilment: 'stock' },
+    { name: 'Hose', qty: 5, cost: 7, fulfilment: 'direct' },
+  ])
+  await office.rpc('order_purchase', { p_po: order })
+  const lines = () =>
+    backend.sql(
+      'select name, qty::int, confirmed_qty::int as come from purchase_order_lines where po_id = $1 order by place',
+      [order],
+    )
+  const hose = 'select id from purchase_order_lines where po_id = $1 and fulfilment = $2'
+  const [{ id: p_line }] = (await backend.sql(hose, [order, 'direct'])) as [{ id: string }]
+  await office.rpc('confirm_direct_line', { p_line, p_qty: 2 })
+
+  const page = await openPage(backend, 'dashboard.html#view-team-materials', { as: 'office' })
+  await page.locator(`#mo-q-list [data-id="${order}"]`).getByRole('button', { name: 'View' }).click()
+  const items = page.locator('#mo-q-items')
+  const save = async (...expected: object[]) => {
+    await page.getByRole('button', { name: 'Save', exact: true }).click()
+    await expect.poll(lines).toEqual(expected)
+  }
+  await items.getByLabel('Item').last().fill('Garden hose')
+  await items.getByLabel('Quantity').last().fill('6')
+  await items.getByLabel('Unit cost').last().fill('8')
+  await save({ name: 'Valve', qty: 10, come: null }, { name: 'Garden hose', qty: 6, come: 2 })
+  await items.getByRole('button', { name: 'Delete' }).last().click()
+  await page.locator('#mo-q-panel').getByRole('button', { name: 'Add line' }).click()
+  await items.getByLabel('Item').last().fill('Reel')
+  await items.getByLabel('Quantity').last().fill('6')
+  await save(
+    { name: 'Valve', qty: 10, come: null },
+    { name: 'Garden hose', qty: 2, come: 2 },
+    { name: 'Reel', qty: 6, come: null },
+  )
+})
+
 test('the office keeps the list of materials, and what is short of its level is asked for', async () => {
   const page = await openPage(backend, 'dashboard.html#view-team-materials', { as: 'office' })
   const list = page.locator('#mat-list')

@@ -86,6 +86,7 @@ export async function openMO(id: string, data: Queue): Promise<void> {
   $('mo-q-order')!.hidden = Boolean(expense_id) || status !== 'pending_office'
   say('mo-q-msg2')
   rows.fill(items)
+  keepPlaces(rows.rows().slice(0, items.length))
   $('mo-q-title')!.focus({ preventScroll: true })
   $('mo-q-panel')!.scrollIntoView({ block: 'start' })
 }
@@ -131,11 +132,21 @@ async function store(columns: object): Promise<string | undefined> {
 
 async function save(): Promise<boolean> {
   if (!hasGoodNumbers($('mo-q-items')!)) return false
-  const items = rows.read()
+  const sent = rows.named()
+  const items = rows.read().map((item, at) => ({ ...item, was: Number(sent[at]!.dataset.was) || null }))
   const fault = await store({ items, amount: totalOf(items), vendor: vendorNow() })
-  if (fault) fail(`Couldn't save: ${fault}`)
-  else say('mo-q-msg2', `Saved ✓${await postedElse()}`, 'ok')
+  if (fault) {
+    fail(`Couldn't save: ${fault}`)
+    return true
+  }
+  keepPlaces(sent)
+  say('mo-q-msg2', `Saved ✓${await postedElse()}`, 'ok')
   return true
+}
+
+/** At which place of the stored order each row stands: what is in of a line stays so, whatever it is called from now on. */
+function keepPlaces(stored: HTMLElement[]): void {
+  for (const [at, row] of stored.entries()) row.dataset.was = String(at + 1)
 }
 
 /** Says so where the books have another cost of an order than it has now: they keep what was posted. */
