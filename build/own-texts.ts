@@ -27,6 +27,8 @@ export function ownTexts(): Plugin {
           for (const piece of piecesOf(text)) for (const key of fill(piece).flatMap(keysOf)) keys.add(key)
         }
         for (const file of Object.values(bundle)) {
+          // What we have translated ourselves stands in the pages, too.
+          if (file.fileName.includes('languages/')) continue
           if (file.type === 'chunk') walk(this.parse(file.code), add)
           else if (file.fileName.endsWith('.html')) add(String(file.source))
         }

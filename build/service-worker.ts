@@ -15,6 +15,8 @@ const FIELD_PAGES = [
   'books-app',
 ]
 const PICTURES = ['icon-512-maskable.svg', 'icon-1024.svg', 'logo.svg', 'favicon.svg']
+/** The texts of a language are a file of their own: a device fetches those that it uses. */
+const LANGUAGES = 'assets/languages/'
 const SOURCE = resolve(import.meta.dirname, '../src/core/service-worker/worker.ts')
 
 /**
@@ -31,7 +33,11 @@ export function serviceWorker(): Plugin {
     },
     async writeBundle({ dir }) {
       const files = readFiles(dir!)
-      const define = { SHELL: JSON.stringify(shellOf(files, base)), RELEASE: JSON.stringify(releaseOf(files)) }
+      const define = {
+        SHELL: JSON.stringify(shellOf(files, base)),
+        LANGUAGES: JSON.stringify([...files.keys()].filter((file) => file.startsWith(LANGUAGES))),
+        RELEASE: JSON.stringify(releaseOf(files)),
+      }
       writeFileSync(join(dir!, 'sw.js'), await compile(define))
     },
   }
@@ -42,7 +48,7 @@ function shellOf(files: Map<string, string>, base: string): string[] {
   const byName = new Map([...files.keys()].map((file) => [basename(file), file]))
   const shell = new Set<string>()
   const add = (file: string) => {
-    if (shell.has(file)) return
+    if (shell.has(file) || file.startsWith(LANGUAGES)) return
     shell.add(file)
     const text = files.get(file) ?? ''
     if (extname(file) === '.html') linkedFrom(text, base).forEach(add)

@@ -192,7 +192,7 @@ test('a customer finds their papers, projects and visits on one page, and opens 
 
 test.each([
   ['share', 8],
-  ['quote', 13],
+  ['quote', 14],
   ['request', 14],
   ['estimate', 15],
   ['co', 13],

@@ -17,7 +17,7 @@ export function withWishedTime(text: string, { date, time }: { date: string; tim
 export function formHead(company: Company): Markup {
   const { city, province } = company
   const place = cityLine({ city, province })
-  return html`<section class="panel sender">${logo(company)}<b>${company.business_name}</b>${place && html`<p>${place}</p>`}</section>`
+  return html`<section class="panel sender">${logo(company)}<b data-no-tr>${company.business_name}</b>${place && html`<p>${place}</p>`}</section>`
 }
 
 export function timeFields(question: string): Markup {

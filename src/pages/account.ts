@@ -4,3 +4,4 @@ import { keepPictographsDrawn } from '../shell/emoji-icons'
 
 keepPictographsDrawn()
 openAccount()
+import('../shell/i18n')

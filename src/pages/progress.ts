@@ -4,3 +4,4 @@ import { keepPictographsDrawn } from '../shell/emoji-icons'
 
 keepPictographsDrawn()
 openProgress()
+import('../shell/i18n')

@@ -32,3 +32,8 @@ export function linkedFrom(page: string, base: string): string[] {
   const tags = page.matchAll(/<(?:script|link|img)\b[^>]*?\s(?:src|href)="([^"?#]+)/g)
   return [...tags].flatMap(([, address]) => (address!.startsWith(base) ? [address!.slice(base.length)] : []))
 }
+
+/** Whose texts a file holds. */
+export function languageOf(file: string): string | undefined {
+  return /\blanguages\/(\w+)/.exec(file)?.[1]
+}

@@ -2,11 +2,12 @@ import type { Configuration } from '../client'
 import { pause } from '../pause'
 import { hasBell, noticeOf } from './notifications'
 import type { FetchEvent, WorkerScope } from './platform'
-import { handlingOf, linkedFrom, pageKey } from './requests'
+import { handlingOf, languageOf, linkedFrom, pageKey } from './requests'
 
-/** Both are put in by the build. */
+/** All three are put in by the build. */
 declare const RELEASE: string
 declare const SHELL: string[]
+declare const LANGUAGES: string[]
 
 const worker = self as unknown as WorkerScope
 const app = new URL('./', self.location.href).href
@@ -66,10 +67,17 @@ function openCache(): Promise<Cache> {
 async function fetchInAdvance(): Promise<void> {
   const cache = await openCache()
   try {
-    await cache.addAll(SHELL)
+    await cache.addAll([...SHELL, ...(await languagesInUse())])
   } catch (error) {
     if ((await caches.keys()).some((name) => name !== cacheName)) throw error
   }
+}
+
+/** The device's own and those that pages have asked for, in the release before. */
+async function languagesInUse(): Promise<string[]> {
+  const kept = await Promise.all((await caches.keys()).map(async (name) => (await caches.open(name)).keys()))
+  const used = new Set([navigator.language.slice(0, 2), ...kept.flat().map(({ url }) => languageOf(url))])
+  return LANGUAGES.filter((file) => used.has(languageOf(file)!))
 }
 
 async function forgetOldReleases(): Promise<void> {

@@ -67,7 +67,7 @@ export function accountView({ company, customer, invoices, estimates, projects =
       <button type="button" class="btn quiet" data-print><i data-ic=doc></i>Download PDF</button>
     </p>
     <article class="inv-doc fold account">
-      <header>${companyBlock(company ?? {})}<div><h1>${customer.name || 'Your account'}</h1><p class="muted">${mailAddress(customer.email)}</p></div></header>
+      <header>${companyBlock(company ?? {})}<div><h1${customer.name && html` data-no-tr`}>${customer.name || 'Your account'}</h1><p class="muted">${mailAddress(customer.email)}</p></div></header>
       <dl class="sums">
         <div><dt>Total billed</dt><dd>${invMoney(sum(invoices, ({ amount }) => amount ?? 0))}</dd></div>
         <div class="in"><dt>Paid</dt><dd>${invMoney(sum(invoices, ({ amount_paid }) => amount_paid ?? 0))}</dd></div>
@@ -110,7 +110,7 @@ function invoiceRow(invoice: Invoice): Markup {
   const status = statusOf(invoice)
   const name = html`<b>${number || '—'}</b>`
   return html`<tr>
-    <td class="ac-title">${pay_token ? html`<a href="${shareLink(pay_token)}" target="_blank" rel="noopener">${name}</a>` : name}${subject && html`<small>${subject}</small>`}</td>
+    <td class="ac-title">${pay_token ? html`<a href="${shareLink(pay_token)}" target="_blank" rel="noopener">${name}</a>` : name}${subject && html`<small data-no-tr>${subject}</small>`}</td>
     <td class="date ac-third" data-label="Issued">${dayText(issued_on) || '—'}</td>
     <td class="date ac-third" data-label="Due">${dayText(due_on) || '—'}</td>
     <td class="num ac-third" data-label="Amount">${invMoney(amount)}</td>
@@ -145,7 +145,7 @@ function projectRow(project: Project): Markup {
   const { name, start_date, progress_token } = project
   const { stage, done } = standOf(project)
   return html`<tr>
-    <td class="ac-title"><b>${name}</b></td>
+    <td class="ac-title" data-no-tr><b>${name}</b></td>
     <td class="date ac-third" data-label="Started">${dayText(start_date) || '—'}</td>
     <td class="num ac-third" data-label="Done">${done}%</td>
     <td><span class="pill plain sent">${STAGES[stage - 1]}</span></td>
@@ -158,10 +158,10 @@ const VISITS: Record<string, [word: string, tone: string]> = { done: ['done', 'p
 /** One that is over opens to what was done. */
 function visitRow({ day, hours, title, status, notes }: Visit): Markup {
   const [word, tone] = VISITS[status ?? ''] ?? ['planned', 'unpaid']
-  const name = html`<b>${title || 'Visit'}</b>`
+  const name = html`<b${title && html` data-no-tr`}>${title || 'Visit'}</b>`
   const told = status === 'done' && notes?.trim()
   return html`<tr>
-    <td class="ac-title">${told ? html`<details><summary>${name}</summary><small>${told}</small></details>` : name}</td>
+    <td class="ac-title">${told ? html`<details><summary>${name}</summary><small data-no-tr>${told}</small></details>` : name}</td>
     <td class="date ac-third" data-label="Day">${dayText(day)}</td>
     <td class="date ac-third" data-label="Time">${hours || '—'}</td>
     <td><span class="pill ${tone}">${word}</span></td>

@@ -65,9 +65,9 @@ function orderView(order: ChangeOrder): Markup {
       ${isSigned && html`<p class="msg ok" role="status"><b>✓ Approved &amp; signed</b>${signer_name && ` by ${signer_name}`}. Thank you!</p>`}
       <h1>CHANGE ORDER</h1>
       <p class="muted">${business}${job_name && ` · Project: ${job_name}`}</p>
-      <h2>${title}</h2>
-      ${description && description !== title && html`<p class="muted">${description}</p>`}
-      ${requested_by && html`<p>Requested on site by: <b>${requested_by}</b></p>`}
+      <h2 data-no-tr>${title}</h2>
+      ${description && description !== title && html`<p class="muted" data-no-tr>${description}</p>`}
+      ${requested_by && html`<p>Requested on site by: <b data-no-tr>${requested_by}</b></p>`}
       <p class="figure">${amount}</p>
       <p class="terms">This work is <b>outside the original contract scope</b>. By signing, you authorize this additional work and agree to an additional billing of <b>${amount}</b>, subject to the original contract payment terms.</p>
       ${

@@ -51,8 +51,8 @@ export function estimateView(estimate: SharedEstimate, isRewritten = false): Mar
       ${
         (customer_name || subject) &&
         html`<div class="who"><div>
-          ${customer_name && html`<span class="cap">Prepared for:</span><br><b>${customer_name}</b><br>`}
-          ${subject && html`<span class="muted">${subject}</span>`}
+          ${customer_name && html`<span class="cap">Prepared for:</span><br><b data-no-tr>${customer_name}</b><br>`}
+          ${subject && html`<span class="muted" data-no-tr>${subject}</span>`}
         </div></div>`
       }
       ${Number(photos) > 0 && html`<ul class="photos" id="photos" aria-label="Photos">${Array.from({ length: photos! }, () => html`<li></li>`)}</ul>`}
@@ -60,8 +60,8 @@ export function estimateView(estimate: SharedEstimate, isRewritten = false): Mar
       ${options.map((option, place) => optionCard(option, place, estimate, company))}
       ${!asksByOption(estimate) && Number(deposit) > 0 && html`<p class="deposit">Deposit to start: <b>${invMoney(deposit)}</b></p>`}
       <div class="end">
-        ${customer_notes && html`<p><b>Notes:</b> ${customer_notes}</p>`}
-        ${terms_conditions && html`<p class="muted"><b>Terms:</b> ${terms_conditions}</p>`}
+        ${customer_notes && html`<p><b>Notes:</b> <span data-no-tr>${customer_notes}</span></p>`}
+        ${terms_conditions && html`<p class="muted"><b>Terms:</b> <span data-no-tr>${terms_conditions}</span></p>`}
       </div>
       ${open && (options.length > 1 ? declineBlock : acceptBlock)}
     </article>
@@ -117,7 +117,7 @@ function optionCard(option: EstimateOption, place: number, estimate: SharedEstim
 function lineRow(line: StoredLine): Markup {
   const { name, detail } = lineText(line)
   return html`<tr>
-    <td><b>${name}</b>${detail && html`<small>${detail}</small>`}</td>
+    <td data-no-tr><b>${name}</b>${detail && html`<small>${detail}</small>`}</td>
     <td class="num">${line.qty} × ${invMoney(line.rate)}</td><td class="num">${invMoney(line.amount)}</td>
   </tr>`
 }

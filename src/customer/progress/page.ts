@@ -37,8 +37,8 @@ function projectView(project: Project): Markup {
   const { name, business, phone, email, customer_name, updates } = project
   const { stage, done } = standOf(project)
   return html`<section class="panel progress">
-      <header><p><b>${business || 'Your contractor'}</b><br>${[phone, email].filter(Boolean).join(' · ')}</p><p class="cap">PROJECT</p></header>
-      <h1>${name}</h1>
+      <header><p><b${business && html` data-no-tr`}>${business || 'Your contractor'}</b><br>${[phone, email].filter(Boolean).join(' · ')}</p><p class="cap">PROJECT</p></header>
+      <h1 data-no-tr>${name}</h1>
       ${customer_name && html`<p class="muted">Prepared for ${customer_name}</p>`}
       <ol class="track">${STAGES.map(
         (label, at) =>
@@ -59,5 +59,5 @@ const days = new Intl.DateTimeFormat('en-CA', { weekday: 'short', month: 'short'
 
 function updateView({ date, weather, work_done }: Update): Markup {
   const day = readDate(date)
-  return html`<li><b>${day && days.format(day)}${weather && ` · ${weather}`}</b><p>${work_done}</p></li>`
+  return html`<li><b>${day && days.format(day)}${weather && ` · ${weather}`}</b><p data-no-tr>${work_done}</p></li>`
 }

@@ -30,10 +30,10 @@ export async function openStatus(): Promise<void> {
   const { stage, business_name, title, location, completed_at, photo_after } = opened.found
   draw(
     content,
-    html`<section class="panel sender"><b>${business_name}</b><p>Service request status</p></section>
+    html`<section class="panel sender"><b data-no-tr>${business_name}</b><p>Service request status</p></section>
       <section class="panel standing">
-        <h1>${title || 'Service request'}</h1>
-        ${location && html`<p class="muted"><i data-ic=location></i> ${location}</p>`}
+        <h1${title && html` data-no-tr`}>${title || 'Service request'}</h1>
+        ${location && html`<p class="muted"><i data-ic=location></i> <span data-no-tr>${location}</span></p>`}
         <p>${STAGES.get(stage ?? '') ?? html`<span class="pill plain sent">Received</span>`}</p>
         ${completed_at && html`<p>Completed ${fmtMoment(completed_at)}</p>`}
         ${photo_after && html`<figure><figcaption>Completed work</figcaption><img src="${photo_after}" alt="Completed work"></figure>`}

@@ -82,8 +82,8 @@ export function invoiceView(
       ${
         (customer_name || subject) &&
         html`<div class="who"><div>
-          ${customer_name && html`<span class="cap">Bill to:</span><br><b>${customer_name}</b><br>`}
-          ${subject && html`<span class="muted">${subject}</span>`}
+          ${customer_name && html`<span class="cap">Bill to:</span><br><b data-no-tr>${customer_name}</b><br>`}
+          ${subject && html`<span class="muted" data-no-tr>${subject}</span>`}
         </div></div>`
       }
       ${lineTable(invoice.line_items ?? [])}
@@ -99,9 +99,9 @@ export function invoiceView(
       ${
         (howToPay || customer_notes || terms_conditions) &&
         html`<div class="end">
-          ${howToPay && html`<p><b>How to pay:</b> ${howToPay}</p>`}
-          ${customer_notes && html`<p><b>Notes:</b> ${customer_notes}</p>`}
-          ${terms_conditions && html`<p class="muted"><b>Terms:</b> ${terms_conditions}</p>`}
+          ${howToPay && html`<p><b>How to pay:</b> <span data-no-tr>${howToPay}</span></p>`}
+          ${customer_notes && html`<p><b>Notes:</b> <span data-no-tr>${customer_notes}</span></p>`}
+          ${terms_conditions && html`<p class="muted"><b>Terms:</b> <span data-no-tr>${terms_conditions}</span></p>`}
         </div>`
       }
       ${Boolean(invoice.files) && html`<p class="no-print" id="files"><span class="muted">Loading files…</span></p>`}
@@ -126,7 +126,7 @@ function lineTable(lines: StoredLine[]): Markup {
 function lineRow(line: StoredLine): Markup {
   const { name, detail } = lineText(line)
   return html`<tr>
-    <td><b>${name}</b>${detail && html`<small>${detail}</small>`}</td>
+    <td data-no-tr><b>${name}</b>${detail && html`<small>${detail}</small>`}</td>
     <td class="num">${line.qty}</td><td class="num">${invMoney(line.rate)}</td><td class="num">${invMoney(line.amount)}</td>
   </tr>`
 }
@@ -170,7 +170,7 @@ export function receiptView(receipt: SharedReceipt, company: Company): Markup {
       </header>
       ${
         receipt.customer_name &&
-        html`<div class="who"><div><span class="cap">Received from:</span><br><b>${receipt.customer_name}</b></div></div>`
+        html`<div class="who"><div><span class="cap">Received from:</span><br><b data-no-tr>${receipt.customer_name}</b></div></div>`
       }
       <table class="nocard facts">
         <tbody>
@@ -180,7 +180,7 @@ export function receiptView(receipt: SharedReceipt, company: Company): Markup {
           ${(gst || pst) && some(rest) && fact('Discounts and charges', invMoney(rest))}
           <tr class="tot"><td>Amount received</td><td class="num">${invMoney(receipt.amount)}</td></tr>
           ${method && fact('Payment method', method)}
-          ${note && fact('Note', note)}
+          ${note && fact('Note', html`<span data-no-tr>${note}</span>`)}
         </tbody>
       </table>
       <p>${
@@ -192,6 +192,6 @@ export function receiptView(receipt: SharedReceipt, company: Company): Markup {
     ${footer}`
 }
 
-function fact(label: string, value: string): Markup {
+function fact(label: string, value: string | Markup): Markup {
   return html`<tr><td>${label}</td><td class="num">${value}</td></tr>`
 }

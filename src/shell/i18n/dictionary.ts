@@ -31,21 +31,6 @@ export function textOf(key: string, language: string): string {
   return entry(texts, key) || entry(en, key) || key
 }
 
-const ownWords = new Map<string, Map<string, string>>()
-
-/** Our own translation of an English text, wherever it stands on a page. */
-export function ownTranslation(source: string, language: string): string | undefined {
-  if (!isLanguage(language)) return undefined
-  if (!ownWords.has(language)) {
-    const pairs = Object.entries(en).map(([key, text]) => [text, DICT[language][key as keyof Texts]] as const)
-    ownWords.set(language, new Map(pairs))
-  }
-  // Buttons that lead somewhere say so with an arrow.
-  const [text, arrow] = source.endsWith(' →') ? [source.slice(0, -2), ' →'] : [source, '']
-  const own = ownWords.get(language)!.get(text)
-  return own && own + arrow
-}
-
 function entry(texts: Texts, key: string): string | undefined {
   return Object.hasOwn(texts, key) ? texts[key as keyof Texts] : undefined
 }

@@ -12,10 +12,17 @@ afterAll(() => backend.close())
 type Answer = { status: number } | { json: unknown }
 const said = (translatedText: string): Answer => ({ json: { responseStatus: 200, responseData: { translatedText } } })
 
+/** As if we had translated nothing but the dictionary. */
+const withoutPhrases = (page: Page) =>
+  page.route('**/languages/*.js', (route) =>
+    route.fulfill({ contentType: 'text/javascript', body: 'export const phrases = {}' }),
+  )
+
 /** The password page, nearly all of it without dictionary texts, with the translation service under the test's control. */
 async function open(answer: (text: string, pair: string) => Answer | Promise<Answer>, options: OpenOptions = {}) {
   const asked: string[] = []
   const page = await openPage(backend, '/terms', options)
+  await withoutPhrases(page)
   await page.route('**/translation/get*', async (route) => {
     const query = new URL(route.request().url()).searchParams
     const text = query.get('q')!
@@ -121,6 +128,7 @@ test('everything else is translated two texts at a time, rests, and comes back w
 test('what the frame copies from the menu follows the language, and a drawn text never flashes by in English', async () => {
   const asked: string[] = []
   const page = await openPage(backend, '/terms', { as: 'crew', ...PHONE })
+  await withoutPhrases(page)
   await page.route('**/translation/get*', async (route) => {
     const text = new URL(route.request().url()).searchParams.get('q')!
     asked.push(text)
@@ -158,21 +166,25 @@ test('without a translation service our own texts show, and the rest stays Engli
   await page.evaluate(() => {
     localStorage.setItem('wrenfold_lang', 'fr')
     // Kept by an earlier release.
-    localStorage.setItem('zb_tr_fr', JSON.stringify({ 'My pay': 'My pay [fr]' }))
+    localStorage.setItem('zb_tr_fr', JSON.stringify({ 'Super-admins': 'Super-admins [fr]' }))
   })
   await page.goto(`${backend.url}/app/worker.html`)
   const tabs = page.locator('.botnav [data-view]')
   await tabs.filter({ hasText: 'Pointeuse' }).waitFor()
-  await page.evaluate(() => document.getElementById('view-today')!.insertAdjacentHTML('beforeend', '<h2>My tasks</h2>'))
+  await page.evaluate(() =>
+    document
+      .getElementById('view-today')!
+      .insertAdjacentHTML('beforeend', '<h2 id="others">Super-admins</h2><h2>My tasks</h2>'),
+  )
   await page.getByRole('heading', { name: 'Mes tâches' }).waitFor()
-  expect(await tabs.filter({ hasText: 'My pay' }).innerText()).toBe('My pay')
+  expect(await page.locator('#others').innerText()).toBe('Super-admins')
 })
 
 test('a button that said what it was doing gets its own label back in every language', async () => {
   const page = await workbench(backend, { markup: '<button>Keep it</button>' })
   const said = await page.evaluate(async () => {
     localStorage.setItem('wrenfold_lang', 'fr')
-    localStorage.setItem('zb_tr_fr', JSON.stringify({ 'Keep it': 'Garder', 'Saving…': 'Un instant…' }))
+    localStorage.setItem('zb_tr_fr', JSON.stringify({ 'Keep it': 'Garder' }))
     await load('/src/shell/i18n/index.ts')
     const { busy } = await load('/src/core/busy.ts')
     const button = document.querySelector('button')!
@@ -186,7 +198,7 @@ test('a button that said what it was doing gets its own label back in every lang
     )
     return [meanwhile, button.textContent]
   })
-  expect(said).toEqual(['Un instant…', 'Garder'])
+  expect(said).toEqual(['Enregistrement…', 'Garder'])
 })
 
 test('English chosen while answers are under way returns as soon as they are in', async () => {

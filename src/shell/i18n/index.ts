@@ -1,6 +1,7 @@
 import { $ } from '../../core/page'
 import { getLang, keepChoice, needsNoTranslation, pageLanguage } from './choice'
 import { DICT, isLanguage, LANGS, textOf } from './dictionary'
+import { loadPhrases } from './own'
 import { placePicker, showChoice } from './picker'
 import { applyTerminology, autoTranslate, paint, tryAgain, watchPage } from './translator'
 
@@ -49,7 +50,7 @@ function start(): void {
     const language = getLang()
     showChoice(language)
     if (!needsNoTranslation(language)) paint(language)
-    autoTranslate(language)
+    void translate()
   })
   placePicker(setLang)
   // Once more for slots that the page's own scripts add while it starts.
@@ -57,8 +58,14 @@ function start(): void {
   apply()
   // It may have put its texts over the words of the business's trade.
   applyTerminology()
-  if (!needsNoTranslation(getLang())) autoTranslate()
+  if (!needsNoTranslation(getLang())) void translate()
   watchPage()
+}
+
+/** With our own translations first: only what they lack is asked for elsewhere. */
+async function translate(): Promise<void> {
+  await loadPhrases(getLang())
+  await autoTranslate()
 }
 
 start()

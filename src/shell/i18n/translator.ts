@@ -4,7 +4,8 @@ import { type Answer, judge } from './answer'
 import { hideBusy, showBusy } from './busy'
 import { keepTranslations, translations } from './cache'
 import { getLang, needsNoTranslation } from './choice'
-import { ownTranslation } from './dictionary'
+import { LABELS, relabel } from './labels'
+import { loadPhrases, ownTranslation } from './own'
 import { isPublic, keysOf, ownTexts } from './own-text'
 import { collectRuns, reword, sourceOf, visibleFirst } from './runs'
 
@@ -29,8 +30,8 @@ declare module '../../core/client' {
 /** Translates what the page shows and the device knows, and asks for the next few texts that it doesn't. */
 export async function autoTranslate(language: string = getLang()): Promise<void> {
   if (inFlight) return
-  const runs = visibleFirst(collectRuns())
   if (needsNoTranslation(language)) return showOriginal()
+  const runs = visibleFirst(collectRuns())
   paint(language)
   if (stopped || !window.WRENFOLD_CONFIG?.MM_URL) return hideBusy()
 
@@ -56,12 +57,21 @@ export function watchPage(): void {
     if (!needsNoTranslation(language)) for (const place of changedPlaces(changes)) paint(language, place)
     if (!inFlight) schedule(QUIET)
   })
-  observer.observe(document.body, { childList: true, characterData: true, subtree: true })
+  const texts = { childList: true, characterData: true, subtree: true }
+  observer.observe(document.body, { ...texts, attributeFilter: LABELS })
+  observer.observe(document.querySelector('title') ?? document.head, texts)
 }
 
 export function paint(language: string, place?: Element): void {
   const known = translations(language)
-  reword(collectRuns(place), (source) => ownTranslation(source, language) ?? known.get(source))
+  show((source) => ownTranslation(source, language) ?? known.get(source), place)
+}
+
+function show(wording: (source: string) => string | undefined, place?: Element): void {
+  const title = !place && document.querySelector('title')
+  if (title) reword(collectRuns(title), wording)
+  reword(collectRuns(place), wording)
+  relabel(place ?? document.body, wording)
 }
 
 function changedPlaces(changes: MutationRecord[]): Set<Element> {
@@ -72,6 +82,7 @@ function changedPlaces(changes: MutationRecord[]): Set<Element> {
 
 /** The texts that the service may be asked for: those of the application, never what people wrote. */
 async function unknownOf(runs: Text[], language: string): Promise<string[]> {
+  await loadPhrases(language)
   const known = translations(language)
   const unknown = [...new Set(runs.map(sourceOf))].filter((text) => !known.has(text) && !ownTranslation(text, language))
   if (!unknown.length || isPublic()) return unknown
@@ -84,7 +95,7 @@ export function tryAgain(): void {
 }
 
 function showOriginal(): void {
-  reword(collectRuns(), (source) => source)
+  show((source) => source)
   hideBusy()
   applyTerminology()
 }

@@ -1,0 +1,37 @@
+/** Hints in fields, names for those who hear the page, what a choice is called: words that are no text of the page. */
+const WORDS = ['placeholder', 'aria-label', 'title', 'alt', 'label']
+/** The heads that columns have on a phone are the page's own also beside what somebody wrote. */
+const HEADS = ['data-label', 'data-more']
+
+export const LABELS = [...WORDS, ...HEADS]
+
+const SELECTOR = [...LABELS.map((name) => `[${name}]`), 'option'].join()
+
+/** The English that a label had, and what stands in its place. */
+const known = new WeakMap<Element, Map<string, { english: string; shown: string }>>()
+
+/** Gives every label the text that `wording` has for its English. */
+export function relabel(root: Element, wording: (english: string) => string | undefined): void {
+  for (const element of [root, ...root.querySelectorAll(SELECTOR)]) {
+    for (const name of element.closest('[data-no-tr]') ? HEADS : LABELS) {
+      const english = englishOf(element, name)
+      const shown = english && (wording(english) ?? english)
+      if (!english || shown === textOf(element, name)) continue
+      known.set(element, (known.get(element) ?? new Map()).set(name, { english, shown }))
+      element.setAttribute(name, shown!)
+    }
+  }
+}
+
+/** The text of an option stays as it is for the code that reads it: people see its label. */
+function textOf(element: Element, name: string): string | null {
+  const text = element.getAttribute(name)
+  return text === null && name === 'label' && element instanceof HTMLOptionElement ? element.text : text
+}
+
+function englishOf(element: Element, name: string): string | null {
+  const text = textOf(element, name)
+  const before = known.get(element)?.get(name)
+  if (before?.shown !== text) return text
+  return element instanceof HTMLOptionElement ? element.text : before!.english
+}

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import { phrasebook } from './phrasebook'
+
+const look = phrasebook(
+  Object.entries({
+    Today: 'Heute',
+    Invoice: 'Rechnung',
+    Saved: 'Gespeichert',
+    'the site': 'der Baustelle',
+    '# h left': 'noch # Std.',
+    '{0} left the site': '{0} ist gegangen',
+    'Photo {0} of {1}': '{1} Fotos, hier das {0}.',
+    '#/# signed': '# von # unterschrieben',
+    'You are # from {0}.': '# bis zu {0}.',
+    'Nothing is lost.': 'Nichts ist verloren.',
+    'No job': 'Kein Auftrag',
+  }),
+)
+
+test.each([
+  ['Today', 'Heute'],
+  ['✓ Saved', '✓ Gespeichert'],
+  ['Invoice:', 'Rechnung:'],
+  ['— No job —', '— Kein Auftrag —'],
+  ['⏱ 3.5 h left', '⏱ noch 3.5 Std.'],
+  ['Photo 2 of 5', '5 Fotos, hier das 2.'],
+  ['2/3 signed', '2 von 3 unterschrieben'],
+  ['You are 300\u00a0m from the site.', '300\u00a0m bis zu der Baustelle.'],
+  ['You are 300\u00a0m from\n   Elm St.', '300\u00a0m bis zu Elm St.'],
+  ['Invoice · Acme · 2 h left', 'Rechnung · Acme · noch 2 Std.'],
+  ['Nothing is lost. Nothing is lost.', 'Nichts ist verloren. Nichts ist verloren.'],
+  // Somebody's own words stay whole.
+  ['Everybody left', undefined],
+  ['Nothing is lost. The boiler leaks.', undefined],
+  ['Acme · Elm St', undefined],
+])('%s', (english, own) => {
+  expect(look(english)).toBe(own)
+})

@@ -1,0 +1,70 @@
+/**
+ * Translations by their English text. "{0}" in it stands for a value that may be anything or nothing, "#" for one with
+ * a figure: "# h left". A translation names the values again, in its own order; its first "#" is the first of the English.
+ */
+export type Phrases = Record<string, string>
+
+const VALUE = /\{\w+\}/g
+/** A sign in front and an arrow, a tick or a colon behind belong to the place where a text stands. */
+const DRESSED = /^([^\p{L}\p{N}("“{]*)(.+?)((?: ?[→✓▾*…:—])*)$/su
+const BETWEEN_SENTENCES = /((?<=[.!?]) | — )/
+
+/** Looks texts of a page up: thousands of them, of which most come again and again. */
+export function phrasebook(phrases: Iterable<readonly [string, string]>): (text: string) => string | undefined {
+  const whole = new Map(phrases)
+  const patterns = [...whole]
+    .map(([english, text]) => [numbered(english), numbered(text)] as const)
+    .filter(([english]) => english.search(VALUE) >= 0)
+    .sort(([one], [other]) => lettersIn(other) - lettersIn(one))
+    .map(([english, text]) => ({ english: matcher(english), values: english.match(VALUE)!, text }))
+  const known = new Map<string, string | undefined>()
+
+  function look(text: string): string | undefined {
+    if (!known.has(text)) known.set(text, find(text.replace(/[\n\t ]+/g, ' ')))
+    return known.get(text)
+  }
+
+  const find = (text: string) => whole.get(text) ?? filled(text) ?? undressed(text) ?? inParts(text)
+
+  function filled(text: string): string | undefined {
+    for (const { english, values, text: own } of patterns) {
+      const [, ...found] = english.exec(text) ?? []
+      if (!found.length) continue
+      const fillings = new Map(values.map((name, at) => [name, look(found[at]!) ?? found[at]!]))
+      return own.replace(VALUE, (name) => fillings.get(name) ?? name)
+    }
+  }
+
+  function undressed(text: string): string | undefined {
+    const [, before, words, after] = DRESSED.exec(text) ?? []
+    const own = words && (before || after) && (whole.get(words) ?? filled(words))
+    return own ? before + own + after : undefined
+  }
+
+  /** Facts in a row each by itself. Sentences only when all of them are ours: others may be somebody's message. */
+  function inParts(text: string): string | undefined {
+    const facts = text.split(' · ')
+    if (facts.length > 1) {
+      const own = facts.map(look)
+      return own.some(Boolean) ? facts.map((fact, at) => own[at] ?? fact).join(' · ') : undefined
+    }
+    const parts = text.split(BETWEEN_SENTENCES)
+    if (parts.length < 2) return undefined
+    const own = parts.map((part, at) => (at % 2 ? part : look(part)))
+    return own.includes(undefined) ? undefined : own.join('')
+  }
+
+  return look
+}
+
+function numbered(text: string): string {
+  let figures = 0
+  return text.replace(/#/g, () => `{n${figures++}}`)
+}
+
+const lettersIn = (english: string) => english.replace(VALUE, '').length
+
+function matcher(english: string): RegExp {
+  const literal = english.replace(/[.*+?^$()|[\]\\]/g, '\\$&')
+  return new RegExp(`^${literal.replace(VALUE, (name) => (name[1] === 'n' ? '([^ ]*\\d[^ ]*)' : '(.*?)'))}$`, 's')
+}
