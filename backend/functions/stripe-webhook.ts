@@ -17,8 +17,14 @@ async function follow(context: Context, stripe: Stripe, event: Stripe.Event): Pr
   if (!account) return
   switch (event.type) {
     case 'checkout.session.completed':
-    case 'checkout.session.async_payment_succeeded':
-      return settle(context, { id: event.data.object.id, account })
+    case 'checkout.session.async_payment_succeeded': {
+      const { id, payment_intent: payment } = event.data.object
+      await settle(context, { id, account })
+      // Of a job's fee less may have been left by then than was taken.
+      if (payment && (await isIntroduced(context, id)))
+        await takeBack(context, stripe, { payment: idOf(payment), account })
+      return
+    }
     case 'account.updated':
     case 'account.application.deauthorized':
       await noteAccount(context, account)
@@ -33,10 +39,18 @@ async function follow(context: Context, stripe: Stripe, event: Stripe.Event): Pr
     case 'charge.dispute.funds_withdrawn':
     case 'charge.dispute.funds_reinstated': {
       const payment = event.data.object.payment_intent
-      if (payment)
-        await takeBack(context, stripe, { payment: typeof payment === 'string' ? payment : payment.id, account })
+      if (payment) await takeBack(context, stripe, { payment: idOf(payment), account })
     }
   }
+}
+
+const idOf = (named: string | { id: string }) => (typeof named === 'string' ? named : named.id)
+
+async function isIntroduced({ database }: Context, checkout: string): Promise<boolean> {
+  const found = await database.query('select from card_checkouts where id = $1 and introduction is not null', [
+    checkout,
+  ])
+  return found.count > 0
 }
 
 /** Payments of other applications in the same account are none of ours. */
@@ -67,22 +81,23 @@ async function takeBack(
     fromUnits(disputed, currency),
   ])
   const fee = charges.find(({ application_fee }) => application_fee)?.application_fee
-  if (fee) await giveFeeBack(context, stripe, session, typeof fee === 'string' ? fee : fee.id)
+  if (fee) await giveFeeBack(context, stripe, session, idOf(fee))
 }
 
-/** As much of the platform's fee as went back of the payment. Stripe knows how much already has. */
+/** What was taken of the payment as the platform's fee and isn't due any more. Stripe knows how much has gone back already. */
 async function giveFeeBack(
   { database }: Context,
   stripe: Stripe,
   { id, currency }: Stripe.Checkout.Session,
   fee: string,
 ): Promise<void> {
-  const { rows } = await database.query<{ due: number }>(
-    'select round(connection_fee * gone_back, 2)::float as due from card_checkouts where id = $1',
+  const { rows } = await database.query<{ kept: number }>(
+    'select round(connection_fee * (1 - gone_back), 2)::float as kept from card_checkouts where id = $1',
     [id],
   )
-  const due = toUnits(rows[0]?.due ?? 0, currency ?? 'usd')
-  const { amount_refunded: returned } = await stripe.applicationFees.retrieve(fee)
+  if (!rows[0]) return
+  const { amount, amount_refunded: returned } = await stripe.applicationFees.retrieve(fee)
+  const due = amount - toUnits(rows[0].kept, currency ?? 'usd')
   if (due <= returned) return
   // Of two events at the same moment one gives back. Stripe refuses another amount under this key, and sends that event again.
   const once = { idempotencyKey: `${fee} ${returned}` }

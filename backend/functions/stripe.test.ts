@@ -46,7 +46,8 @@ async function stripe() {
     if (asked === 'GET /v1/checkout/sessions/cs_live_1') return [200, state.session]
     if (asked === 'GET /v1/charges')
       return list([{ id: 'ch_1', amount_refunded: state.refunded, application_fee: 'fee_1' }])
-    if (asked === 'GET /v1/application_fees/fee_1') return [200, { id: 'fee_1', amount_refunded: state.givenBack }]
+    if (asked === 'GET /v1/application_fees/fee_1')
+      return [200, { id: 'fee_1', amount: 2500, amount_refunded: state.givenBack }]
     if (asked === 'POST /v1/application_fees/fee_1/refunds') {
       state.givenBack += Number(new URLSearchParams(body).get('amount'))
       return [200, { id: 'fr_1' }]
@@ -197,17 +198,27 @@ test('what went back reminds nobody, names a step that settles the invoice, and 
   expect(await booked(backend)).toMatchObject({ status: 'unpaid', due: total, ledger: [] })
 })
 
-test('the fee for a homeowner’s introduction is kept of the payment, and goes back with it', async () => {
+test.each([
+  ['goes back with it', 0, 0, 1250],
+  ['no more than another payment of the job has left of it', 10, 1000, 1750],
+])('the fee for a homeowner’s introduction is kept of the payment, and %s', async (_what, other, atOnce, withHalf) => {
   const { state, service, backend, tell } = await stripe()
   await backend.client().functions.invoke('create-checkout', { body: { token }, headers: AFAR })
   expect(new URLSearchParams(service.asked[0]!.body).get('payment_intent_data[application_fee_amount]')).toBe('2500')
+  await backend.sql(
+    `insert into card_checkouts (id, account, payment_id, received, introduction, connection_fee)
+     select 'cs_live_0', account, gen_random_uuid(), $1::numeric, introduction, $1 from card_checkouts where id = 'cs_live_1' and $1 > 0`,
+    [other],
+  )
   Object.assign(state.session, { status: 'complete', payment_status: 'paid' })
-  await tell('checkout.session.completed', { id: 'cs_live_1' })
-  expect(state.givenBack).toBe(0)
+  const paid = { id: 'cs_live_1', payment_intent: 'pi_1' }
+  await tell('checkout.session.completed', paid)
+  await tell('checkout.session.completed', paid)
+  expect(state.givenBack).toBe(atOnce)
   state.refunded = state.session.amount_total / 2
   await tell('charge.refunded', { payment_intent: 'pi_1' })
   await tell('refund.updated', { payment_intent: 'pi_1' })
-  expect(state.givenBack).toBe(1250)
+  expect(state.givenBack).toBe(withHalf)
   state.refunded *= 2
   await tell('charge.refunded', { payment_intent: 'pi_1' })
   expect(state.givenBack).toBe(2500)

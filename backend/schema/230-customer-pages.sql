@@ -118,6 +118,9 @@ begin
     return;
   end if;
   paid := wf.record_payment(begun.invoice_id, received, 'Credit card', payment => begun.payment_id, note => 'Paid online');
+  -- Another invoice of the same job may have been paid while this payment page was open.
+  update card_checkouts c set connection_fee = least(c.connection_fee, due.fee), reward = least(c.reward, due.reward)
+  from wf.fee_of_payment(begun.invoice_id, begun.received, begun.id) due where c.id = begun.id and c.connection_fee > 0;
   perform wf.follow_introduction(begun.introduction);
   -- The office recorded the same money, or called the invoice off, while the customer had the payment page open.
   too_much := least(received, paid.amount_paid - case when paid.status in ('void', 'cancelled') then 0 else paid.amount end);

@@ -199,9 +199,11 @@ $$;
 
 -- What a card payment of an invoice costs its business, and the homeowner's part of that. A job costs one fee, by what was paid for it
 -- altogether: what earlier payments left of it is taken now. Only a new customer costs one, within the time that was published, and only
--- a business that agreed and hasn't withdrawn. The prices are in dollars. Other payments of the same job wait here.
-create or replace function wf.fee_of_payment(invoice uuid, payment numeric, out introduction uuid, out fee numeric, out reward numeric)
-language plpgsql security definer set search_path = public as $$
+-- a business that agreed and hasn't withdrawn. The prices are in dollars. Other payments of the same job wait here. A payment page that
+-- somebody opened and left counts for nothing, so the fee is worked out again once its `checkout` is paid.
+drop function if exists wf.fee_of_payment(uuid, numeric);
+create or replace function wf.fee_of_payment(invoice uuid, payment numeric, checkout text default null, out introduction uuid, out fee numeric,
+  out reward numeric) language plpgsql security definer set search_path = public as $$
 declare
   brought acquisition_ledger;
   prices connection_fee_schedules;
@@ -217,11 +219,10 @@ begin
     or not wf.charges_connections()
     or not exists (select from homeowner_connection_acceptances where client_id = brought.client_id and withdrawn_at is null)
   then return; end if;
-  -- Those that are open may still be paid.
   select coalesce(sum(c.received - c.refunded - c.disputed), 0) as paid, coalesce(sum(c.connection_fee * (1 - c.gone_back)), 0) as fee,
     coalesce(sum(c.reward * (1 - c.gone_back)), 0) as reward
   into before from card_checkouts c
-  where c.introduction = brought.id and (c.payment_id is not null or c.created_at > now() - interval '1 day');
+  where c.introduction = brought.id and c.payment_id is not null and c.id is distinct from checkout;
   select round(greatest(0, least(payment, prices.fee_cap - before.fee, tier.fee - before.fee)), 2), round(greatest(0, tier.reward - before.reward), 2)
   into fee, reward
   from jsonb_to_recordset(prices.tiers) tier (min numeric, max numeric, fee numeric, reward numeric)

@@ -97,6 +97,18 @@ test('a job costs one fee by what was paid for it, up to the cap, and a refund t
   ).toEqual([{ earned: 12 }])
 })
 
+test('a payment page that somebody opened and left lowers the fee of no other', async () => {
+  await agree(await publish())
+  const { request, job } = await introduce('Cleo')
+  const deposit = await invoice(job, 400)
+  await deposit.open()
+  await (await invoice(job, 900)).pay()
+  expect(await entry(request)).toMatchObject({ fee: 25, reward: 12 })
+  // The fee has been paid by the time that somebody comes back to it.
+  await deposit.pay()
+  expect(await entry(request)).toMatchObject({ paid: 1300, fee: 25, reward: 12 })
+})
+
 test.each<[string, { email?: string; change?: (request: string) => Promise<unknown> }, object?]>([
   [
     'a customer of before',
