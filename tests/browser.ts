@@ -1,5 +1,12 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { type Browser, type BrowserContextOptions, chromium, type Page, type Route } from 'playwright-core'
+import {
+  type Browser,
+  type BrowserContextOptions,
+  chromium,
+  type Locator,
+  type Page,
+  type Route,
+} from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import type { Demo } from '../backend/seed/world'
 import { findChromium } from '../scripts/tools.mjs'
@@ -73,6 +80,12 @@ export async function goTo(page: Page, entry: string): Promise<void> {
   const closed = menu.locator('.collapsed', { has: link })
   if (await closed.count()) await closed.locator('.nav-head').click()
   await menu.locator(link).click()
+}
+
+/** Does what "Actions ▾" of a record offers. */
+export async function choose(record: Locator, action: string): Promise<void> {
+  await record.getByRole('button', { name: /^Actions/ }).click()
+  await record.page().locator('.sheet').getByRole('button', { name: action }).click()
 }
 
 /** For `page.route`: the backend gets what the page sends, and the page no answer. */

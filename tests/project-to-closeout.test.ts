@@ -21,6 +21,7 @@ test('a project is made, grows by a change order that its customer signs, is dra
   await office.getByRole('button', { name: 'Add project' }).click()
   await office.getByText('Job added ✓ — notifying the crew lead').waitFor()
   const row = office.locator('#jobs-list tr', { hasText: 'Garage suite' })
+  await row.locator('summary').click()
   await row.getByLabel('Add worker').selectOption({ label: 'Sam Okafor' })
   await row.getByTitle('Remove from crew').waitFor()
   await row.getByLabel('Require a ticket').selectOption({ label: 'Gas B' })

@@ -13,7 +13,7 @@ export interface SheetAction {
 }
 
 /** What only shows or prints the record, by the sign that it wears. */
-const SHOWS = /^(👁️|🖨️|🕓|👤|📂|🧾 View)/u
+const SHOWS = /^(👁️|🖨️|🕓|🕘|👤|📂|🧾 View)/u
 
 /**
  * Offers what can be done with one record, from the foot of the screen; it closes before the chosen action runs.
@@ -44,4 +44,22 @@ export function openSheet(
     offered[Number(chosen.dataset.action)]!.run()
   })
   return dialog
+}
+
+/** Opens what else can be done with the record `name`, beside the step that comes next. */
+export const actionsButton = (name: string, act = 'actions') =>
+  html`<button type="button" class="mini" data-do="${act}" aria-label="Actions for ${name}">Actions ▾</button>`
+
+/**
+ * The sheet as a view's `respond` wants it: it answers what the chosen action does, so that a record which that changed is
+ * shown anew.
+ *
+ *   respond: { actions: (id, { items }) => chooseAction('Core drill', [{ label: '✏️ Edit', run: () => edit(id, items) }]) }
+ */
+export function chooseAction(title: string | Markup, actions: Parameters<typeof openSheet>[1]): Promise<unknown> {
+  return new Promise((answer) => {
+    let outcome: unknown
+    const chosen = actions.map((action) => action && { ...action, run: () => (outcome = action.run()) })
+    openSheet(title, chosen).addEventListener('close', () => answer(outcome))
+  })
 }

@@ -19,6 +19,7 @@ export function redrawRow(body: Element | null | undefined, id: string, row: Mar
   if (!old) return false
   const made = document.createElement('template')
   draw(made, row)
+  if (old.querySelector('details[open]')) made.content.querySelector('details')?.setAttribute('open', '')
   const pressed = old.querySelector<HTMLElement>(':focus')
   const same = pressed && made.content.querySelector<HTMLElement>(`[data-do="${pressed.dataset.do}"]`)
   const next = pressed && (same ?? made.content.querySelector('button') ?? made.content.querySelector('input'))

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { openPage, PHONE } from '../../../tests/browser'
+import { choose, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -52,13 +52,13 @@ test('a tool is registered, taken by its code on a phone, and seen with its hold
   await dialog.getByRole('button', { name: 'Cancel' }).click()
   await view.getByRole('button', { name: 'Refresh the equipment list' }).click()
   await card.getByText('With Sam Okafor').waitFor()
-  await card.getByRole('button', { name: 'Edit' }).click()
+  await choose(card, 'Edit')
   // Somebody else changes something meanwhile.
   await backend.sql(`update private.equipment set location = 'Truck 3' where identifier = 'BE-077'`)
   await dialog.getByLabel('Name').fill('Pipe camera, 60 m')
   await dialog.getByRole('button', { name: 'Save' }).click()
   await card.getByText('Pipe camera, 60 m').waitFor()
-  await card.getByRole('button', { name: 'Service' }).click()
+  await choose(card, 'Service')
   await dialog.getByText('it stays with Sam Okafor').waitFor()
   await dialog.getByLabel('Next service due').fill('2031-05-04')
   await dialog.getByRole('button', { name: 'Save' }).click()
@@ -66,12 +66,12 @@ test('a tool is registered, taken by its code on a phone, and seen with its hold
   expect(
     await backend.sql(`select location, status, assigned_to from private.equipment where identifier = 'BE-077'`),
   ).toEqual([{ location: 'Truck 3', status: 'in_use', assigned_to: idOf('crew') }])
-  await card.getByRole('button', { name: 'Service' }).click()
+  await choose(card, 'Service')
   await dialog.getByLabel('Status').selectOption('maintenance')
   await dialog.getByLabel('What was done').fill('Lens cracked')
   await dialog.getByRole('button', { name: 'Save' }).click()
   await card.getByText('Maintenance').waitFor()
-  await card.getByRole('button', { name: 'History' }).click()
+  await choose(card, 'History')
   await dialog.locator('li').first().waitFor()
   expect((await dialog.locator('li').allTextContents()).map((entry) => entry.replace(/\s+/g, ' ').trim())).toEqual([
     expect.stringMatching(/Service → Sam Okafor .* · Lens cracked/),

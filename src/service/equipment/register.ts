@@ -12,6 +12,7 @@ import { pictured } from '../../core/label'
 import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { saveNew } from '../../core/save-new'
+import { actionsButton, chooseAction } from '../../core/sheet'
 import { type View, view } from '../../core/view'
 import { chosenChip, wireChips } from '../choices'
 import { saveChanges } from '../written'
@@ -51,13 +52,10 @@ const register: View<Register> = view<Register>({
     csv: (_id, data) => exportRegister(data),
     register: (_id, data) => printRegister(register.business, data),
     add: () => addOrEdit(),
-    edit: (id, { items }) => addOrEdit(named(id, items)),
     checkout: (id, data) => checkOut(named(id, data.items), data),
     checkin: (id, { items }) =>
       moved(named(id, items), { action: 'checkin', status: 'available' }, "Couldn't check in"),
-    service: (id, { items, people }) => service(named(id, items), people),
-    history: (id, { items, people }) => showHistory(named(id, items), people),
-    retire: (id, { items }) => retire(named(id, items)),
+    actions: (id, { items, people }) => offerMore(named(id, items), people),
   },
 })
 
@@ -101,17 +99,23 @@ function row(item: Item, data: Register): Markup {
     : job
       ? html`<i data-ic=doc></i><span>On <b>${job}</b></span>`
       : location && html`<i data-ic=location></i>${location}`
-  const kept = status !== 'retired'
   return card(
     item,
     [where || false, serviceLine(item), notes ? html`<i data-ic=edit></i>${notes}` : false],
-    html`${status === 'available' && html`<button type="button" class="btn" data-do="checkout"><i data-ic=upload></i>Check out</button>`}
-      ${status === 'in_use' && html`<button type="button" class="btn" data-do="checkin"><i data-ic=download></i>Check in</button>`}
-      ${kept && html`<button type="button" class="mini" data-do="service"><i data-ic=tool></i>Service</button>`}
-      <button type="button" class="mini" data-do="edit"><i data-ic=edit></i>Edit</button>
-      <button type="button" class="mini" data-do="history"><i data-ic=clock></i>History</button>
-      ${kept && html`<button type="button" class="mini danger" data-do="retire"><i data-ic=trash></i>Retire</button>`}`,
+    html`${status === 'available' && html`<button type="button" class="mini" data-do="checkout"><i data-ic=upload></i>Check out</button>`}
+      ${status === 'in_use' && html`<button type="button" class="mini" data-do="checkin"><i data-ic=download></i>Check in</button>`}
+      ${actionsButton(item.name)}`,
   )
+}
+
+function offerMore(item: Item, people: Person[]): Promise<unknown> {
+  const isKept = item.status !== 'retired'
+  return chooseAction(item.name, [
+    isKept && { label: '🛠 Service', run: () => service(item, people) },
+    { label: '✏️ Edit', run: () => addOrEdit(item) },
+    { label: '🕘 History', run: () => showHistory(item, people) },
+    isKept && { label: '🗑️ Retire', run: () => retire(item), danger: true, apart: true },
+  ])
 }
 
 async function addOrEdit(item?: Item): Promise<boolean> {

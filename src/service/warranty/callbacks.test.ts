@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { openPage, PHONE } from '../../../tests/browser'
+import { choose, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -29,7 +29,7 @@ test('a finished job gets its warranty, and what the customer comes back with is
     { warranty_months: 1 },
   ])
   const opened = office.waitForEvent('popup')
-  await warranty.getByRole('button', { name: 'Certificate' }).click()
+  await choose(warranty, 'Certificate')
   const paper = await opened
   await paper.getByText('Leaks <of any kind>').waitFor()
   await paper.getByText('Customer acknowledgement').waitFor()

@@ -13,6 +13,7 @@ import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { pageAll } from '../../core/reading'
 import { saveNew } from '../../core/save-new'
+import { actionsButton } from '../../core/sheet'
 import { chosenChip, keeping } from '../choices'
 import { faultOf, saveChanges } from '../written'
 import { type Callback, callbackPill, isOpen, overdueDays } from './callback'
@@ -80,10 +81,9 @@ function callbackCard(callback: Callback, { people, jobs, warranties }: Around):
         ${invoice_id && html`<span class="pill sent">Invoiced</span>`}`,
       fact('check', resolution && `${resolution}${resolved_on ? ` (${fmtDate(resolved_on)})` : ''}`),
     ],
-    html`${isOpen(callback) && html`<button type="button" class="btn" data-do="resolve"><i data-ic=check></i>Resolve</button>`}
+    html`${isOpen(callback) && html`<button type="button" class="mini" data-do="resolve"><i data-ic=check></i>Resolve</button>`}
       ${canBill && html`<button type="button" class="mini" data-do="bill"><i data-ic=money></i>Bill it</button>`}
-      <button type="button" class="mini" data-do="edit-callback"><i data-ic=edit></i>Edit</button>
-      <button type="button" class="mini danger" data-do="delete-callback" aria-label="Delete"><i data-ic=trash></i></button>`,
+      ${actionsButton(title || 'Callback', 'callback-actions')}`,
   )
 }
 

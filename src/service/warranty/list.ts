@@ -4,6 +4,7 @@ import { supa } from '../../core/client'
 import { draw, html } from '../../core/html'
 import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
+import { chooseAction } from '../../core/sheet'
 import { type View, view } from '../../core/view'
 import { showTab, wireChips } from '../choices'
 import { billCallback } from './billing'
@@ -57,22 +58,35 @@ const promises: View<Promises> = view<Promises>({
   },
   respond: {
     add: () => warrForm(promises.business),
-    edit: (id, { warranties }) => warrForm(promises.business, named(id, warranties)),
-    delete: (id, { warranties }) => warrDelete(named(id, warranties)),
-    certificate: (id, { warranties }) => warrCert(named(id, warranties)),
-    email: (id, { warranties }) => warrCertEmail(named(id, warranties)),
     claim: (id, data) => cbForm(promises.business, data, { claimed: named(id, data.warranties) }),
     log: (_id, data) => cbForm(promises.business, data),
     resolve: asStored(cbResolve),
     bill: asStored(billCallback),
-    'edit-callback': asStored((callback, data) => cbForm(promises.business, data, { callback })),
-    'delete-callback': asStored(cbDelete),
+    actions: (id, { warranties }) => offerMore(named(id, warranties)),
+    'callback-actions': offerMoreOf,
   },
 })
 
 const initWarranty = () => promises.open(promises.business || window.__effTenant || '')
 window.__reloadWarranty = promises.load
 const named = (id: string, warranties: Warranty[]) => warranties.find((warranty) => warranty.id === id)!
+
+function offerMore(warranty: Warranty): Promise<unknown> {
+  return chooseAction(warranty.item || 'Warranty', [
+    { label: '🖨️ Certificate', run: () => warrCert(warranty) },
+    { label: '📧 Email', run: () => warrCertEmail(warranty) },
+    { label: '✏️ Edit', run: () => warrForm(promises.business, warranty) },
+    { label: '🗑️ Delete', run: () => warrDelete(warranty), danger: true, apart: true },
+  ])
+}
+
+function offerMoreOf(id: string, data: Promises): Promise<unknown> {
+  const edit = asStored((callback) => cbForm(promises.business, data, { callback }))
+  return chooseAction(data.callbacks.find((callback) => callback.id === id)?.title || 'Callback', [
+    { label: '✏️ Edit', run: () => edit(id, data) },
+    { label: '🗑️ Delete', run: () => asStored(cbDelete)(id, data), danger: true, apart: true },
+  ])
+}
 
 /** The crew works on callbacks, too: what is done with one begins from how it stands now. */
 function asStored(act: (callback: Callback, data: Promises) => Promise<boolean>) {

@@ -10,6 +10,7 @@ import { pictured } from '../../core/label'
 import { $ } from '../../core/page'
 import { pageAll } from '../../core/reading'
 import { saveNew } from '../../core/save-new'
+import { actionsButton } from '../../core/sheet'
 import { faultOf, saveChanges } from '../written'
 import { card, fact } from './card'
 import { coveragePeriod, type Warranty, warrState } from './warranty'
@@ -62,11 +63,8 @@ function warrantyCard(warranty: Warranty, jobs: Map<string, string>): Markup {
       fact('shield', coverage),
       fact('edit', terms),
     ],
-    html`<button type="button" class="btn" data-do="claim"><i data-ic=add></i>Log callback</button>
-      <button type="button" class="mini" data-do="certificate"><i data-ic=print></i>Certificate</button>
-      <button type="button" class="mini" data-do="email"><i data-ic=mail></i>Email</button>
-      <button type="button" class="mini" data-do="edit"><i data-ic=edit></i>Edit</button>
-      <button type="button" class="mini danger" data-do="delete" aria-label="Delete"><i data-ic=trash></i></button>`,
+    html`<button type="button" class="mini" data-do="claim"><i data-ic=add></i>Log callback</button>
+      ${actionsButton(item || 'Warranty')}`,
   )
 }
 

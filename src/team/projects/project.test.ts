@@ -74,6 +74,7 @@ test('what others did meanwhile stays, and what was typed and not saved is not s
   )) as [{ id: string }]
   const page = await openPage(backend, 'dashboard.html#view-team-jobs', { as: 'owner' })
   const row = page.locator('#jobs-list [data-id]', { hasText: project.name })
+  await row.locator('summary').click()
   const asked = row.getByLabel('Require a ticket')
   await asked.locator('option').nth(1).waitFor({ state: 'attached' })
   await backend.sql(`update private.jobs set required_specialties = '{gas_b}' where id = $1`, [project.id])

@@ -16,15 +16,15 @@ export function standingOf({ status, closed, active }: Pick<Project, 'status' | 
 
 export const isOnHold = ({ status }: Pick<Project, 'status'>) => status === 'On Hold'
 
+/** How it stands; whoever works there, and what changes that, is folded away. */
 export function projectRow(project: Project, all: Projects): Markup {
-  const { id, name, address, lat, active, lead_worker } = project
-  const lead = all.activeWk.find((person) => person.id === lead_worker)
+  const { id, name, customer_name, active, phase, progress, target_completion_date: target } = project
+  const hold = isOnHold(project)
   return html`<tr data-id="${id}" class="${!active && 'past'}">
-    <td class="ac-title"><div><b>${name}</b> ${isOnHold(project) && html`<span class="pill draft">On hold</span> `}${active && !isOnHold(project) && states(project, all)}${facts(project, all)}</div></td>
-    <td class="ac-lead"><div>${address || '—'}${lat != null && html` <span class="pill plain" title="Jobsite location pinned for geofenced clock-in">pinned</span>`}</div></td>
-    <td><select data-do="lead" aria-label="Crew lead of ${name}">${workerOpts(lead ? [lead] : [], lead_worker)}</select></td>
-    <td class="ac-lead"><div class="crew">${crewCell(project, all)}</div></td>
-    <td class="ac-off">${active ? 'active' : 'archived'}</td>
+    <td class="ac-title"><div><b>${name}</b> ${hold && html`<span class="pill draft">On hold</span> `}${!active && html`<span class="pill draft">archived</span>`}${active && !hold && states(project, all)}${customer_name && html`<small data-no-tr>${customer_name}</small>`}</div></td>
+    <td class="ac-lead"><div>Phase ${phase || 1}: ${PHASES[phase || 1]} · ${progress || 0}%${target && html`<small>due ${fmtDate(target)}</small>`}</div></td>
+    <td class="ac-lead"><div>${moneyCell(project, all)}</div></td>
+    <td class="ac-lead">${crewFold(project, all)}</td>
     <td><div class="acts"><button type="button" class="mini" data-do="menu" title="Project actions" aria-label="Actions for ${name}">Actions ▾</button></div></td>
   </tr>`
 }
@@ -39,24 +39,47 @@ function states({ id }: Project, { health, signals }: Projects): Markup {
   }`
 }
 
-function facts(
-  { id, customer_name, phase, progress, contract_value, target_completion_date: target }: Project,
-  { signals }: Projects,
-): Markup {
-  const labour = signals.jobLabor.get(id)
+function moneyCell({ id, contract_value }: Project, { signals }: Projects): Markup | false {
   const { amount: billed = 0, unbilled = 0 } = signals.billedByJob.get(id) ?? {}
   const contract = Number(contract_value) || 0
-  return html`${customer_name && html`<small data-no-tr>${customer_name}</small>`}
-    <small>Phase ${phase || 1}: ${PHASES[phase || 1]} · ${progress || 0}%${target && ` · due ${fmtDate(target)}`}</small>
-    ${
-      labour &&
-      labour.rev > 0 &&
-      html`<small class="${labour.rev < labour.cost && 'over'}">${money(labour.cost)} cost · <span class="pic">💵 </span>${money(labour.rev)} rev · ${marginOf(labour.rev, labour.cost)}% margin</small>`
-    }
-    ${
-      (contract > 0 || billed > 0) &&
-      html`<small>Contract ${money(contract)} · Billed ${money(billed)}${contract > 0 && ` · Out ${money(unbilled)}`}</small>`
-    }`
+  return (
+    (contract > 0 || billed > 0) &&
+    html`Contract ${money(contract)}<span class="sr"> · </span><small>Billed ${money(billed)}${contract > 0 && ` · Out ${money(unbilled)}`}</small>`
+  )
+}
+
+function labourLine({ id }: Project, { signals }: Projects): Markup | false {
+  const labour = signals.jobLabor.get(id)
+  return (
+    labour !== undefined &&
+    labour.rev > 0 &&
+    html`<small class="${labour.rev < labour.cost && 'over'}">${money(labour.cost)} cost · <span class="pic">💵 </span>${money(labour.rev)} rev · ${marginOf(labour.rev, labour.cost)}% margin</small>`
+  )
+}
+
+function crewFold(project: Project, all: Projects): Markup {
+  const { name, address, lat, lead_worker } = project
+  const lead = all.activeWk.find((person) => person.id === lead_worker)
+  const others = new Set(crewOf(project, all)).size - (lead ? 1 : 0)
+  const who = lead ? `${displayName(lead)}${others ? ` +${others}` : ''}` : others ? `${others} crew` : 'Nobody yet'
+  return html`<details class="crew"><summary>${who}${remarkOn(project, all)}</summary>
+    <div>${address || 'No address'}${lat != null && html` <span class="pill plain" title="Jobsite location pinned for geofenced clock-in">pinned</span>`}</div>
+    <label>Crew lead <select data-do="lead" aria-label="Crew lead of ${name}">${workerOpts(lead ? [lead] : [], lead_worker)}</select></label>
+    ${crewCell(project, all)}
+    ${labourLine(project, all)}</details>`
+}
+
+/** That something about the crew wants to be seen to also shows while it is folded. */
+function remarkOn(project: Project, all: Projects): Markup | false {
+  const { people, tickets } = all
+  const crew = crewOf(project, all)
+  const remarks = [
+    ...(project.required_specialties ?? []).map((ticket) => coverageOf(ticket, crew, tickets)),
+    ...supervisionOf(crew.flatMap((id) => people.get(id) ?? [])),
+  ].filter(({ pill }) => pill !== 'paid')
+  if (!remarks.length) return false
+  const level = remarks.some(({ pill }) => pill === 'overdue') ? 2 : 1
+  return html` <span class="level" data-level="${level}"><span class="sr">needs a look</span></span>`
 }
 
 function crewCell(project: Project, all: Projects): Markup {

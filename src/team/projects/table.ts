@@ -4,6 +4,7 @@ import { mark, recordRows, redrawRow } from '../../core/lists/rows'
 import { $ } from '../../core/page'
 import { element } from '../manager'
 import { fillWhenNear } from './choices'
+import type { Project } from './project'
 import { actions, type Projects, parts, projects } from './projects'
 import { projectRow, standingOf } from './rows'
 
@@ -17,7 +18,7 @@ declare global {
 parts.push({
   draw: drawList,
   blank() {
-    draw(element('jobsList'), html`<tr data-nohit><td colspan="6">—</td></tr>`)
+    draw(element('jobsList'), html`<tr data-nohit><td colspan="5">—</td></tr>`)
     listed = ''
   },
 })
@@ -30,14 +31,17 @@ actions.filter = (_id, _all, { dataset }) => {
 const written = new Map<string, string>()
 let listed = ''
 
-function drawList({ jobs }: Projects): void {
+function drawList(all: Projects): void {
   const body = element('jobsList')!
+  // What is going on comes first.
+  const ended = (job: Project) => Number(standingOf(job) !== 'active')
+  const jobs = all.jobs.toSorted((one, other) => ended(one) - ended(other))
   // After most changes the same projects stay, and somebody is at work in them.
   const ids = jobs.map(({ id }) => id).join()
   if (ids !== listed || !jobs.length) {
     const none = jobs.length ? 'No such projects.' : 'No jobs yet. Add one below.'
     const rows = jobs.map(({ id }) => html`<tr data-id="${id}"></tr>`)
-    draw(body, html`${rows}<tr data-nohit><td colspan="6">${none}</td></tr>`)
+    draw(body, html`${rows}<tr data-nohit><td colspan="5">${none}</td></tr>`)
     written.clear()
     body.addEventListener('narrowed', writeShown)
   }
