@@ -43,7 +43,7 @@ create index if not exists purchase_orders_waiting on purchase_orders (employer)
 drop function if exists my_agency_clients();
 create function my_agency_clients() returns table (
   client_id uuid, business_name text, owner_name text, onboarding_status text, client_active boolean, outstanding numeric,
-  currency text, open_clockins bigint, open_material bigint, pending_workorders bigint, uncat_expenses bigint, own boolean
+  currency text, open_clockins bigint, open_material bigint, pending_workorders bigint, uncat_expenses bigint, own boolean, overdue numeric
 ) language sql stable security definer set search_path = public as $$
   with clients as materialized (select client_id as id, onboarding_status from wf.clients())
   select p.id, coalesce(nullif(trim(p.business), ''), nullif(trim(s.business_name), '')), nullif(trim(p.full_name), ''), c.onboarding_status, p.active,
@@ -53,7 +53,9 @@ create function my_agency_clients() returns table (
     (select count(*) from purchase_orders o where o.employer = c.id and o.status = 'pending_office'),
     (select count(*) from work_orders w where w.employer = c.id and w.status = 'pending_review'),
     (select count(*) from expenses e where e.client_id = c.id and coalesce(trim(e.category), '') = ''),
-    exists (select from agency_relationships r where r.client_id = c.id and r.bookkeeper_id = (select wf.firm_owned()))
+    exists (select from agency_relationships r where r.client_id = c.id and r.bookkeeper_id = (select wf.firm_owned())),
+    (select coalesce(sum(balance), 0) from wf.asked i where i.owner = c.id and open and balance > 0
+      and wf.invoice_state(status, due_on, wf.today(c.id)) = 'overdue')
   from clients c join private.profiles p on p.id = c.id left join client_settings s on s.client_id = c.id
   order by lower(coalesce(nullif(trim(p.business), ''), nullif(trim(s.business_name), ''), p.full_name)), p.id
 $$;

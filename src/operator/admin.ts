@@ -13,6 +13,7 @@ import { toast } from '../core/toast'
 import { lazyView } from '../core/views'
 import { fetchLaterAreas, run } from '../shell/areas'
 import type {} from '../shell/frame'
+import { tellToday } from '../shell/today'
 import { accountOptions, offerAccounts, readAccounts } from './accounts'
 import { startActivity } from './activity/activity'
 import { startAuditLog } from './audit/audit'
@@ -20,7 +21,7 @@ import { startClients } from './clients/clients'
 import { followBusiness } from './currencies'
 import { startDocuments } from './documents/documents'
 import { letIn, openConsole } from './gate'
-import { startInvoices } from './invoices/invoices'
+import { startInvoices, sums } from './invoices/invoices'
 import { startSearch } from './search/search'
 import { startIdentity } from './settings/identity'
 import { startIntegrations } from './settings/integrations'
@@ -52,6 +53,7 @@ export async function initAdmin(): Promise<void> {
   open(me.id, isSupport, start)
   openConsole()
   if (isSupport) window.__showView?.('view-clients')
+  else lazyView('view-today', () => sums.open(''))
 }
 
 /** Prepares every view, so that each reads its data when it is first shown. */
@@ -67,6 +69,11 @@ function open(me: string, isSupport: boolean, start: Awaited<ReturnType<typeof r
   $<HTMLAnchorElement>('own-business')!.querySelector('a')!.search = `?as=${me}`
   setBadge('badge-contact', start?.contact)
   setBadge('badge-support', start?.support)
+  if (start)
+    tellToday('inbox', [
+      { count: start.support, what: 'Open support tickets', address: '#view-support' },
+      { count: start.contact, what: 'Contact messages to answer', address: '#view-contact' },
+    ])
   const clients = accounts.filter(({ is_business }) => is_business).length
   for (const [figure, count] of [
     ['client-count', start?.people] as const,

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { expectAccessible } from '../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../tests/backend'
-import { PHONE } from '../../tests/browser'
+import { openPage, PHONE } from '../../tests/browser'
 import { openConsole } from '../../tests/fixtures/console'
 
 let backend: TestBackend
@@ -87,4 +87,17 @@ test('the crew sees clock and tasks, and the card follows the clock without losi
   await today.getByRole('heading', { name: 'On the clock' }).waitFor()
   await page.keyboard.press('Enter')
   expect(await page.locator('.view.active').getAttribute('id')).toBe('view-clock')
+})
+
+test.each([
+  ['admin', 'admin.html', /Money to chase\$[\d,.]+ \d+ overdue invoices.*Open support tickets/],
+  ['boss', 'boss.html', /Waits for you.*Customer reviews awaiting approval/],
+  ['agent', 'agency.html', /Waits for you\$[\d,.]+Overdue to your clients/],
+] as const)('%s sees what waits for them and no hint at the menu', async (as, path, waiting) => {
+  const page = await openPage(backend, path, { as })
+  await page.getByRole('link', { name: 'Today' }).click()
+  await expect
+    .poll(async () => (await page.locator('#view-today .today').first().textContent())!.replace(/\s+/g, ' '))
+    .toMatch(waiting)
+  await expectAccessible(page, '#view-today')
 })

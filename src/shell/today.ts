@@ -10,6 +10,24 @@ import { followLink, labelOf, markCurrent, offeredLink, offeredViews, sideMenu, 
 /** What the page's own views show already; the panel asks the backend nothing. */
 const SOURCES = ['invoices-body', 'recent-invoices', 'clock-status', 'week-hours', 'tasks-list']
 
+/** What waits in a view of the console, and for whom that is not said by invoices, clock and tasks. */
+export interface Waiting {
+  /** So many or so much. Nothing is left out. */
+  count: number | string
+  what: string | Markup
+  address: string
+  late?: boolean
+}
+
+const told = new Map<string, Waiting[]>()
+let follow = () => {}
+
+/** Puts what a view has read on the panel, too. */
+export function tellToday(view: string, waiting: Waiting[]): void {
+  told.set(view, waiting)
+  follow()
+}
+
 /** The landing view of whoever has no other: what needs me today? */
 export function setUpToday(): void {
   const menu = sideMenu()
@@ -21,7 +39,7 @@ export function setUpToday(): void {
   const show = () => render(cards)
   // While nobody sees it, it waits until the console has come to rest.
   const showLater = delayed(show, 500)
-  const follow = () => (section.classList.contains('active') ? show() : showLater())
+  follow = () => (section.classList.contains('active') ? show() : showLater())
   // The frame knows only the links it found at set-up.
   const turn = () => {
     markCurrent(link, section.classList.contains('active'))
@@ -83,12 +101,12 @@ function render(place: HTMLElement): void {
     actor: window.__auditActorName,
   })
   const day = now.toLocaleDateString(undefined, { weekday: 'long', month: 'long', day: 'numeric' })
-  const cards = [moneyCard(), clockCard(), tasksCard(), quickCard()].filter((card) => card !== null)
+  const cards = [moneyCard(), waitingCard(), clockCard(), tasksCard(), quickCard()].filter((card) => card !== null)
   const pressed = [...place.querySelectorAll('button')].indexOf(document.activeElement as HTMLButtonElement)
   draw(
     place,
     html`<header class="hello"><div><h1>${greeting(now.getHours())}${name && `, ${name}`}</h1><p>${day}</p></div></header>
-      <div class="today">${cards.length ? cards : card('Welcome back.', html`<p>Use the menu to get started.</p>`)}</div>
+      <div class="today">${cards.length ? cards : nothing()}</div>
       <div class="today">${jumpCard()}</div>`,
   )
   // One filled button a screen: what the first card is about.
@@ -109,14 +127,32 @@ function signed(icon: IconName, pictograph: string, title: string): Markup {
   return html`${drawing(icon)}<span class="pic">${pictograph} </span>${title}`
 }
 
+const CAUGHT_UP = signed('check', '✅', 'You’re all caught up.')
+
+function nothing(): Markup {
+  if (!told.size) return card('Welcome back.', html`<p>Use the menu to get started.</p>`)
+  return card(CAUGHT_UP, html`<p>Nothing waits for you right now.</p>`)
+}
+
+function waitingCard(): Markup | null {
+  const lines = [...told.values()].flat().filter(({ count }) => count)
+  if (!lines.length) return null
+  return card(
+    'Waits for you',
+    html`<ul class="rows">${lines.map(
+      ({ count, what, address, late }) =>
+        html`<li><div><b class="${late && 'late'}">${count}</b><small>${what}</small></div><a class="mini" href="${address}">Open</a></li>`,
+    )}</ul>`,
+  )
+}
+
 function moneyCard(): Markup | null {
   const list = $('invoices-body') ?? $('recent-invoices')
   // A list without an invoice may also be one that isn't loaded yet, or couldn't be. One without amounts draws only a part of them.
   if (!list?.dataset.owed && !list?.querySelector('[data-amount] .pill')) return null
   const overdue = invoices(list, 'overdue')
   const unpaid = invoices(list, 'unpaid')
-  if (!overdue.count && !unpaid.count)
-    return card(signed('check', '✅', 'You’re all caught up.'), html`<p>No overdue or unpaid invoices right now.</p>`)
+  if (!overdue.count && !unpaid.count) return card(CAUGHT_UP, html`<p>No overdue or unpaid invoices right now.</p>`)
   return card(
     'Money to chase',
     html`${overdue.count > 0 && html`<p class="sum late"><b>${overdue.total}</b> ${overdue.count} ${overdue.count > 1 ? 'overdue invoices' : 'overdue invoice'}</p>`}
@@ -127,12 +163,12 @@ function moneyCard(): Markup | null {
 
 /**
  * Each row of an invoice list carries what is owed as a plain number in `data-amount` and its state as the class of its
- * pill. A list that doesn't draw every invoice tells the sums of all in `data-owed`.
+ * pill. A list that doesn't draw every invoice tells the sums of all in `data-owed`, as texts where there are several currencies.
  */
 function invoices(list: HTMLElement, state: 'overdue' | 'unpaid'): { count: number; total: string } {
   if (list.dataset.owed) {
     const { count, total } = JSON.parse(list.dataset.owed)[state]
-    return { count, total: WF.money(total) }
+    return { count, total: typeof total === 'number' ? WF.money(total) : total }
   }
   const rows = [...list.querySelectorAll<HTMLElement>(`tr:has(.pill.${state})`)]
   const total = rows.reduce((sum, row) => sum + Number.parseFloat(row.dataset.amount ?? ''), 0)

@@ -93,7 +93,7 @@ const invoices = table<Invoice>({
 })
 
 /** What all businesses together have billed. */
-const sums = view<Sums[]>({
+export const sums = view<Sums[]>({
   id: 'view-overview',
   ofRecord: true,
   unread: 'The totals could not be loaded.',
@@ -110,7 +110,7 @@ const sums = view<Sums[]>({
     $('admin-chart-of')!.textContent = all.length > 1 ? `in ${currency}` : ''
     $('client-count-2')!.nextElementSibling!.textContent = all.length > 1 ? 'businesses' : ''
     void donut('admin-chart', paid, unpaid, overdue)
-    tellToday(all[0])
+    tellOwed(all)
   },
   blank() {
     for (const figure of ['billed', 'collected', 'outstanding']) $(`k-${figure}`)!.textContent = '—'
@@ -118,10 +118,13 @@ const sums = view<Sums[]>({
 })
 
 /** The Today panel asks the database nothing, and the list draws only the latest. */
-function tellToday(sums: Sums | undefined): void {
-  if (!sums) return
-  const { unpaid, waiting, overdue, late } = sums
-  const owed = { unpaid: { count: waiting, total: unpaid }, overdue: { count: late, total: overdue } }
+function tellOwed(sums: Sums[]): void {
+  const total = (amountOf: (sum: Sums) => number) =>
+    sums.flatMap((sum) => (amountOf(sum) ? moneyIn(sum.currency, amountOf(sum)) : [])).join(' + ')
+  const owed = {
+    unpaid: { count: sums.reduce((count, { waiting }) => count + waiting, 0), total: total(({ unpaid }) => unpaid) },
+    overdue: { count: sums.reduce((count, { late }) => count + late, 0), total: total(({ overdue }) => overdue) },
+  }
   $('recent-invoices')!.dataset.owed = JSON.stringify(owed)
 }
 

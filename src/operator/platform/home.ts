@@ -3,6 +3,7 @@ import { fmtTime } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $, hasView, setBadge } from '../../core/page'
 import { view } from '../../core/view'
+import { tellToday } from '../../shell/today'
 import { machinery, type Webhook, type Work } from './machinery'
 
 type Queue =
@@ -50,6 +51,11 @@ export const home = view<Home>({
   },
   draw({ figures, work }) {
     setBadge('badge-review', figures.reviews_due)
+    const queues = queuesOf(figures).map(([what, address, count]) => ({ what, address, count }))
+    tellToday('home', [
+      ...queues,
+      { what: 'Accounts to review', address: '#view-platform', count: figures.reviews_due },
+    ])
     draw($('bh-strips'), html`${needs(figures)}${platform(figures)}${machinery(figures.as_of, figures.webhooks, work)}`)
   },
   blank: () => $('bh-strips')!.replaceChildren(),

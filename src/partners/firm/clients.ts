@@ -10,6 +10,8 @@ export interface Client {
   onboarding_status: string
   client_active: boolean
   outstanding: number
+  /** How much of it is late. */
+  overdue: number
   currency: string
   open_clockins: number
   open_material: number
@@ -30,9 +32,9 @@ export function nameOf({ business_name, owner_name, client_id }: Client): string
   return business_name || owner_name || client_id.slice(0, 8)
 }
 
-/** What customers owe these businesses altogether, each currency for itself. */
-export function totalOwed(clients: Client[]): string {
+/** What customers owe these businesses altogether, each currency for itself. Nothing is an empty text. */
+export function totalOwed(clients: Client[], owed: 'outstanding' | 'overdue'): string {
   const sums = new Map<string, number>()
-  for (const { currency, outstanding } of clients) sums.set(currency, (sums.get(currency) ?? 0) + outstanding)
-  return [...sums].map(([currency, sum]) => inCurrencyOf({ currency }, () => money(sum))).join(' + ') || money(0)
+  for (const client of clients) sums.set(client.currency, (sums.get(client.currency) ?? 0) + client[owed])
+  return [...sums].flatMap(([currency, sum]) => (sum ? inCurrencyOf({ currency }, () => money(sum)) : [])).join(' + ')
 }

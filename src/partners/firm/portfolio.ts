@@ -7,6 +7,7 @@ import { heldTable } from '../../core/lists/held'
 import { $ } from '../../core/page'
 import { view } from '../../core/view'
 import { lazyView } from '../../core/views'
+import { tellToday } from '../../shell/today'
 import { type Client, nameOf, readClients, totalOwed } from './clients'
 
 type Row = Client & { id: string; name: string; waits: number }
@@ -67,8 +68,17 @@ export const portfolio = view<Row[]>({
   draw(clients) {
     $('agc-count')!.textContent = String(clients.length)
     $('agc-attn')!.textContent = String(clients.filter(({ waits }) => waits > 0).length)
-    $('agc-out')!.textContent = totalOwed(clients)
+    $('agc-out')!.textContent = totalOwed(clients, 'outstanding') || money(0)
     list.show(clients)
+    const address = '#view-clients'
+    tellToday('portfolio', [
+      { what: 'Overdue to your clients', address, count: totalOwed(clients, 'overdue'), late: true },
+      ...EXCEPTIONS.map(([kind, , what]) => ({
+        what,
+        address,
+        count: clients.reduce((sum, client) => sum + client[kind], 0),
+      })),
+    ])
   },
   blank: () => $('agc-list')!.replaceChildren(),
   respond: { stage: (id, clients, select) => changeStage(clients.find((client) => client.id === id)!, select) },
