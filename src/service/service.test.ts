@@ -304,6 +304,17 @@ test('a day that was done stays on the schedule while the job goes on on another
   await page.mouse.up()
   await on(2).getByText('not seen').waitFor()
   expect(await on(0).count()).toBe(1)
+
+  // Nobody goes a second time after all: what was done is no open request again.
+  const asked = `with asked as (insert into quote_requests (owner, customer_name, email, service, status) values ($1, 'Tomasz Wolak', 't@wolak.test', 'Repipe', 'quoted') returning id)
+    update private.jobs set source_quote_id = asked.id from asked where jobs.id = $2`
+  await backend.sql(asked, [firm, id])
+  await on(2).getByRole('button', { name: 'Unschedule' }).click()
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await on(2).waitFor({ state: 'detached' })
+  await on(0).getByRole('button', { name: 'Move' }).waitFor()
+  const request = `select status from quote_requests where customer_name = 'Tomasz Wolak'`
+  expect(await backend.sql(request)).toEqual([{ status: 'quoted' }])
 })
 
 test('on a phone a finger that rests on a visit takes it along', async () => {

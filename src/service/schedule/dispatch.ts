@@ -90,7 +90,8 @@ export async function unschedule(id: string): Promise<boolean> {
   const title = 'Take this job off the schedule?'
   if (!(await openDialog({ title, note, okText: 'Continue' }))) return false
   if (!(await hasChanged(supa.from('jobs').update({ scheduled_date: null }).eq('id', id).select('id')))) return true
-  if (source_quote_id) await changeStatus(source_quote_id, 'contacted')
+  // Work that somebody has begun with is back on the day that was done.
+  if (source_quote_id && !(await readJob(id)).scheduled_date) await changeStatus(source_quote_id, 'contacted')
   return true
 }
 
