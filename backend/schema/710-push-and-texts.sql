@@ -60,6 +60,20 @@ language sql security definer set search_path = public as $$
     and (not of_money or p.staff_role in ('admin', 'bookkeeper'))
 $$;
 
+-- Nobody looks under Support for a message that they don't expect. Whoever asked for support gets the answer as a mail.
+create or replace function wf.tell_of_message() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  thread messages;
+begin
+  select * into thread from messages where id = coalesce(to_jsonb(new) ->> 'message_id', new.id::text)::uuid;
+  if thread.from_admin and thread.client_id is not null then
+    perform wf.tell_office(thread.client_id, 'Message from Wrenfold', thread.subject, 'view-support');
+  end if;
+  return null;
+end $$;
+create or replace trigger tell_of_message after insert on messages for each row when (new.from_admin) execute function wf.tell_of_message();
+create or replace trigger tell_of_message after insert on message_replies for each row when (new.from_admin) execute function wf.tell_of_message();
+
 -- Those same people, for what can't wait until somebody looks at the bell.
 create or replace function wf.office_of(business uuid) returns uuid[]
 language sql stable security definer set search_path = public as $$
@@ -119,4 +133,4 @@ begin
   update customers c set sms_consent = false where c.sms_consent and key in (wf.phone_key(c.phone), wf.phone_key(c.mobile));
   update private.profiles p set sms_consent = false where p.sms_consent and wf.phone_key(p.phone) = key;
 end $$;
-revoke execute on function wf.forget_devices, wf.link_to, wf.tell_owners, wf.tell_office, wf.office_of, wf.push_notification, wf.stop_texts from public, anon, authenticated;
+revoke execute on function wf.forget_devices, wf.link_to, wf.tell_owners, wf.tell_office, wf.tell_of_message, wf.office_of, wf.push_notification, wf.stop_texts from public, anon, authenticated;

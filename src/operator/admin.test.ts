@@ -269,6 +269,14 @@ test('a message is offered only to those who have a place to read it', async () 
   await page.getByText('Message sent to client ✓').waitFor()
   const read = await backend.client('office').from('messages').select('body').eq('subject', 'Your year end')
   expect(read.data).toEqual([{ body: 'It is due.' }])
+  for (const who of ['owner', 'office'] as const) {
+    const { data } = await backend
+      .client(who)
+      .from('notifications')
+      .select('title, body, link')
+      .eq('link', 'view-support')
+    expect(data).toEqual([{ title: 'Message from Wrenfold', body: 'Your year end', link: 'view-support' }])
+  }
 })
 
 test('a test text says whether it went out', async () => {
