@@ -71,7 +71,7 @@ function row(payment: Payment): Markup {
   const { id, amount, deducted, paid_on, method, period_start: start, period_end: end, note, voided } = payment
   const { return_requested_at: asked, return_confirmed_at: returned, return_reason: reason } = payment
   return html`<tr data-id="${id}" class="${voided && 'past'}">
-    <td class="date"><div>${fmtDate(paid_on)}<small>${payRef(id)}</small></div></td>
+    <td class="date"><div>${fmtDate(paid_on)}<small data-no-tr>${payRef(id)}</small></div></td>
     <td class="num"><div><b>${money(amount)}</b>${Boolean(deducted) && html`<small>${deduction(deducted).join(' ')}</small>`}${voided && html`<small>voided by the office</small>`}</div></td>
     <td>${method || '—'}</td>
     <td>${fmtPeriod(start, end)}</td>

@@ -42,7 +42,7 @@ const receipts = view<Receipt[]>({
 
 function row({ vendor, category, amount, spent_on, approved, reimbursed_at }: Receipt): Markup {
   const state = reimbursed_at ? 'paid back' : approved ? 'approved' : 'pending'
-  return html`<li><div><b>${vendor || '—'}</b><small>${fmtDate(spent_on)}${category && ` · ${category}`}</small></div>
+  return html`<li><div><b data-no-tr>${vendor || '—'}</b><small>${fmtDate(spent_on)}${category && ` · ${category}`}</small></div>
     <b class="amount">${money(amount)}</b><span class="pill ${approved ? 'paid' : 'draft'}">${state}</span></li>`
 }
 

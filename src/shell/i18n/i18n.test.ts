@@ -172,9 +172,7 @@ test('without a translation service our own texts show, and the rest stays Engli
   const tabs = page.locator('.botnav [data-view]')
   await tabs.filter({ hasText: 'Pointeuse' }).waitFor()
   await page.evaluate(() =>
-    document
-      .getElementById('view-today')!
-      .insertAdjacentHTML('beforeend', '<h2 id="others">Super-admins</h2><h2>My tasks</h2>'),
+    document.body.insertAdjacentHTML('beforeend', '<h2 id="others">Super-admins</h2><h2>My tasks</h2>'),
   )
   await page.getByRole('heading', { name: 'Mes tâches' }).waitFor()
   expect(await page.locator('#others').innerText()).toBe('Super-admins')

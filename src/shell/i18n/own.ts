@@ -1,5 +1,5 @@
 import { DICT, isLanguage, type Language } from './dictionary'
-import { type Phrases, phrasebook } from './phrasebook'
+import { type Phrasebook, type Phrases, phrasebook } from './phrasebook'
 import { en } from './texts/en'
 
 /** A file a language, so that a phone loads its own alone. */
@@ -12,12 +12,12 @@ const FILES: Record<Exclude<Language, 'en'>, () => Promise<{ phrases: Phrases }>
   ru: () => import('./phrases/ru'),
 }
 
-const books = new Map<string, ReturnType<typeof phrasebook>>()
+const books = new Map<string, Phrasebook>()
 const loading = new Map<string, Promise<void>>()
 
 /** Our own translation of an English text, wherever it stands on a page, as far as the language has been loaded. */
-export function ownTranslation(source: string, language: string): string | undefined {
-  return books.get(language)?.(source)
+export function ownTranslation(source: string, language: string, isLabel = false): string | undefined {
+  return books.get(language)?.(source, isLabel)
 }
 
 /** Without a connection the page shows what it has, and asks again the next time. */

@@ -12,6 +12,8 @@ const look = phrasebook(
     'Photo {0} of {1}': '{1} Fotos, hier das {0}.',
     '#/# signed': '# von # unterschrieben',
     'You are # from {0}.': '# bis zu {0}.',
+    'Due {d}': 'Fällig am {d}',
+    'Open {0}': '{0} öffnen',
     'Nothing is lost.': 'Nichts ist verloren.',
     'No job': 'Kein Auftrag',
   }),
@@ -29,10 +31,16 @@ test.each([
   ['You are 300\u00a0m from\n   Elm St.', '300\u00a0m bis zu Elm St.'],
   ['Invoice · Acme · 2 h left', 'Rechnung · Acme · noch 2 Std.'],
   ['Nothing is lost. Nothing is lost.', 'Nichts ist verloren. Nichts ist verloren.'],
+  ['Due Dec 25, 2026', 'Fällig am Dec 25, 2026'],
   // Somebody's own words stay whole.
   ['Everybody left', undefined],
+  ['Open the trench', undefined],
   ['Nothing is lost. The boiler leaks.', undefined],
   ['Acme · Elm St', undefined],
 ])('%s', (english, own) => {
   expect(look(english)).toBe(own)
+})
+
+test('a label is ours whatever it names', () => {
+  expect(look('Open the trench', true)).toBe('the trench öffnen')
 })

@@ -1,22 +1,30 @@
 /**
- * Translations by their English text. "{0}" in it stands for a value that may be anything or nothing, "#" for one with
- * a figure: "# h left". A translation names the values again, in its own order; its first "#" is the first of the English.
+ * Translations by their English text. In it stand "#" for a figure, "{d}" for a day or a time and "{0}" for a value that may
+ * be anything or nothing. A translation names them again, in its own order; its first "#" is the first of the English.
  */
 export type Phrases = Record<string, string>
 
 const VALUE = /\{\w+\}/g
 /** A sign in front and an arrow, a tick or a colon behind belong to the place where a text stands. */
-const DRESSED = /^([^\p{L}\p{N}("“{]*)(.+?)((?: ?[→✓▾*…:—])*)$/su
+const DRESSED = /^([^\p{L}\p{N}("“{]*)(.+?)((?: ?[→✓▾*…:—·⭐])*)$/su
 const BETWEEN_SENTENCES = /((?<=[.!?]) | — )/
 
+/** Our own translation of a text. A label is surely the page's own; any other text may be somebody's. */
+export type Phrasebook = (text: string, isLabel?: boolean) => string | undefined
+
 /** Looks texts of a page up: thousands of them, of which most come again and again. */
-export function phrasebook(phrases: Iterable<readonly [string, string]>): (text: string) => string | undefined {
+export function phrasebook(phrases: Iterable<readonly [string, string]>): Phrasebook {
   const whole = new Map(phrases)
   const patterns = [...whole]
     .map(([english, text]) => [numbered(english), numbered(text)] as const)
     .filter(([english]) => english.search(VALUE) >= 0)
     .sort(([one], [other]) => lettersIn(other) - lettersIn(one))
-    .map(([english, text]) => ({ english: matcher(english), values: english.match(VALUE)!, text }))
+    .map(([english, text]) => ({
+      english: matcher(english),
+      values: english.match(VALUE)!,
+      text,
+      isLoose: isLoose(english),
+    }))
   const known = new Map<string, string | undefined>()
 
   function look(text: string): string | undefined {
@@ -26,8 +34,9 @@ export function phrasebook(phrases: Iterable<readonly [string, string]>): (text:
 
   const find = (text: string) => whole.get(text) ?? filled(text) ?? undressed(text) ?? inParts(text)
 
-  function filled(text: string): string | undefined {
-    for (const { english, values, text: own } of patterns) {
+  function filled(text: string, isLabel = false): string | undefined {
+    for (const { english, values, text: own, isLoose } of patterns) {
+      if (isLoose !== isLabel) continue
       const [, ...found] = english.exec(text) ?? []
       if (!found.length) continue
       const fillings = new Map(values.map((name, at) => [name, look(found[at]!) ?? found[at]!]))
@@ -54,7 +63,7 @@ export function phrasebook(phrases: Iterable<readonly [string, string]>): (text:
     return own.includes(undefined) ? undefined : own.join('')
   }
 
-  return look
+  return (text, isLabel) => look(text) ?? (isLabel ? filled(text, true) : undefined)
 }
 
 function numbered(text: string): string {
@@ -62,9 +71,17 @@ function numbered(text: string): string {
   return text.replace(/#/g, () => `{n${figures++}}`)
 }
 
+/** One word beside anything at all, as in "Open {0}", may be what somebody called a job. */
+const isLoose = (english: string) =>
+  /\{\d\}/.test(english) && english.replace(VALUE, '').match(/\p{L}+|:/gu)!.length < 2
+
 const lettersIn = (english: string) => english.replace(VALUE, '').length
+
+const FIGURE = '([^ ]*\\d[^ ]*)'
+const DAY = '((?=.*\\d)[^ ]+(?: [^ ]+){0,4})'
 
 function matcher(english: string): RegExp {
   const literal = english.replace(/[.*+?^$()|[\]\\]/g, '\\$&')
-  return new RegExp(`^${literal.replace(VALUE, (name) => (name[1] === 'n' ? '([^ ]*\\d[^ ]*)' : '(.*?)'))}$`, 's')
+  const matching = (name: string) => (name[1] === 'n' ? FIGURE : name === '{d}' ? DAY : '(.*?)')
+  return new RegExp(`^${literal.replace(VALUE, matching)}$`, 's')
 }

@@ -64,14 +64,14 @@ export function watchPage(): void {
 
 export function paint(language: string, place?: Element): void {
   const known = translations(language)
-  show((source) => ownTranslation(source, language) ?? known.get(source), place)
+  show((source, isLabel) => ownTranslation(source, language, isLabel) ?? known.get(source), place)
 }
 
-function show(wording: (source: string) => string | undefined, place?: Element): void {
+function show(wording: (source: string, isLabel?: boolean) => string | undefined, place?: Element): void {
   const title = !place && document.querySelector('title')
   if (title) reword(collectRuns(title), wording)
   reword(collectRuns(place), wording)
-  relabel(place ?? document.body, wording)
+  relabel(place ?? document.body, (source) => wording(source, true))
 }
 
 function changedPlaces(changes: MutationRecord[]): Set<Element> {

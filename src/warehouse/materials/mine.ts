@@ -161,7 +161,7 @@ function orderRow(order: Order): Markup {
   const act = (name: string, label: string) =>
     html`<button type="button" class="btn quiet" data-do="${name}" aria-label="${label}: ${vendor}">${label}</button>`
   return html`<li data-id="${id}">
-    <div><small>${created_at ? fmtDate(created_at) : 'On this phone'}</small><b>${vendor || '—'}</b>
+    <div><small>${created_at ? fmtDate(created_at) : 'On this phone'}</small><b data-no-tr>${vendor || '—'}</b>
       <small>${facts.filter(Boolean).join(' · ')}${!isOpen && html` · ${isClosed}`}${status === 'received' && hasSlip && html` · ${slip}`}</small>
       <span class="pill ${pill}">${text}</span></div>
     <div class="acts">${isOpen ? act('edit', 'Edit') : html`${status === 'ordered' && !isHere && act('confirm', 'Confirm delivery')}${act('reorder', 'Reorder')}`}
