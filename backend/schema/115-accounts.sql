@@ -168,28 +168,28 @@ create policy "Who sets pay invites crew" on worker_invites using (employer = an
 revoke update on worker_invites from anon, authenticated;
 
 create or replace function wf.currency_of(country text) returns text language sql immutable as $$
-  select coalesce((select currency from (values
-    ('CAD', '{canada}'::text[]),
-    ('EUR', '{eurozone (eur),ireland,germany,france,spain,italy,portugal,netherlands,belgium,austria,greece,finland}'),
-    ('MXN', '{mexico}'), ('BRL', '{brazil}'), ('ARS', '{argentina}'), ('CLP', '{chile}'), ('COP', '{colombia}'), ('PEN', '{peru}'),
-    ('UYU', '{uruguay}'), ('BOB', '{bolivia}'), ('PYG', '{paraguay}'), ('VES', '{venezuela}'), ('CRC', '{costa rica}'),
-    ('GTQ', '{guatemala}'), ('DOP', '{dominican republic}'), ('JMD', '{jamaica}'), ('TTD', '{trinidad & tobago}'),
-    ('GBP', '{united kingdom,uk,u.k.,great britain}'), ('CHF', '{switzerland}'), ('SEK', '{sweden}'), ('NOK', '{norway}'), ('DKK', '{denmark}'),
-    ('ISK', '{iceland}'), ('PLN', '{poland}'), ('CZK', '{czechia}'), ('HUF', '{hungary}'), ('RON', '{romania}'), ('BGN', '{bulgaria}'),
-    ('RSD', '{serbia}'), ('UAH', '{ukraine}'), ('TRY', '{turkey}'), ('RUB', '{russia}'), ('NGN', '{nigeria}'), ('ZAR', '{south africa}'),
-    ('KES', '{kenya}'), ('GHS', '{ghana}'), ('EGP', '{egypt}'), ('MAD', '{morocco}'), ('TZS', '{tanzania}'), ('UGX', '{uganda}'),
-    ('ETB', '{ethiopia}'), ('RWF', '{rwanda}'), ('XOF', '{ivory coast,senegal}'), ('XAF', '{cameroon}'),
-    ('AED', '{united arab emirates}'), ('SAR', '{saudi arabia}'), ('QAR', '{qatar}'), ('KWD', '{kuwait}'), ('ILS', '{israel}'),
-    ('INR', '{india}'), ('PKR', '{pakistan}'), ('BDT', '{bangladesh}'), ('CNY', '{china}'), ('JPY', '{japan}'), ('KRW', '{south korea}'),
-    ('SGD', '{singapore}'), ('HKD', '{hong kong}'), ('MYR', '{malaysia}'), ('IDR', '{indonesia}'), ('THB', '{thailand}'),
-    ('PHP', '{philippines}'), ('VND', '{vietnam}'), ('AUD', '{australia}'), ('NZD', '{new zealand}')
-  ) known (currency, countries) where lower(trim(country)) = any (countries)), 'USD')
+  select coalesce('{
+    "canada": "CAD", "eurozone (eur)": "EUR", "ireland": "EUR", "germany": "EUR", "france": "EUR", "spain": "EUR", "italy": "EUR",
+    "portugal": "EUR", "netherlands": "EUR", "belgium": "EUR", "austria": "EUR", "greece": "EUR", "finland": "EUR", "mexico": "MXN",
+    "brazil": "BRL", "argentina": "ARS", "chile": "CLP", "colombia": "COP", "peru": "PEN", "uruguay": "UYU", "bolivia": "BOB",
+    "paraguay": "PYG", "venezuela": "VES", "costa rica": "CRC", "guatemala": "GTQ", "dominican republic": "DOP", "jamaica": "JMD",
+    "trinidad & tobago": "TTD", "united kingdom": "GBP", "uk": "GBP", "u.k.": "GBP", "great britain": "GBP", "switzerland": "CHF",
+    "sweden": "SEK", "norway": "NOK", "denmark": "DKK", "iceland": "ISK", "poland": "PLN", "czechia": "CZK", "hungary": "HUF",
+    "romania": "RON", "bulgaria": "BGN", "serbia": "RSD", "ukraine": "UAH", "turkey": "TRY", "russia": "RUB", "nigeria": "NGN",
+    "south africa": "ZAR", "kenya": "KES", "ghana": "GHS", "egypt": "EGP", "morocco": "MAD", "tanzania": "TZS", "uganda": "UGX",
+    "ethiopia": "ETB", "rwanda": "RWF", "ivory coast": "XOF", "senegal": "XOF", "cameroon": "XAF", "united arab emirates": "AED",
+    "saudi arabia": "SAR", "qatar": "QAR", "kuwait": "KWD", "israel": "ILS", "india": "INR", "pakistan": "PKR", "bangladesh": "BDT",
+    "china": "CNY", "japan": "JPY", "south korea": "KRW", "singapore": "SGD", "hong kong": "HKD", "malaysia": "MYR", "indonesia": "IDR",
+    "thailand": "THB", "philippines": "PHP", "vietnam": "VND", "australia": "AUD", "new zealand": "NZD"
+  }'::jsonb ->> lower(trim(country)), 'USD')
 $$;
 
 -- What a business bills in: the pages and the card provider ask here. It says so itself, or its country does.
+create or replace function wf.currency(settings client_settings) returns text language sql immutable as $$
+  select coalesce(nullif(settings.currency, ''), wf.currency_of(coalesce(nullif(trim(settings.country), ''), 'Canada')))
+$$;
 create or replace function wf.currency(business uuid) returns text language sql stable security definer set search_path = public as $$
-  select coalesce(nullif(s.currency, ''), wf.currency_of(coalesce(nullif(trim(s.country), ''), 'Canada')))
-  from (select business) as asked left join client_settings s on s.client_id = asked.business
+  select wf.currency(s) from (select business) as asked left join client_settings s on s.client_id = asked.business
 $$;
 
 -- An amount with its currency, for what the database writes itself.
@@ -197,7 +197,7 @@ create or replace function wf.money(amount numeric, business uuid) returns text 
   select case when code in ('CAD', 'USD', 'AUD', 'NZD') then '$' when code = 'GBP' then '£' when code = 'EUR' then '€' else code || ' ' end
     || to_char(amount, 'FM999,999,999,990.00') from wf.currency(business) as code
 $$;
-revoke execute on function wf.currency, wf.money from public, anon, authenticated;
+revoke execute on function wf.currency(uuid), wf.money from public, anon, authenticated;
 
 -- Of a business's own invitations the newest counts, and when it was made is the database's to tell.
 create or replace function wf.date_invitation() returns trigger language plpgsql as $$

@@ -112,13 +112,14 @@ begin
   if not wf.admin() then raise exception 'This is for administrators.' using errcode = '42501'; end if;
   return (
     select coalesce(jsonb_agg(s order by billed desc), '[]') from (
-      select wf.currency(owner) as currency, sum(billed) as billed, sum(paid) as paid, sum(overdue) as overdue, sum(billed - paid - overdue) as unpaid,
-        sum(late) as late, sum(open - late) as waiting
+      select wf.currency(s) as currency, sum(billed) as billed, sum(billed - open) as paid, sum(overdue) as overdue, sum(open - overdue) as unpaid,
+        sum(late) as late, sum(waiting) as waiting
       from (
-        select owner, sum(amount) as billed, coalesce(sum(amount) filter (where status = 'paid'), 0) as paid,
-          coalesce(sum(amount) filter (where wf.invoice_state(status, due_on, p_today) = 'overdue'), 0) as overdue,
-          count(*) filter (where open) as open, count(*) filter (where wf.invoice_state(status, due_on, p_today) = 'overdue') as late
-        from wf.asked group by owner) each
+        select owner, sum(amount) as billed, 0 as open, 0 as overdue, 0 as late, 0 as waiting from wf.asked group by owner
+        union all
+        select owner, 0, sum(amount), coalesce(sum(amount) filter (where is_late), 0), count(*) filter (where is_late), count(*) filter (where not is_late)
+        from wf.unsettled cross join lateral (select wf.invoice_state(status, due_on, p_today) = 'overdue' as is_late) state
+        where open group by owner) each left join client_settings s on client_id = owner
       group by 1) s);
 end $$;
 

@@ -72,11 +72,11 @@ begin
       'suspended', count(*) filter (where wf.is_business(p) and not active))
     from private.profiles p) || jsonb_build_object(
     'sums', (select coalesce(jsonb_agg(s order by billed desc), '[]') from (
-      select wf.currency(owner) as currency, sum(billed) as billed, sum(collected) as collected, sum(outstanding) as outstanding
+      select wf.currency(s) as currency, sum(billed) as billed, sum(collected) as collected, sum(outstanding) as outstanding
       from (
         select owner, sum(amount) as billed, sum(case status when 'paid' then greatest(amount, amount_paid) else amount_paid end) as collected,
           coalesce(sum(balance) filter (where open), 0) as outstanding
-        from wf.asked group by owner) each
+        from wf.asked group by owner) each left join client_settings s on client_id = owner
       group by 1) s),
     'on_clock', (select count(*) from time_entries where clock_out is null),
     'recent', (select jsonb_agg(r) from (
