@@ -30,7 +30,7 @@ function requestState(task: Task, { names, people }: Office): Markup {
   const { status, worker, category, completed_at, completed_signed, reviewed_at, actual_hours, budget_hours } = task
   const name = names.get(worker ?? '')
   if (status === 'triage') {
-    return html`<button type="button" class="btn" data-do="triage">${pictured('🔧 Triage & dispatch')}</button>${DELETE}`
+    return html`<button type="button" class="btn quiet" data-do="triage">${pictured('🔧 Triage & dispatch')}</button>${DELETE}`
   }
   if (status === 'done') {
     const facts = [

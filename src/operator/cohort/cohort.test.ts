@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { loseAnswer, openPage } from '../../../tests/browser'
+import { choose, loseAnswer, openPage } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -39,7 +39,7 @@ test('a contractor is typed in, invited, signs up with another address in capita
   await targets.getByText('8 / 10').waitFor()
 
   const row = page.locator('#cb-rows tr', { hasText: 'Mona Reyes' })
-  await row.getByText('Invite text').click()
+  await choose(row, 'Invite text')
   const text = await page.inputValue('#dlg-txt')
   expect(text).toMatch(/^Hi Mona, it's Nora\. .* — it works the same for masonry: .*\/start\?ref=BOWELBOW — free/)
   await page.evaluate(() => Object.assign(navigator.clipboard, { writeText: () => Promise.reject(new Error()) }))
@@ -65,7 +65,7 @@ test('a contractor is typed in, invited, signs up with another address in capita
   await page.click('#cb-refresh')
   await row.locator('[data-label="First job"]', { hasText: '2 jobs' }).waitFor()
   expect(await row.locator('[data-label="Active 30 d"]').innerText()).toBe('too soon')
-  await row.getByText('Edit').click()
+  await choose(row, 'Edit')
   await page.fill('#dlg-status', 'lost')
   await page.click('.dlg-ok')
   await targets.getByText('1 excluded or lost').waitFor()
@@ -75,7 +75,7 @@ test('a contractor is typed in, invited, signs up with another address in capita
 test('of two pages that correct one contractor, neither takes away what the other has entered', async () => {
   const openEdit = async () => {
     const page = await openPage(backend, 'boss.html', { as: 'boss', expectedErrors: /400/ })
-    await page.locator('#cb-rows tr', { hasText: 'Gus Halloran' }).getByText('Edit').click()
+    await choose(page.locator('#cb-rows tr', { hasText: 'Gus Halloran' }), 'Edit')
     return page
   }
   const [first, second] = [await openEdit(), await openEdit()]

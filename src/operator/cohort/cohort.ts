@@ -4,6 +4,7 @@ import { explain } from '../../core/failure'
 import { today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
+import { actionsButton, chooseAction } from '../../core/sheet'
 import { view } from '../../core/view'
 import { lazyView } from '../../core/views'
 import { moneyIn } from '../currencies'
@@ -41,12 +42,7 @@ const board = view<Target[]>({
     })
   },
   respond: {
-    async edit(id, targets) {
-      await enter(find(targets, id))
-      // Also after "Cancel": another page may have been faster.
-      return true
-    },
-    invite: (id, targets) => invite(find(targets, id)),
+    actions: (id, targets) => offerMore(find(targets, id)),
     contacted_at: (id) => stamp(id, 'contacted_at'),
     demo_at: (id) => stamp(id, 'demo_at'),
     digest: send,
@@ -64,6 +60,14 @@ export function startCohort(): void {
 }
 
 const find = (targets: Target[], id: string) => targets.find((target) => target.id === id)!
+
+function offerMore(target: Target): Promise<unknown> {
+  return chooseAction(target.name, [
+    { label: '💬 Invite text', run: () => invite(target) },
+    // Also after "Cancel" it is read again: another page may have been faster.
+    { label: '✏️ Edit', run: () => enter(target).then(() => true) },
+  ])
+}
 
 async function stamp(id: string, stage: 'contacted_at' | 'demo_at'): Promise<boolean> {
   say('cb-msg')
@@ -101,8 +105,7 @@ function row(target: Target, place: number): Markup {
     <td class="date ac-third" data-label="Active 30 d">${active(target)}</td>
     <td class="ac-third" data-label="90 d">${retained(target)}</td>
     <td><span class="pill ${STATUS[status] ?? 'draft'}">${status}</span>${excluded && html` <span class="pill overdue">excluded</span>`}</td>
-    <td class="ac-lead"><div class="acts"><button type="button" class="mini" data-do="invite">Invite text</button>
-      <button type="button" class="mini" data-do="edit">Edit</button></div></td></tr>`
+    <td class="ac-lead"><div class="acts">${actionsButton(target.name)}</div></td></tr>`
 }
 
 function who({
@@ -121,10 +124,10 @@ function who({
   const place = [trade, city, region].filter(Boolean).join(' · ')
   const known = [place, email, phone, source && `via ${source}`].filter(Boolean).join(' · ')
   const tie = client_id
-    ? html`<span class="pill paid">linked</span> <span data-no-tr>${tenant_business}</span>`
+    ? html`<span class="pill paid">linked</span>${tenant_business !== business && html` <span data-no-tr>${tenant_business}</span>`}`
     : html`<span class="pill draft">not signed up</span>`
-  return html`<div><b data-no-tr>${name}</b>${business && html` · <span data-no-tr>${business}</span>`}</div>
-    <small data-no-tr>${known}</small><div class="tie">${tie}</div>${note && html`<small data-no-tr>${note}</small>`}`
+  return html`<details><summary><b data-no-tr>${name}</b>${business && html` · <span data-no-tr>${business}</span>`}</summary>
+    <small data-no-tr>${known}</small>${note && html`<small data-no-tr>${note}</small>`}</details><div class="tie">${tie}</div>`
 }
 
 /** As it is entered, whatever the device's own way to write a day. */

@@ -7,6 +7,7 @@ import { html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { stored } from '../../core/lists/portions'
 import { table } from '../../core/lists/table'
+import { actionsButton, chooseAction } from '../../core/sheet'
 import { toast } from '../../core/toast'
 import { changeAccount } from '../accounts'
 import { moneyIn } from '../currencies'
@@ -80,9 +81,7 @@ export const accounts = table<Account>({
   rowAs: ({ active, review }) => (active ? review === 'pending' && 'flagged' : 'past'),
   respond: {
     approved: (id, { rows }) => decide(rows, id, (account) => review(account, 'approved')),
-    flagged: (id, { rows }) => decide(rows, id, (account) => review(account, 'flagged')),
-    suspend: (id, { rows }) => decide(rows, id, suspend),
-    enable: (id, { rows }) => decide(rows, id, (account) => setActive(account, true)),
+    actions: (id, { rows }) => decide(rows, id, offerMore),
   },
 })
 
@@ -102,11 +101,21 @@ function statusCell({ active, review }: Account): Markup {
   return html`<div><span class="pill ${active ? 'paid' : 'unpaid'}">${active ? 'active' : 'suspended'}</span> ${REVIEWS[review]}</div>`
 }
 
-function actionsCell({ id, role, active, review }: Account): Markup {
+function actionsCell({ id, name, review }: Account): Markup {
   return html`<div class="acts">${door(id, 'Open ↗')}
-    ${review !== 'approved' && html`<button type="button" class="mini" data-do="approved">Approve</button>`}
-    ${review !== 'flagged' && html`<button type="button" class="mini" data-do="flagged">Flag</button>`}
-    ${role === 'client' && (active ? html`<button type="button" class="mini danger" data-do="suspend">Suspend</button>` : html`<button type="button" class="mini" data-do="enable">Enable</button>`)}</div>`
+    ${review === 'pending' && html`<button type="button" class="mini" data-do="approved">Approve</button>`}
+    ${actionsButton(name)}</div>`
+}
+
+function offerMore(account: Account): Promise<boolean> {
+  const { name, role, active, review: now } = account
+  const isClient = role === 'client'
+  return chooseAction(name, [
+    now !== 'approved' && { label: '✅ Approve', run: () => review(account, 'approved') },
+    now !== 'flagged' && { label: '🚩 Flag', run: () => review(account, 'flagged') },
+    isClient && !active && { label: '♻️ Enable', run: () => setActive(account, true) },
+    isClient && active && { label: '🚫 Suspend', run: () => suspend(account), danger: true, apart: true },
+  ]).then((changed) => changed === true)
 }
 
 /** The figures follow from what was decided. */

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, otherFirm } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { openPage } from '../../../tests/browser'
+import { choose, openPage } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -19,19 +19,18 @@ test('an account is approved, flagged and suspended, and the menu and the figure
   await row.getByText('Approve').click()
   await row.getByText('reviewed ✓').waitFor()
   await expect.poll(() => badge.isHidden()).toBe(true)
-  await row.getByText('Flag', { exact: true }).click()
+  await choose(row, 'Flag')
   await row.getByText('⚑ flagged').waitFor()
   await expect.poll(trail).toEqual([{ action: 'review_flagged', target_label: waiting!.business }])
 
   const other = page.locator(`#pl-clients-list [data-id="${otherFirm}"]`)
-  const suspend = other.getByRole('button', { name: 'Suspend' })
-  await suspend.click()
+  await choose(other, 'Suspend')
   await page.click('.dlg-ok')
-  await other.getByText('Enable').waitFor()
+  await other.getByText('suspended').waitFor()
   await expect.poll(() => page.textContent('#pl-suspended')).toBe('1')
   expect((await backend.client('other').from('invoices').select('id')).data).toEqual([])
-  await other.getByText('Enable').click()
-  await suspend.waitFor()
+  await choose(other, 'Enable')
+  await other.getByText('suspended').waitFor({ state: 'detached' })
   expect((await backend.client('other').from('invoices').select('id')).data).not.toEqual([])
   await expectAccessible(page)
 })
