@@ -2,7 +2,7 @@ import { readdirSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { backendForTest, type TestBackend } from '../tests/backend'
 import { applySchema, schemaFiles } from './schema'
-import { firm } from './seed/world'
+import { firm, idOf } from './seed/world'
 
 const files = readdirSync('backend/repairs')
   .map((name) => name.replace('.sql', ''))
@@ -75,8 +75,14 @@ test('older data is repaired once, and a record that can’t be stays as it is',
     [firm, [note('1,200'), note('9'.repeat(20)), note('30')]],
   )
   const noted = () => sql(`select less_billed::float as sum from invoices where number like 'OLD-%' order by number`)
+  const deed = await sql(
+    `insert into admin_audit (actor, actor_role, owner, action, target_type, target_id)
+     select $1, 'admin', $1, 'mark_paid', 'invoice', id from invoices where number = 'OLD-1' returning id`,
+    [idOf('admin')],
+  )
   await sql(`drop table wf.repairs`)
   await update(backend, LAST - 1)
+  expect(await sql('select owner from admin_audit where id = $1', [deed[0]!.id])).toEqual([{ owner: firm }])
   expect(await noted()).toEqual([{ sum: 1200 }, { sum: null }, { sum: 30 }])
   expect(await done(backend)).toEqual(files)
   const left = await sql(`select repair, number from wf.unrepaired left join invoices on id = record`)
