@@ -1,6 +1,7 @@
 import { readdirSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { defineConfig } from 'vite'
+import { breakpoints } from './build/breakpoints.ts'
 import { includes } from './build/includes.ts'
 import { ownTexts } from './build/own-texts.ts'
 import { serviceWorker } from './build/service-worker.ts'
@@ -20,6 +21,7 @@ export default defineConfig({
   base: '/app/',
   publicDir: resolve(root, 'static'),
   plugins: [includes(), ownTexts(), serviceWorker()],
+  css: { postcss: { plugins: [breakpoints] } },
   build: {
     outDir: resolve(import.meta.dirname, 'dist/app'),
     emptyOutDir: true,

@@ -97,7 +97,8 @@ function render(place: HTMLElement): void {
   const now = new Date()
   const name = firstName({
     crew: textOf('worker-name'),
-    who: textOf('who-name'),
+    // The line may name the firm.
+    who: $('who-name')?.dataset.person ?? textOf('who-name'),
     actor: window.__auditActorName,
   })
   const day = now.toLocaleDateString(undefined, { weekday: 'long', month: 'long', day: 'numeric' })

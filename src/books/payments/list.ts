@@ -90,9 +90,10 @@ function paidCell({ amount_paid }: PaidInvoice): Markup {
   return html`<b>${money(amount_paid)}</b>`
 }
 
+/** Something came in of every invoice here: what is unpaid or overdue is the rest. */
 function statusCell(invoice: PaidInvoice): Markup {
   const status = effStatus(invoice)
-  return html`<span class="pill ${status}">${status}</span>`
+  return html`<span class="pill ${status}">${status !== 'paid' && 'rest '}${status}</span>`
 }
 
 function editCell(): Markup {

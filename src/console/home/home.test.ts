@@ -278,6 +278,8 @@ test('charts take the colours of the theme', async () => {
   const light = await drawn()
   await page.evaluate(() => window.WF.setTheme('dark'))
   await expect.poll(drawn).not.toBe(light)
+  // Also for whoever asks for less motion.
+  await page.emulateMedia({ reducedMotion: 'reduce' })
   await page.evaluate(() => window.WF.setTheme('light'))
   await expect.poll(drawn).toBe(light)
 })

@@ -35,7 +35,7 @@ export const health = view<Health>({
     for (const [place, name] of Object.entries(FIGURES)) $(place)!.textContent = all[name].toLocaleString()
     $('ed-whfail')!
       .closest('.tile')!
-      .classList.toggle('warn', all.webhook_fail_24h > 0)
+      .classList.toggle('late', all.webhook_fail_24h > 0)
     draw(
       $('ed-misses'),
       html`${all.recent_misses.map(

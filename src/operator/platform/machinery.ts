@@ -47,13 +47,26 @@ function workRow({ jobname, schedule, active, last_start, last_status, last_msg 
   const isStale = isFrequent && now - Date.parse(last_start ?? '') > 2 * DAY
   return html`<tr>
     <td class="ac-title"><b>${jobname}</b>${!active && html` <span class="pill draft">inactive</span>`}</td>
-    <td data-label="Schedule"><code>${schedule}</code></td>
+    <td data-label="Schedule"><code title="${schedule}">${rhythmOf(schedule)}</code></td>
     <td data-label="Last run" title="${last_start}">${ago(last_start, now)}</td>
     <td data-label="Status">${
       last_start
         ? html`<span class="pill ${isFailing ? 'unpaid' : isStale ? 'overdue' : 'paid'}">${last_status || '—'}</span>${isFailing && html`<small>${last_msg}</small>`}`
         : html`<span class="pill draft">never</span>`
     }</td></tr>`
+}
+
+const WEEKDAYS = ['Sundays', 'Mondays', 'Tuesdays', 'Wednesdays', 'Thursdays', 'Fridays', 'Saturdays']
+
+/** What schedulers write as "0 6 * * 1" in words: "Mondays 6:00". What isn't known stays as it is written. */
+export function rhythmOf(schedule: string): string {
+  if (schedule === '* * * * *') return 'every minute'
+  const [, minutes] = /^\*\/(\d+) \* \* \* \*$/.exec(schedule) ?? []
+  if (minutes) return `every ${minutes} minutes`
+  const [, minute, hour, weekday] = /^(\d+) (\d+) \* \* (\*|[0-6])$/.exec(schedule) ?? []
+  return minute
+    ? `${weekday === '*' ? 'daily' : WEEKDAYS[Number(weekday)]} ${hour}:${minute.padStart(2, '0')}`
+    : schedule
 }
 
 /** How long ago something was, as short as a pill is. */

@@ -75,7 +75,9 @@ export async function initAgency(): Promise<void> {
   // Without a name the business console opens a client's.
   $<HTMLAnchorElement>('own-books')!.search = `as=${user.id}`
   const name = profile.full_name || user.email || ''
-  $('who-name')!.textContent = `${profile.business || name} · ${TAGS.get(role) ?? 'Bookkeeper'}`
+  const who = $('who-name')!
+  who.textContent = `${profile.business || name} · ${TAGS.get(role) ?? 'Bookkeeper'}`
+  who.dataset.person = name
   window.__auditActor = user.id
   window.__auditActorName = name
   window.__auditRole = profile.role || 'agency'

@@ -18,10 +18,10 @@ export function showFigures({ count, collected, unpaid, overdue, paid_this_month
   show('inv-late', money(overdue.total))
   show('inv-late-note', counted(overdue))
   show('inv-month', money(paid_this_month.total))
-  show('inv-month-note', counted(paid_this_month))
+  show('inv-month-note', `${counted(paid_this_month)} paid in full`)
   $('inv-late')
     ?.closest('.tile')
-    ?.classList.toggle('warn', overdue.count > 0)
+    ?.classList.toggle('late', overdue.count > 0)
   if ($('inv-tiles')) $('inv-tiles')!.ariaBusy = null
   showAgeing(ageing)
   if (count > 0) donut('client-chart', collected, unpaid.total, overdue.total)

@@ -66,7 +66,7 @@ function card(project: Project, all: Projects): Markup {
     <b>${!isOnHold(project) && html`<span class="pic">${LEVELS[score].icon} </span><span class="sr">${LEVELS[score].label}: </span>`}${name}</b>
     ${isOnHold(project) && html`<small><span class="pill draft">On hold</span></small>`}
     ${address && html`<small>${address}</small>`}
-    <small>${crewOf(project, all).length} crew${margin !== null && html` · <span class="${margin < 0 ? 'loss' : 'gain'}">${margin}% margin</span>`}</small>
+    <small>${crewOf(project, all).length} crew${margin !== null && html` · <span class="${margin < 0 ? 'loss' : 'gain'}">${margin}% margin on labour</span>`}</small>
   </button>`
 }
 

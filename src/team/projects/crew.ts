@@ -61,7 +61,12 @@ export function supervisionOf(crew: Person[]): Remark[] {
             pill: 'unpaid',
             hint: 'More apprentices than supervisors on this crew.',
           }
-        : { mark: '✓ ', text: `supervised · ${count}`, pill: 'paid' },
+        : {
+            mark: '✓ ',
+            text: `supervised · ${count}`,
+            pill: 'paid',
+            hint: 'Apprentices on this crew, and the journeymen and masters who supervise them.',
+          },
     ...(alone.length
       ? [
           {

@@ -56,7 +56,8 @@ document.addEventListener('click', ({ target }) => {
   const link = (target as Element).closest<HTMLElement>('[data-view="view-team-jobs"], [data-secs="view-team-jobs"]')
   if (!link) return
   closeProject()
-  if (link.dataset.newproject !== undefined) setTimeout(fold, 250, true)
+  if (link.dataset.newproject === undefined) fold(false)
+  else setTimeout(fold, 250, true)
 })
 
 /** A short form lacks some of the fields. */

@@ -44,7 +44,7 @@ function moneyCell({ id, contract_value }: Project, { signals }: Projects): Mark
   const contract = Number(contract_value) || 0
   return (
     (contract > 0 || billed > 0) &&
-    html`Contract ${money(contract)}<span class="sr"> · </span><small>Billed ${money(billed)}${contract > 0 && ` · Out ${money(unbilled)}`}</small>`
+    html`Contract ${money(contract)}<span class="sr"> · </span><small>Billed ${money(billed)}${contract > 0 && ` · Out ${money(unbilled)}, not yet billed`}</small>`
   )
 }
 
@@ -53,7 +53,7 @@ function labourLine({ id }: Project, { signals }: Projects): Markup | false {
   return (
     labour !== undefined &&
     labour.rev > 0 &&
-    html`<small class="${labour.rev < labour.cost && 'over'}">${money(labour.cost)} cost · <span class="pic">💵 </span>${money(labour.rev)} rev · ${marginOf(labour.rev, labour.cost)}% margin</small>`
+    html`<small class="${labour.rev < labour.cost && 'over'}">${money(labour.cost)} cost · <span class="pic">💵 </span>${money(labour.rev)} rev · ${marginOf(labour.rev, labour.cost)}% margin on labour</small>`
   )
 }
 

@@ -77,15 +77,15 @@ function drawPnl(books: Books): void {
       html`<p class="msg err" role="alert">The ${new Intl.ListFormat('en').format(unread)} of this project could not be loaded, so what rests on them is left out. <button type="button" class="mini" data-read-again>Try again</button></p>`
     }
     <div class="cards">
-      ${tile('Contract', contract)}${tile('Billed to date', figures.billed)}${tile('Outstanding', figures.outstanding)}
+      ${tile('Contract', contract, 'before tax')}${tile('Billed to date', figures.billed, 'before tax')}${tile('Outstanding', figures.outstanding, 'not yet billed')}
     </div>
     ${statement(contract, figures)}${divisions(figures)}`,
   )
 }
 
 const amount = (value: number | null) => (value === null ? '—' : money(value))
-const tile = (label: string, value: number | null) =>
-  html`<div class="tile"><span>${label}</span><b>${amount(value)}</b></div>`
+const tile = (label: string, value: number | null, note: string) =>
+  html`<div class="tile"><span>${label}</span><b>${amount(value)}</b><small>${note}</small></div>`
 
 function statement(contract: number, figures: Pnl): Markup {
   const { margin, estimates, quoted } = figures
@@ -109,6 +109,7 @@ function statement(contract: number, figures: Pnl): Markup {
         : contract > 0
           ? '—'
           : html`<span class="muted">set a contract value</span>`,
+      '(contract less total cost so far)',
     )}
   </dl>`
 }
