@@ -28,7 +28,7 @@ create or replace function invoice_sums(p_owner uuid, p_today date) returns json
     'unpaid', jsonb_build_object('count', count(*) filter (where owed and not late),
       'total', coalesce(sum(balance) filter (where owed and not late), 0)),
     'overdue', jsonb_build_object('count', count(*) filter (where owed and late),
-      'total', coalesce(sum(balance) filter (where owed and late), 0), 'oldest', p_today - min(due_on) filter (where owed and late)),
+      'total', coalesce(sum(balance) filter (where owed and late), 0), 'oldest', min(due_on) filter (where owed and late)),
     'paid_this_month', wf.settled_since(p_owner, date_trunc('month', p_today)::date),
     'reachable', count(*) filter (where owed and late and reachable),
     'ageing', wf.ageing(p_owner, p_today))

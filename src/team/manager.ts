@@ -4,7 +4,7 @@ import { $ } from '../core/page'
 import { newsAt } from '../core/up-to-date'
 import { type Declared, type View, view, whenShown } from '../core/view'
 import { drawWhenShown } from '../core/views'
-import { nameEditors, readShift, readTeam } from './reading'
+import { knowShifts, readShift, readTeam } from './reading'
 import { nobody, type Shift, type Team, withShift } from './team'
 
 declare global {
@@ -122,7 +122,7 @@ async function latest(): Promise<Team> {
 export async function renewShift(id: string): Promise<Shift | null> {
   const { team } = manager
   const shift = await readShift(id)
-  if (shift) await nameEditors(team, [shift])
+  if (shift) await knowShifts(team, [shift])
   team.recent = withShift(team.recent, id, shift)
   return shift
 }

@@ -27,7 +27,7 @@ const RECENT = 8 * 86_400_000
 
 /** Reads the team of a business whole, or fails: what it worked and was paid for goes into sums. */
 export async function readTeam(business: string): Promise<Team> {
-  const [workers, invites, projects, recent, pays, rates, crewBy, warehouse] = await Promise.all([
+  const [workers, invites, recent, pays, rates, crewBy, warehouse] = await Promise.all([
     people.all(business),
     pageAll<Invite>((from, to) =>
       supa
@@ -38,7 +38,6 @@ export async function readTeam(business: string): Promise<Team> {
         .order('id')
         .range(from, to),
     ),
-    jobs.all(business, ['id', 'name', 'lead_worker']),
     readShifts(business, { from: new Date(Date.now() - RECENT) }),
     readPayments(business),
     readRates(business),
@@ -49,7 +48,6 @@ export async function readTeam(business: string): Promise<Team> {
   const team = teamOf({
     workers: workers.toSorted(worksFirst),
     invites,
-    jobs: projects,
     recent,
     pays,
     rates,
@@ -127,12 +125,20 @@ export async function nameOthers({ nameOf }: Team, people: (string | null)[]): P
   for (const [id, name] of others) nameOf.set(id, name)
 }
 
-/** Names whoever had to do with these shifts. */
-export function nameEditors(team: Team, shifts: Shift[]): Promise<void> {
-  return nameOthers(
-    team,
-    shifts.flatMap(({ edited_by, approved_by }) => [edited_by, approved_by]),
-  )
+/** Learns what these shifts tell of: their jobs, of which a business has had tens of thousands, and whoever had to do with them. */
+export async function knowShifts(team: Team, shifts: Shift[]): Promise<void> {
+  const { jobById } = team
+  const [own] = await Promise.all([
+    jobs.byId(
+      shifts.map(({ job_id }) => (jobById.has(job_id ?? '') ? null : job_id)),
+      ['name', 'lead_worker'],
+    ),
+    nameOthers(
+      team,
+      shifts.flatMap(({ edited_by, approved_by }) => [edited_by, approved_by]),
+    ),
+  ])
+  for (const job of own) jobById.set(job.id, job)
 }
 
 /** They only decorate the roster, which does without them. */

@@ -69,7 +69,6 @@ interface Known {
   /** Crew and office people, archived ones included. */
   workers: Person[]
   invites: Invite[]
-  jobs: Job[]
   /** The shifts of the last days, the newest first: this week's are among them. */
   recent: Shift[]
   pays: Payment[]
@@ -84,6 +83,7 @@ interface Known {
 export interface Team extends Known {
   activeWk: Person[]
   nameOf: Map<string, string>
+  /** The jobs of the shifts that were shown. */
   jobById: Map<string, Job>
   byId: Map<string, Person>
 }
@@ -103,7 +103,6 @@ export interface Range {
 export const nobody = teamOf({
   workers: [],
   invites: [],
-  jobs: [],
   recent: [],
   pays: [],
   rates: null,
@@ -120,12 +119,12 @@ export const nobody = teamOf({
 })
 
 export function teamOf(known: Known): Team {
-  const { workers, jobs } = known
+  const { workers } = known
   return {
     ...known,
     activeWk: workers.filter(({ active }) => active),
     nameOf: new Map(workers.map((person) => [person.id, displayName(person)])),
-    jobById: new Map(jobs.map((job) => [job.id, job])),
+    jobById: new Map(),
     byId: new Map(workers.map((person) => [person.id, person])),
   }
 }

@@ -8,7 +8,7 @@ import { priceOf, type Time, type Unbilled } from './work'
 
 /** All of it or a failure: what is missing here would never be billed, or at a wrong rate. */
 export async function readUnbilled(business: string): Promise<Unbilled> {
-  const [crew, markup, time, materials, projects] = await Promise.all([
+  const [crew, markup, { time, jobs }, materials] = await Promise.all([
     people.all(business, ['id', 'full_name', 'business', 'pay_rate', 'bill_rate']),
     readMarkup(business),
     readTime(business),
@@ -24,17 +24,18 @@ export async function readUnbilled(business: string): Promise<Unbilled> {
         .order('id')
         .range(from, to),
     ),
-    jobs.all(business, ['id', 'name']),
   ])
   const { charged } = salesTax(settingsOf(business))
   const priced = materials.map((one) => ({ ...one, price: priceOf(one, charged) }))
-  return { crew, markup, time, materials: priced, jobs: projects }
+  return { crew, markup, time, materials: priced, jobs }
 }
 
-async function readTime(business: string): Promise<Time[]> {
+async function readTime(business: string): Promise<Pick<Unbilled, 'time' | 'jobs'>> {
   const { data, error } = await supa.rpc('unbilled_time', { p_employer: business })
   if (error) throw new Error(error.message)
-  return data
+  const time: Time[] = data
+  const ids = time.map(({ job_id }) => job_id)
+  return { time, jobs: await jobs.byId(ids, ['name']) }
 }
 
 async function readMarkup(business: string): Promise<number> {

@@ -37,6 +37,7 @@ test('the overview says what the books say', async () => {
   const [books] = await backend.sql(
     `select sum(amount - amount_paid) filter (where status = 'unpaid')::float as owed,
        count(*) filter (where status = 'unpaid' and due_on < $2)::int as late,
+       $2 - min(due_on) filter (where status = 'unpaid' and due_on < $2) as oldest,
        coalesce(sum(amount_paid) filter (where status = 'paid' and paid_on >= $3), 0)::float as paid,
        count(*) filter (where status <> 'paid')::int as unsettled,
        (select count(*)::int from estimates where owner = $1 and status = 'sent') as sent,
@@ -70,7 +71,9 @@ test('the overview says what the books say', async () => {
   expect(await overdue.count()).toBe(2)
   await page.getByRole('button', { name: 'Show all' }).click()
   expect(await overdue.count()).toBe(Math.min(books!.late, 5) + 1)
-  expect(await list.innerText()).toContain(`${books!.late} overdue invoices`)
+  expect(await list.innerText()).toMatch(
+    new RegExp(`${books!.late} overdue invoices — .* \\(oldest ${books!.oldest}d past due\\)`),
+  )
   await list.getByRole('button', { name: 'Chase →' }).click()
   expect(await page.locator('.view.active').getAttribute('id')).toBe('view-invoices')
 })

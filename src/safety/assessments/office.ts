@@ -9,7 +9,7 @@ import { pageAll } from '../../core/reading'
 import { view } from '../../core/view'
 import { run } from '../../shell/areas'
 import { type Firm, nameIn } from '../hub/firm'
-import { readFirm } from '../hub/reading'
+import { readFirm, withJobs } from '../hub/reading'
 import { byPaper, showSignatures } from '../signing/office'
 import { type Ack, type Assessment, readAcks } from '../signing/papers'
 import { dotted, statePill } from '../signing/rows'
@@ -77,7 +77,7 @@ export const assessments = view<Assessments>({
       pageAll<Assessment>((from, to) => newest(from, whole ? to : LATEST - 1)),
       readFirm(business),
     ])
-    return { all, acks: byPaper('assessment', await readAcks('assessment', all)), firm }
+    return { all, acks: byPaper('assessment', await readAcks('assessment', all)), firm: await withJobs(firm, all) }
   },
   draw({ all, acks, firm }) {
     list.show(

@@ -14,7 +14,7 @@ import { drawRegister, openIncidentPhoto } from '../incidents/rows'
 import { answerPress } from '../press'
 import { type Assessed, type Briefed, type Compliance, complianceOf, expiredOf } from './compliance'
 import { type Firm, midnight } from './firm'
-import { readFirm } from './reading'
+import { readFirm, withJobs } from './reading'
 import { wireTabs } from './tabs'
 
 declare module '../../core/namespace' {
@@ -117,7 +117,8 @@ async function readHub(business: string): Promise<Hub> {
     ),
     supa.rpc('hours_worked', { p_employer: business, p_since: midnight(365).toISOString() }),
   ])
-  const entries = registerOf({ shifts: shifts ?? [], logs: logs ?? [], incidents: incidents ?? [] }, firm)
+  const known = { shifts: shifts ?? [], logs: logs ?? [], incidents: incidents ?? [] }
+  const entries = registerOf(known, await withJobs(firm, Object.values(known).flat()))
   return {
     firm,
     compliance: complianceOf(firm, assessments, talks),

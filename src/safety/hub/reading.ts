@@ -16,9 +16,8 @@ export function readFirm(business: string): Promise<Firm> {
 }
 
 async function read(business: string): Promise<Firm> {
-  const [crew, all, today] = await Promise.all([
+  const [crew, today] = await Promise.all([
     people.all(business, ['id', 'full_name', 'business', 'email', 'trade', 'cert_expiry', 'active']),
-    jobs.all(business, ['id', 'name', 'active']),
     pageAll<Shift>((from, to) =>
       supa
         .from('time_entries')
@@ -29,5 +28,11 @@ async function read(business: string): Promise<Firm> {
         .range(from, to),
     ),
   ])
-  return { people: new Map(crew.map((person) => [person.id, person])), jobs: all, today }
+  return withJobs({ people: new Map(crew.map((person) => [person.id, person])), jobs: [], today }, today)
+}
+
+/** The same, knowing also the jobs that some records are about. */
+export async function withJobs(firm: Firm, records: { job_id: string | null }[]): Promise<Firm> {
+  const ids = records.map(({ job_id }) => job_id)
+  return { ...firm, jobs: [...firm.jobs, ...(await jobs.byId(ids, ['name', 'active']))] }
 }

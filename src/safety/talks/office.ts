@@ -18,7 +18,7 @@ import { view } from '../../core/view'
 import { run } from '../../shell/areas'
 import { assessments } from '../assessments/office'
 import { type Firm, isOfToday, jobIn, nameIn } from '../hub/firm'
-import { readFirm } from '../hub/reading'
+import { readFirm, withJobs } from '../hub/reading'
 import { backToList } from '../hub/tabs'
 import { byPaper, showSignatures } from '../signing/office'
 import { type Ack, readAcks, type Talk } from '../signing/papers'
@@ -89,7 +89,7 @@ const talks = view<Talks>({
       ),
       readFirm(business),
     ])
-    return { items, acks: byPaper('talk', await readAcks('talk', items)), firm }
+    return { items, acks: byPaper('talk', await readAcks('talk', items)), firm: await withJobs(firm, items) }
   },
   draw(data) {
     renewDay('si')

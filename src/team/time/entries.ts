@@ -11,7 +11,7 @@ import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { element, LOADING, manager, nameOf, refresh, renewShift, showFigure, teamView } from '../manager'
 import { drawSettings, wireSettings } from '../payroll/settings'
-import { nameEditors, readCrewTime, readShifts } from '../reading'
+import { knowShifts, readCrewTime, readShifts } from '../reading'
 import { type Range, type Shift, type Team, withShift } from '../team'
 import { approve, edit, remove } from './approval'
 import { bulkApprove } from './bulk'
@@ -119,11 +119,14 @@ function turnTo(worker: string | null): void {
 async function readRange(team: Team): Promise<Time> {
   // After the team was read anew the view begins with the crew.
   if (team !== time.data?.team) turnTo(null)
-  const { business } = manager
-  if (isCrewShown()) return { team, crew: await readCrewTime(business, range()), shifts: [] }
-  const shifts = await readShifts(business, range(), chosen)
-  await nameEditors(team, shifts)
-  return { team, shifts }
+  if (isCrewShown()) return { team, crew: await readCrewTime(manager.business, range()), shifts: [] }
+  return { team, shifts: await readListed(team, chosen) }
+}
+
+async function readListed(team: Team, worker?: string | null): Promise<Shift[]> {
+  const shifts = await readShifts(manager.business, range(), worker)
+  await knowShifts(team, shifts)
+  return shifts
 }
 
 async function renew(id: string, data: Time): Promise<void> {
@@ -182,9 +185,8 @@ async function handOut(none: string, give: (rows: Cell[][]) => unknown): Promise
   // Somebody may just have been chosen.
   await listing
   const { crew, shifts, team } = time.data!
-  const { business } = manager
-  const rules = settingsOf(business)
-  const listed = crew ? await readShifts(business, range()).catch(() => null) : shifts
+  const rules = settingsOf(manager.business)
+  const listed = crew ? await readListed(team).catch(() => null) : shifts
   if (!listed) return toast('The shifts could not be read. Check your connection, then try again.')
   if (!listed.length) return toast(none)
   give(timesheet(linesOf(listed, team, rules), team, rules))
