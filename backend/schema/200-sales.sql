@@ -43,6 +43,8 @@ create table if not exists private.customers (
   portal_token text unique,
   created_at timestamptz not null default now()
 );
+-- The one that their pages were last read in; letters follow it.
+alter table private.customers add column if not exists language text;
 create index if not exists customers_name on private.customers (owner, lower(name));
 -- With this a record can name only customers of its own business.
 create unique index if not exists customers_of_business on private.customers (id, owner);

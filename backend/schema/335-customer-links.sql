@@ -75,3 +75,14 @@ begin
 end $$;
 create or replace trigger other_customer before update of customer_id on private.jobs for each row
   when (wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.follow_served_customer();
+
+-- A customer reads a page behind one of their links in this language.
+create or replace function page_read_in(tok text, p_language text) returns void
+language sql security definer set search_path = public as $$
+  update customers set language = p_language
+  where p_language = any ('{en,es,fr,de,hi,zh,ru}') and language is distinct from p_language and id in (
+    select customer_id from invoices where share_token = tok
+    union all select customer_id from estimates where share_token = tok
+    union all select customer_id from jobs where progress_token = tok
+    union all select id from customers where portal_token = tok)
+$$;

@@ -73,6 +73,29 @@ begin
   return case cardinality(found) when 1 then found[1] end;
 end $$;
 
+-- What a customer hears of who is coming, in the language that they read.
+create or replace function wf.coming(language text, business text, minutes integer, is_late boolean) returns text
+language sql immutable as $$
+  select format(case when is_late then late when minutes is null then soon else within end || ' ' || stop, business, minutes)
+  from (values
+    ('en', '%s: we are running late and should be with you in about 15 minutes.', '%s: we are on our way to you.',
+      '%s: we are on our way to you and should arrive in about %s min.', 'Reply STOP to get no more texts.'),
+    ('es', '%s: vamos con retraso y llegaremos en unos 15 minutos.', '%s: vamos en camino.',
+      '%s: vamos en camino y llegaremos en unos %s min.', 'Responde STOP para no recibir más mensajes.'),
+    ('fr', '%s : nous avons du retard et serons chez vous dans 15 minutes environ.', '%s : nous sommes en route.',
+      '%s : nous sommes en route et arrivons dans %s min environ.', 'Répondez STOP pour ne plus recevoir de SMS.'),
+    ('de', '%s: Wir verspäten uns und sind in etwa 15 Minuten bei Ihnen.', '%s: Wir sind auf dem Weg zu Ihnen.',
+      '%s: Wir sind auf dem Weg zu Ihnen und in etwa %s Min. da.', 'Mit STOP bekommen Sie keine SMS mehr.'),
+    ('hi', '%s: हमें देर हो रही है, करीब 15 मिनट में पहुँचेंगे।', '%s: हम आपके पास आ रहे हैं।',
+      '%s: हम आपके पास आ रहे हैं, करीब %s मिनट में पहुँचेंगे।', 'और संदेश न पाने के लिए STOP लिखें।'),
+    ('zh', '%s：我们会稍晚，约 15 分钟后到达。', '%s：我们正在前往您处。',
+      '%s：我们正在前往您处，约 %s 分钟后到达。', '回复 STOP 不再接收短信。'),
+    ('ru', '%s: мы опаздываем и будем у вас примерно через 15 минут.', '%s: мы едем к вам.',
+      '%s: мы едем к вам и будем примерно через %s мин.', 'Ответьте STOP, чтобы не получать SMS.')
+  ) texts (code, late, soon, within, stop)
+  where code in (coalesce(language, 'en'), 'en') order by code = 'en' limit 1
+$$;
+
 -- Texts the customer of a visit, if they agreed to texts. Asked again after a lost answer, it sends no second one.
 create or replace function wf.text_customer(visit private.jobs, message text) returns boolean
 language plpgsql security definer set search_path = public as $$
@@ -172,10 +195,7 @@ begin
   if (leaves or is_late) and at > now() - interval '5 minutes' then
     select coalesce(nullif(s.business_name, ''), nullif(p.business, ''), p.full_name) into business
     from private.profiles p left join client_settings s on s.client_id = p.id where p.id = visit.employer;
-    texted := wf.text_customer(visit, format('%s: we are %s. Reply STOP to get no more texts.', business, case
-      when is_late then 'running late and should be with you in about 15 minutes'
-      when visit.en_route_eta_min is null then 'on our way to you'
-      else format('on our way to you and should arrive in about %s min', visit.en_route_eta_min) end));
+    texted := wf.text_customer(visit, wf.coming((wf.customer_of(visit)).language, business, visit.en_route_eta_min, is_late));
   end if;
   return wf.visit_stamps(visit) || jsonb_build_object('sms', texted);
 end $$;

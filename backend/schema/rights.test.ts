@@ -19,7 +19,7 @@ const OPEN_PROCEDURES = [
   // who somebody is: the crew for itself
   /^(worker|lead|wh)_|^repeat_task$/,
   // a link that a customer or a visitor came by
-  /^(co_sign|customer_account_public|estimate_(choose|respond)|shared_doc_viewed|submit_\w+_request|log_\w+|page_seen)$/,
+  /^(co_sign|customer_account_public|estimate_(choose|respond)|shared_doc_viewed|submit_\w+_request|log_\w+|page_seen|page_read_in)$/,
   // whose account it is
   /^(my_alias|save_push_subscription|set_my_churn_reason|business_setup_\w+|attach_\w*referral)$/,
   // a partner's own record

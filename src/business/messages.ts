@@ -1,7 +1,9 @@
 import { APP_BASE, supa } from '../core/client'
 import { callFunction } from '../core/functions'
 import { draw, html, type Markup } from '../core/html'
+import { WF } from '../core/namespace'
 import { $ } from '../core/page'
+import { languageOf } from './customers/customers'
 import { appSettings } from './platform-settings'
 
 export interface SendResult {
@@ -44,13 +46,23 @@ export async function notifyEmail(
 ): Promise<SendResult> {
   if (!to || !supa) return { ok: false }
   const reply = replyTo || (await myAlias())
-  return send('send-email', { to, subject, html: String(message), ...(reply && { replyTo: reply }) })
+  const [said, letter] = await forReader(to, [subject, String(message)])
+  return send('send-email', { to, subject: said, html: letter, ...(reply && { replyTo: reply }) })
+}
+
+/** The same in the language that a customer reads. A letter in English is better than none. */
+export async function forReader(address: string, texts: string[]): Promise<string[]> {
+  const language = await languageOf(address).catch(() => null)
+  const { inLanguage } = WF
+  if (!language || !inLanguage) return texts
+  return Promise.all(texts.map((text) => inLanguage(language, text)))
 }
 
 /** Sends one text message without asking for consent: for callers that have, or where none applies. */
 export async function notifySms(to: string | null | undefined, body: unknown): Promise<SendResult> {
   if (!to || !body || !supa) return { ok: false, error: 'missing to/body' }
-  return send('send-sms', { to, body: String(body).slice(0, 1000) })
+  const [said] = await forReader(to, [String(body)])
+  return send('send-sms', { to, body: said!.slice(0, 1000) })
 }
 
 /** Sends a text to somebody who agreed to receive them, while the platform sends any. */

@@ -538,6 +538,7 @@ export interface Database {
         id: string
         industry: string | null
         job_title: string | null
+        language: string | null
         last_name: string | null
         mobile: string | null
         name: string
@@ -2158,6 +2159,7 @@ export interface Database {
       order_lines: { Args: { p_po: string | null }; Returns: Json }
       order_purchase: { Args: { p_po: string | null; p_items?: Json | null; p_vendor?: string | null; p_version?: number | null }; Returns: Json }
       own_hours: { Args: { p_job: string | null }; Returns: Json }
+      page_read_in: { Args: { tok: string | null; p_language: string | null }; Returns: undefined }
       page_seen: { Args: { p_page: string | null; p_visitor: string | null }; Returns: undefined }
       payroll_warehouse_sessions: { Args: { p_employer: string | null }; Returns: Json }
       pending_estimates: { Args: { p_owner: string | null; p_today: string | null }; Returns: Json }

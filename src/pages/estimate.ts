@@ -1,5 +1,6 @@
 import '../styles/customer.css'
 import { openEstimate } from '../customer/estimate/page'
+import { offerLanguages } from '../customer/languages'
 
 openEstimate()
-import('../shell/i18n')
+offerLanguages()

@@ -1,7 +1,8 @@
 import '../styles/customer.css'
+import { offerLanguages } from '../customer/languages'
 import { openProgress } from '../customer/progress/page'
 import { keepPictographsDrawn } from '../shell/emoji-icons'
 
 keepPictographsDrawn()
 openProgress()
-import('../shell/i18n')
+offerLanguages()

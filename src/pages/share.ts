@@ -1,5 +1,6 @@
 import '../styles/customer.css'
+import { offerLanguages } from '../customer/languages'
 import { openSharedDocument } from '../customer/share/page'
 
 openSharedDocument()
-import('../shell/i18n')
+offerLanguages()

@@ -6,7 +6,7 @@ import { html } from '../../core/html'
 import { showModal } from '../../core/modal'
 import { $, say } from '../../core/page'
 import { toast } from '../../core/toast'
-import { myAlias } from '../messages'
+import { forReader, myAlias } from '../messages'
 import { businessName } from '../people/names'
 import { settingsOf } from '../settings'
 
@@ -110,10 +110,11 @@ async function send(): Promise<void> {
   try {
     await keepRecipient()
     const [replyTo, from] = await Promise.all([myAlias(), nameOfSender(owner)])
+    const [subject, letter] = await forReader(to, [`${shared.label} from ${from}`, message(from, shared).text])
     const { answer, failure } = await callFunction('send-email', {
       to,
-      subject: `${shared.label} from ${from}`,
-      html: message(from, shared).text,
+      subject,
+      html: letter,
       ...(replyTo && { replyTo }),
     })
     if (answer?.ok !== true) throw new Error(failure || answer?.error || 'check email setup in Settings')

@@ -1,6 +1,7 @@
 import { $ } from '../../core/page'
 import { getLang, keepChoice, needsNoTranslation, pageLanguage } from './choice'
 import { DICT, isLanguage, LANGS, textOf } from './dictionary'
+import './letter'
 import { loadPhrases } from './own'
 import { placePicker, showChoice } from './picker'
 import { applyTerminology, autoTranslate, paint, tryAgain, watchPage } from './translator'

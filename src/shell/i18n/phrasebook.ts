@@ -73,7 +73,7 @@ function numbered(text: string): string {
 
 /** One word beside anything at all, as in "Open {0}", may be what somebody called a job. */
 const isLoose = (english: string) =>
-  /\{\d\}/.test(english) && english.replace(VALUE, '').match(/\p{L}+|:/gu)!.length < 2
+  /\{\d\}/.test(english) && english.replace(VALUE, '').match(/\p{L}+|[:,]/gu)!.length < 2
 
 const lettersIn = (english: string) => english.replace(VALUE, '').length
 
