@@ -20,14 +20,14 @@ create or replace function wf.account_name(account private.profiles) returns tex
   select coalesce(nullif(trim(account.business), ''), nullif(trim(account.full_name), ''), left(account.id::text, 8))
 $$;
 
--- Whoever comes to run the platform keeps the business that they had. Their accounts have settings only then.
-create or replace function wf.has_settings(business uuid) returns boolean
+-- Whoever comes to run the platform keeps the business that they had. It has a name, which the accounts of the others have not.
+create or replace function wf.has_company_name(business uuid) returns boolean
 language plpgsql stable security definer set search_path = public as $$
 begin
-  return exists (select from client_settings where client_id = business);
+  return exists (select from client_settings where client_id = business and trim(business_name) <> '');
 end $$;
 create or replace function wf.is_business(account private.profiles) returns boolean language sql stable as $$
-  select account.role = 'client' or wf.runs_platform(account.role) and wf.has_settings(account.id)
+  select account.role = 'client' or wf.runs_platform(account.role) and (trim(account.business) <> '' or wf.has_company_name(account.id)) is true
 $$;
 -- Who helps with support looks after none of the others who run the platform.
 create or replace function wf.looks_after(account private.profiles) returns boolean language sql stable as $$
