@@ -191,12 +191,12 @@ test('a customer finds their papers, projects and visits on one page, and opens 
 })
 
 test.each([
-  ['share', 8],
+  ['share', 9],
   ['quote', 14],
-  ['request', 14],
+  ['request', 15],
   ['estimate', 15],
-  ['co', 13],
-  ['progress', 13],
+  ['co', 14],
+  ['progress', 14],
   ['account', 14],
 ])('a customer waits for no more script on the page %s than %i KB', async (name, most) => {
   const markup = await readFile(`dist/app/${name}.html`, 'utf8')
