@@ -93,9 +93,9 @@ export async function settleLeft(business: string): Promise<boolean> {
 
 /** Says what went wrong, or nothing. */
 export async function placeJob(id: string, place: Place): Promise<string | undefined> {
-  const { data, error } = await supa.from('jobs').update(place).eq('id', id).select('id')
+  const { data, error } = await supa.from('jobs').update(place).match({ id, active: true }).select('id')
   if (error) return `Couldn't move: ${explain(error.message)}`
-  if (data.length === 0) return "Couldn't move: the job has been deleted, or you may only look here."
+  if (data.length === 0) return "Couldn't move: the job was archived or deleted meanwhile, or you may only look here."
 }
 
 /** Tells what else the same person has on that day, and of a drive that takes longer than there is time for. */
