@@ -298,6 +298,9 @@ create or replace function wf.arrivals(line purchase_order_lines) returns table 
   select * from jsonb_to_recordset(line.arrivals) load (at timestamptz, qty numeric, cost numeric)
 $$;
 
+-- Which item of its order a line is, by the place there. What is in stays as a line when its item is taken off the order.
+alter table purchase_order_lines add column if not exists item_no integer;
+
 alter table purchase_order_lines enable row level security;
 drop policy if exists "The office reads order lines" on purchase_order_lines;
 create policy "The office reads order lines" on purchase_order_lines for select
@@ -313,7 +316,7 @@ create policy "The office removes the lines of a draft" on purchase_order_lines 
   using (employer = any ((select wf.businesses('work'))::uuid[])
     and exists (select from purchase_orders where purchase_orders.id = po_id and status = 'draft'));
 revoke insert, update on purchase_order_lines from anon, authenticated;
-grant insert (id, po_id, employer, material_id, name, unit, qty, unit_cost, qty_received, fulfilment),
+grant insert (id, po_id, employer, item_no, material_id, name, unit, qty, unit_cost, qty_received, fulfilment),
   update (material_id, name, unit, qty, unit_cost, qty_received, fulfilment)
   on purchase_order_lines to authenticated;
 

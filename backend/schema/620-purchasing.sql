@@ -34,8 +34,8 @@ alter table purchase_order_lines add column if not exists place bigint generated
 -- Writes the lines that receiving works on. An order without a job has goods for the shelf only; where a line of another order
 -- goes may still be open.
 create or replace function wf.write_order_lines(po purchase_orders, lines jsonb, otherwise text default null) returns void language sql as $$
-  insert into purchase_order_lines (po_id, employer, material_id, name, unit, qty, unit_cost, fulfilment)
-  select po.id, po.employer, nullif(line ->> 'material_id', '')::uuid, line ->> 'name', nullif(line ->> 'unit', ''),
+  insert into purchase_order_lines (po_id, employer, item_no, material_id, name, unit, qty, unit_cost, fulfilment)
+  select po.id, po.employer, coalesce((line ->> 'item_no')::integer, place), nullif(line ->> 'material_id', '')::uuid, line ->> 'name', nullif(line ->> 'unit', ''),
     coalesce((line ->> 'qty')::numeric, 0), coalesce((line ->> 'unit_cost')::numeric, (line ->> 'cost')::numeric, 0),
     case when po.job_id is null then 'stock' else coalesce(line ->> 'fulfilment', otherwise) end
   from jsonb_array_elements(coalesce(lines, '[]')) with ordinality given (line, place)
@@ -140,31 +140,39 @@ begin
   return state;
 end $$;
 
--- The items of an order as they stood there before they were changed. The office's page says by `was` at which place it read each, and nothing
--- of a new one. From others, an item at the same place with the same quantity or cost is the one that was there, renamed.
-create or replace function wf.called_before(old_items jsonb, items jsonb) returns jsonb language sql immutable as $$
-  with same as materialized (select * from wf.same_items(old_items, items))
-  select jsonb_agg(coalesce(old_items -> was - 1, item) order by at)
-  from jsonb_array_elements(items) with ordinality given (item, at), lateral (select old_items -> at::integer - 1) there (old_item),
-    lateral (select case when item ? 'was' then (item ->> 'was')::integer
-      when (item -> 'qty' = old_item -> 'qty' or item -> 'cost' = old_item -> 'cost')
-        and at not in (select other from same) and at not in (select place from same) then at::integer end) said (was)
+-- Which items of an order are those of before, whatever they are called now. The office's page says by `was` at which place it read each, and
+-- nothing of a new one. From others, an item at the same place with the same quantity or cost is the one that was there, renamed.
+create or replace function wf.kept_items(before jsonb, items jsonb) returns table (place integer, other integer) language sql immutable as $$
+  with given as (select item, at::integer from jsonb_array_elements(items) with ordinality given (item, at)),
+  same as materialized (select * from wf.same_items(before, items) where not items @? '$[*].was')
+  select (item ->> 'was')::integer, at from given where item ->> 'was' is not null
+  union all
+  select * from same
+  union all
+  select at, at from given, lateral (select before -> at - 1) there (old_item)
+  where not items @? '$[*].was' and (item -> 'qty' = old_item -> 'qty' or item -> 'cost' = old_item -> 'cost')
+    and at not in (select other from same) and at not in (select place from same)
 $$;
 
 -- What is changed on an order that was sent is what there is to receive. Goods that are in stay in, and so does the way they went.
 create or replace function wf.follow_order() returns trigger language plpgsql security definer set search_path = public as $$
 declare
-  before constant jsonb := (select jsonb_agg(to_jsonb(l) order by created_at, place) from purchase_order_lines l where po_id = new.id);
-  known constant jsonb := wf.called_before(old.items, new.items);
+  said constant jsonb := new.items;
   lines uuid[];
   places integer[];
+  off uuid[];
 begin
-  new.items := coalesce((select jsonb_agg(item - 'was' order by at) from jsonb_array_elements(new.items) with ordinality given (item, at)), new.items);
-  if before is null or old.status not in ('ordered', 'partial', 'received') then return new; end if;
-  select coalesce(array_agg((before -> place - 1 ->> 'id')::uuid), '{}'), coalesce(array_agg(other), '{}') into lines, places
-  from wf.same_items(before, known);
+  new.items := coalesce((select jsonb_agg(item - 'was' order by at) from jsonb_array_elements(said) with ordinality given (item, at)), said);
+  if old.status not in ('ordered', 'partial', 'received') or not exists (select from purchase_order_lines where po_id = new.id) then return new; end if;
+  select coalesce(array_agg(l.id), '{}'), coalesce(array_agg(kept.other), '{}') into lines, places
+  from purchase_order_lines l join wf.kept_items(old.items, said) kept on kept.place = item_no where po_id = new.id;
+  -- What is in may be back on the order that it was taken off.
+  off := array(select id from purchase_order_lines l where po_id = new.id and id <> all (lines) and (item_no is null or wf.come(l) > 0) order by l.place);
+  select lines || coalesce(array_agg(off[back.place]), '{}'), places || coalesce(array_agg(back.other), '{}') into lines, places
+  from wf.same_items((select jsonb_agg(to_jsonb(l) order by l.place) from purchase_order_lines l where id = any (off)),
+    (select jsonb_agg(case when at = any (places) then '{}' else item end order by at) from jsonb_array_elements(said) with ordinality given (item, at))) back;
   delete from purchase_order_lines l where po_id = new.id and id <> all (lines) and wf.come(l) = 0;
-  update purchase_order_lines l set qty = wf.come(l), confirmed_at = case when confirmed_qty > 0 then coalesce(confirmed_at, now()) end
+  update purchase_order_lines l set item_no = null, qty = wf.come(l), confirmed_at = case when confirmed_qty > 0 then coalesce(confirmed_at, now()) end
   where po_id = new.id and id <> all (lines);
   -- Under another name they are what the catalogue calls so. Goods that it doesn't know go on to where the first of them are.
   update purchase_order_lines l set material_id = coalesce(
@@ -172,15 +180,15 @@ begin
     case when wf.come(l) > 0 then (wf.material_of(l)).id end)
   from unnest(lines, places) known (line, at), lateral (select new.items -> at - 1) given (item)
   where l.id = line and lower(trim(l.name)) <> lower(trim(item ->> 'name'));
-  update purchase_order_lines l set name = item ->> 'name', unit = nullif(item ->> 'unit', ''), qty = ordered,
+  update purchase_order_lines l set item_no = at, name = item ->> 'name', unit = nullif(item ->> 'unit', ''), qty = ordered,
     unit_cost = coalesce((item ->> 'cost')::numeric, (item ->> 'unit_cost')::numeric, 0),
     fulfilment = case when wf.come(l) > 0 then fulfilment when new.job_id is null then 'stock' else coalesce(item ->> 'fulfilment', fulfilment) end,
     confirmed_at = case when qty = ordered then confirmed_at when confirmed_qty >= ordered then coalesce(confirmed_at, now()) end
   from unnest(lines, places) known (line, at), lateral (select new.items -> at - 1) given (item),
     lateral (select coalesce((item ->> 'qty')::numeric, 0)) wanted (ordered)
   where l.id = line;
-  perform wf.write_order_lines(new, (select jsonb_agg(item order by at) from jsonb_array_elements(new.items) with ordinality given (item, at)
-    where at <> all (places)));
+  perform wf.write_order_lines(new, (select jsonb_agg(item || jsonb_build_object('item_no', at) order by at)
+    from jsonb_array_elements(new.items) with ordinality given (item, at) where at <> all (places)));
   if new.status = old.status then new.status := coalesce(wf.order_state(new.id), new.status); end if;
   return new;
 end $$;

@@ -204,6 +204,21 @@ test('what is in of a line stays in, whatever the line is called by now', async 
     { id: tap.id, name: 'Known tap', qty: 4, unit_cost: 25, material_id: id },
     { name: 'Solder', qty: 10, qty_received: 0 },
   ])
+
+  // Hose that is ordered anew isn't the one that is there, though it reads alike; taken off, that one stays.
+  const hose = { ...renamed[1], qty: 1 }
+  expect(await change({ ...hose, was: 1 }, { ...hose, was: 2 }, { ...hose, was: null })).toMatchObject([
+    {},
+    { id: rolls.id, qty: 1, confirmed_qty: 1 },
+    { id: tap.id, name: 'Hose', qty: 1, qty_received: 0 },
+    { name: 'Hose', qty: 1, confirmed_qty: null },
+  ])
+  expect(await change({ ...hose, was: 3 }, { ...hose, was: 2 })).toMatchObject([
+    {},
+    { id: rolls.id, qty: 1, confirmed_qty: 1 },
+    { id: tap.id, qty: 1, qty_received: 0 },
+    { name: 'Hose', qty: 1, confirmed_qty: null },
+  ])
 })
 
 test('goods that are bought in rolls and kept in feet are counted in feet', async () => {

@@ -221,6 +221,7 @@ function orderLines(row: (typeof ORDERS)[number]) {
   return linesOf(row.lines!).map(({ name, qty, cost, direct }, index) => ({
     po_id: orderId(row),
     employer: firm,
+    item_no: index + 1,
     material_id: idOf(`material ${name}`),
     name,
     unit: MATERIALS.find((one) => one.name === name)!.unit,

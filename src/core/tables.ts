@@ -1326,6 +1326,7 @@ export interface Database {
         employer: string
         fulfilment: string | null
         id: string
+        item_no: number | null
         material_id: string | null
         name: string
         place: number
