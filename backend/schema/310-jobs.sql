@@ -135,11 +135,9 @@ create policy "The crew reads the jobs of its employer" on private.jobs for sele
 -- What was drawn of the contract and of the extra work in it. The table itself says only what was drawn without an invoice of ours.
 create or replace function wf.drawn_amount(job private.jobs) returns numeric
 language plpgsql stable security definer set search_path = public as $$
-declare
-  extras constant uuid[] := array(select id from private.change_orders where job_id = job.id and decided_at is not null);
 begin
-  return coalesce(job.drawn_amount, 0) + coalesce((select sum(amount) from billed_items where work = any (extras || job.id) and stands), 0)
-    + coalesce((select sum(amount) from private.change_orders where id = any (extras) and status = 'invoiced'), 0);
+  return coalesce(job.drawn_amount, 0) + coalesce((select sum(amount) from billed_items where work = job.id and stands), 0)
+    + coalesce((select sum(billed) from wf.extras where job_id = job.id), 0);
 end $$;
 select wf.show('jobs',
   'contract_value, drawn_amount, budget_hours, budget_by_code, progress_token, weekly_update_email, homeowner_code, notes',
@@ -329,6 +327,18 @@ end $$;
 create or replace function wf.status(extra private.change_orders) returns text language sql stable as $$
   select case when extra.amount > 0 and wf.billed_amount(extra) > extra.amount - 0.005 then 'invoiced' else extra.status end
 $$;
+-- Extra work that was agreed on stays agreed when somebody deletes its record.
+create table if not exists wf.deleted_extras (
+  id uuid primary key,
+  job_id uuid not null references private.jobs on delete cascade,
+  title text not null,
+  amount numeric not null,
+  -- without an invoice of ours
+  billed_amount numeric not null default 0,
+  created_at timestamptz not null
+);
+create index if not exists deleted_extras_job on wf.deleted_extras (job_id);
+revoke all on wf.deleted_extras from public, anon, authenticated;
 select wf.show('change_orders', 'share_token', 'employer = any ((select wf.businesses(''books''))::uuid[])');
 
 create table if not exists permits (

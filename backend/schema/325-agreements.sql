@@ -31,10 +31,16 @@ create or replace function wf.is_one_visit(job private.jobs) returns boolean lan
 $$;
 
 -- The extra work that the contract of a job holds.
+create or replace view wf.extras as
+  select id, job_id, title, coalesce(amount, 0) as amount, wf.billed_amount(c) as billed, created_at from private.change_orders c
+  where status in ('approved', 'invoiced') and decided_at is not null
+  union all
+  select id, job_id, title, amount, billed_amount + (select coalesce(sum(b.amount), 0) from billed_items b where work = f.id and stands), created_at
+  from wf.deleted_extras f;
+revoke all on wf.extras from public, anon, authenticated;
 create or replace function wf.extras_of(job uuid) returns table (id uuid, amount numeric, billed numeric, created_at timestamptz)
 language sql stable rows 2 security definer set search_path = public as $$
-  select id, coalesce(amount, 0), wf.billed_amount(c), created_at from private.change_orders c
-  where job_id = job and status in ('approved', 'invoiced') and decided_at is not null
+  select id, amount, billed, created_at from wf.extras where job_id = job
 $$;
 
 -- What was agreed for some jobs, plans or estimates together with all that share it, and what of that is billed: `own` of this very work,
@@ -129,7 +135,8 @@ language sql stable security definer set search_path = public as $$
   select (e).* from (
     select e, true as planned from estimates e where id = job.source_estimate_id
     union all
-    select e, false from estimates e where job_id = job.id and status in ('accepted', 'invoiced')) own
+    select e, false from estimates e where job_id = job.id
+      and (status in ('accepted', 'invoiced') or exists (select from billed_items where work = e.id and stands))) own
   order by planned desc, (e).created_at desc limit 1
 $$;
 
@@ -148,7 +155,7 @@ language sql stable security definer set search_path = public as $$
   select case when is_rest then wf.taxed_lines(name, worth, taxed.gst - a.gst, taxed.pst - a.pst)
     else wf.taxed_lines(name, worth, worth * taxed.gst / nullif(net, 0), worth * taxed.pst / nullif(net, 0)) end
   from wf.accounts(array[offer.id]) a, wf.taxed_of(offer) taxed, wf.agreed_net(offer) net,
-    lateral (select billed > 0 and estimated = net and abs(agreed - billed - worth) < 0.005 as is_rest) whole
+    lateral (select billed > 0 and agreed = net and abs(agreed - billed - worth) < 0.005 as is_rest) whole
 $$;
 create or replace function wf.agreed_taxes(offer estimates) returns jsonb language sql immutable as $$
   select jsonb_strip_nulls(jsonb_build_object('gst_pct', nullif((sold ->> 'gst_pct')::numeric, 0), 'tax_name', sold -> 'tax_name',
@@ -208,7 +215,7 @@ language sql security definer set search_path = public as $$
   from (
     select o.id as estimate, coalesce(
       (select invoice_id from billed_items b
-        where kind = 'estimate' and record = o.id and stands and (b.work is null or agreed - a.billed < 0.005)),
+        where kind = 'estimate' and record = o.id and stands and (b.work is null or wf.due_of_estimate(o) < 0.005)),
       case when a.billed > 0 and agreed - a.billed < 0.005 and contracted < estimated + 0.005
         and (own > 0 or status in ('accepted', 'invoiced') or exists (select from private.jobs where source_estimate_id = o.id))
       then wf.invoice_of(array[o.id]) end) as final
@@ -216,7 +223,7 @@ language sql security definer set search_path = public as $$
   where e.id = estimate
 $$;
 
--- Another price or another job may leave something to bill, or nothing. What was planned at the price of its estimate goes on at the new one.
+-- Another price or another job may leave something to bill, or nothing, and so may the customer's yes. What was planned at the price of its estimate goes on at the new one.
 create or replace function wf.follow_agreement() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   before constant numeric := wf.agreed_net(old);
@@ -233,7 +240,8 @@ begin
 end $$;
 create or replace trigger follow_agreement after update on estimates for each row
   when ((old.job_id, old.options, old.amount, old.chosen_option, old.working_option)
-    is distinct from (new.job_id, new.options, new.amount, new.chosen_option, new.working_option)) execute function wf.follow_agreement();
+    is distinct from (new.job_id, new.options, new.amount, new.chosen_option, new.working_option)
+    or new.status = 'accepted' and old.status is distinct from 'accepted') execute function wf.follow_agreement();
 
 -- Works that share an estimate know of each other by it alone, and an order has no other price.
 create or replace function wf.keep_shared() returns trigger language plpgsql security definer set search_path = public as $$
@@ -292,10 +300,14 @@ begin
       when extra is not null then asked > 0.005 + extra
       -- the money, too: somebody may have paid ahead meanwhile
       else exists (select from wf.accounts(array[work]) a, lateral (select coalesce(estimated_total / nullif(estimated, 0), 1) as rate) r
-        where agreed > 0 and (asked > agreed - billed + 0.005 or asked * rate + own.ahead > (agreed - billed) * rate - a.ahead + 0.02)) end)
+        where agreed > 0 and (asked > agreed - billed + 0.005 or asked * rate + own.ahead > (agreed - billed) * rate - a.ahead + 0.02)
+          -- Of an estimate that was deleted the price isn't known.
+          or agreed = 0 and (is_estimate and billed > 0 or asked > 0 and own.ahead + a.ahead > 0.02)) end)
     into is_more from (
-      select b.work, sum(b.amount) as asked, sum(ahead) as ahead, bool_or(kind = 'draw') as is_draw, sum(sum(b.amount)) over () as whole,
-        (select c.amount - wf.billed_amount(c) from private.change_orders c where id = b.work) as extra
+      select b.work, sum(b.amount) as asked, sum(ahead) as ahead, bool_or(kind = 'draw') as is_draw,
+        bool_or(kind in ('deposit', 'estimate')) as is_estimate, sum(sum(b.amount)) over () as whole,
+        coalesce((select c.amount - wf.billed_amount(c) from private.change_orders c where id = b.work),
+          (select e.amount - billed from wf.extras e where id = b.work)) as extra
       from billed_items b where invoice_id = new.id and b.work is not null group by b.work) own;
     if taken is not null or is_more then
       taken := coalesce(taken, wf.invoice_of(array(select work from billed_items where invoice_id = new.id and work is not null), new.id));

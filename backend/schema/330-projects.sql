@@ -53,24 +53,25 @@ end $$;
 create or replace trigger follow_change_order after update on private.change_orders for each row
   when (old.status <> 'approved' and new.status = 'approved') execute function wf.follow_change_order();
 
--- The contract keeps what was agreed on when its change order is deleted: what was billed of that is drawn of the contract itself from then on,
--- and free again without its invoices.
-create or replace function wf.leave_to_contract() returns trigger language plpgsql security definer set search_path = public as $$
+create or replace function wf.keep_extra() returns trigger language plpgsql security definer set search_path = public as $$
 begin
-  if old.status = 'invoiced' then update private.jobs set drawn_amount = coalesce(drawn_amount, 0) + old.amount where id = old.job_id; end if;
-  update billed_items set work = case when old.status <> 'invoiced' then old.job_id end where work = old.id;
+  insert into wf.deleted_extras (id, job_id, title, amount, billed_amount, created_at)
+  values (old.id, old.job_id, old.title, coalesce(old.amount, 0), case when old.status = 'invoiced' then old.amount else 0 end, old.created_at);
   return null;
 end $$;
-create or replace trigger leave_to_contract after delete on private.change_orders for each row
-  when (current_user = 'authenticated' and old.job_id is not null and old.decided_at is not null) execute function wf.leave_to_contract();
-revoke execute on function wf.leave_to_contract from public, anon, authenticated;
+drop trigger if exists leave_to_contract on private.change_orders;
+drop function if exists wf.leave_to_contract();
+create or replace trigger keep_extra after delete on private.change_orders for each row
+  when (current_user = 'authenticated' and old.job_id is not null and old.decided_at is not null and old.status in ('approved', 'invoiced'))
+  execute function wf.keep_extra();
+revoke execute on function wf.keep_extra from public, anon, authenticated;
 
 -- What a share of a contract is made of: the extra work that it holds, one after the other, and the contract itself.
 create or replace function wf.parts_of(project private.jobs, share numeric) returns table (extra uuid, title text, amount numeric)
 language sql stable security definer set search_path = public as $$
   with due as (
-    select e.id, c.title, e.created_at, greatest(round(e.amount * coalesce(project.progress, 0) / 100, 2) - billed, 0) as part
-    from wf.extras_of(project.id) e join private.change_orders c using (id)),
+    select id, e.title, created_at, greatest(round(e.amount * coalesce(project.progress, 0) / 100, 2) - billed, 0) as part
+    from wf.extras e where job_id = project.id),
   held as (select id, title, greatest(least(part, share - sum(part) over (order by created_at, id) + part), 0) as amount from due)
   select id, title, amount from held where amount > 0
   union all
@@ -96,10 +97,15 @@ begin
     draft.line_items := lines;
   end if;
   if not beyond then
-    less := (select least(ahead, round(contract * coalesce(estimated_total / nullif(estimated, 0), 1), 2)) from wf.accounts(array[project.id]));
+    -- Nobody knows the taxes of an estimate that was deleted: those of the business hold.
+    less := (select least(ahead, round(contract * coalesce(estimated_total / nullif(estimated, 0),
+        1 + (charged::integer * gst + doubled::integer * pst) / 100), 2))
+      from (select ahead, estimated, estimated_total from wf.accounts(array[project.id])) a, wf.taxes(project.employer, draft.customer_id));
   end if;
   draft := wf.make_invoice(draft, less);
-  if draft.amount <= 0 then raise exception 'Nothing new to bill — what was paid ahead on estimate % covers this progress.', offer.number; end if;
+  if draft.amount <= 0 then
+    raise exception 'Nothing new to bill — what was paid ahead% covers this progress.', coalesce(' on estimate ' || offer.number, '');
+  end if;
   perform wf.bill(draft, 'change_order', extra, amount, extra) from wf.parts_of(project, share) where extra is not null and not beyond;
   perform wf.bill(draft, 'draw', project.id, contract, case when not beyond then project.id end, -draft.less_billed, lines);
   return draft;

@@ -37,6 +37,8 @@ export interface Job {
   offer?: Offer
   /** Without taxes. None where its hours are billed. */
   price: number | null
+  /** It had its price before an estimate named it: the greater one holds. */
+  isPriced?: boolean
 }
 
 export interface Plan {
@@ -108,8 +110,11 @@ export function owedBy(customer: Customer): { least: number; most: number } {
   const least = sum([
     ...offers.filter(({ isDeleted }) => !isDeleted).map(priceOf),
     ...jobs
-      .filter(({ offer }) => !offer)
+      .filter(({ offer, isPriced }) => !offer || (isPriced && offer.isDeleted))
       .map(({ price, kind, progress }) => taxed(cents((price ?? 0) * (kind === 'project' ? progress / 100 : 1)))),
+    ...jobs.map(({ offer, isPriced, price }) =>
+      isPriced && !offer!.isDeleted ? taxed(Math.max(0, price! - netOf(offer!))) : 0,
+    ),
     // An estimate is the price of each day of its plan. For the first one it stands above.
     ...plans.map(({ offer, price, days }) =>
       offer ? priceOf(offer) * Math.max(0, days.length - 1) : taxed(price * days.length),
@@ -124,12 +129,13 @@ export function owedBy(customer: Customer): { least: number; most: number } {
 }
 
 /**
- * Every invoice rounds its own taxes, as each has to be right by itself, and so does the estimate that is the price of each day of a plan:
- * so many cents more or less are nobody's fault.
+ * Every invoice rounds its own taxes, as each has to be right by itself, and so does an estimate, which is the price of each day of a plan
+ * and a part of that of a dearer visit: so many cents more or less are nobody's fault.
  */
-export function sparedBy({ invoices, plans, business }: Customer): number {
+export function sparedBy({ invoices, plans, jobs, business }: Customer): number {
   const onInvoices = invoices.filter(({ stands }) => stands).map(({ taxes }) => taxes)
-  return 0.001 + 0.005 * sum([...onInvoices, ...plans.map(({ days }) => days.length * business.usual.length)])
+  const days = plans.map(({ days }) => days.length * business.usual.length)
+  return 0.001 + 0.005 * sum([...onInvoices, ...days, ...jobs.map(({ isPriced }) => (isPriced ? 2 : 0))])
 }
 
 const askedIn = (invoices: Invoice[]) => sum(invoices.filter(({ stands }) => stands).map(({ amount }) => amount))
@@ -158,10 +164,13 @@ export function faultInPayments({ invoices, payments }: Customer): string | unde
 
 /** Whether the office reads of an estimate that something else is left than there is. */
 export async function faultInLeft(customer: Customer): Promise<string | undefined> {
-  const { offers, extras, business } = customer
+  const { offers, extras, jobs, business } = customer
   for (const offer of offers) {
-    // Draws bill extra work along with it.
-    const isMixed = isRepeated(customer, offer) || extras.some(({ job }) => job.offer === offer)
+    // Draws bill extra work along with it, and a visit may cost more than its estimate.
+    const isMixed =
+      isRepeated(customer, offer) ||
+      extras.some(({ job }) => job.offer === offer) ||
+      jobs.some((job) => job.isPriced && job.offer === offer)
     if (offer.isDeleted || isMixed) continue
     const { data } = await business.office.rpc('billing_of', { p_kind: 'estimate', p_record: offer.id }).throwOnError()
     const [told, left] = [(data as any).left.total, cents(priceOf(offer) - askedFor(customer, offer))]

@@ -45,7 +45,9 @@ export const ESTIMATES = {
     const offer: Offer = { id: uuid(), token: uuid(), options, chosen: 0, isSigned: false, isDeleted: false }
     const isUnpriced = (one: (typeof jobs)[0]) =>
       one.price === null && !one.offer && !shifts.some(({ job }) => job === one)
-    const job = n > 7 ? jobs.find(isUnpriced) : undefined
+    // Nobody knows the taxes of a price that is more than the estimate, unless they are the usual ones.
+    const isPriced = (one: (typeof jobs)[0]) => n % 2 === 0 && one.kind === 'visit' && one.price !== null && !one.offer
+    const job = n > 7 ? (jobs.find(isUnpriced) ?? jobs.find(isPriced)) : undefined
     const row = {
       id: offer.id,
       owner: business.owner,
@@ -61,7 +63,7 @@ export const ESTIMATES = {
     const what = `estimate of ${options.map(priceIn).join(' or ')}${job ? ` for ${job.name}` : ''}`
     return change(what, business.office.from('estimates').insert(row), () => {
       offers.push(offer)
-      if (job) job.offer = offer
+      if (job) Object.assign(job, { offer, isPriced: job.price !== null })
     })
   },
   async sign({ offers, business, name }, n) {

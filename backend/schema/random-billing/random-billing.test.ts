@@ -23,6 +23,11 @@ const FOUND = [
   'estimate 11, convert 6, void 0, sign 9, restore 2',
   'visit 0, estimate 11, hours 10, sign 6, convert 1, delete estimate 2',
   'order from the field 4, estimate 7, work order 11, deposit 9, bill order 7, delete estimate 6, delete invoice 10',
+  'project 3, estimate 9, deposit 10, delete estimate 11',
+  'estimate 1, deposit 7, void 6, convert 7, delete estimate 1, restore 3',
+  'estimate 0, visit 1, extra work 6, approve 3, delete extra work 7',
+  'visit 3, done 4, estimate 11, deposit 1, bill visit 11',
+  'visit 10, estimate 10, done 5, bill visit 2, sign 0',
   'plan 2, day of a plan 5, bill plans 5, void 0, day of a plan again 1, restore 2',
 ]
 
