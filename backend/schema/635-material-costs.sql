@@ -169,14 +169,16 @@ create or replace function wf.job_costs(business uuid) returns table (
   where j.employer = business
 $$;
 
-create or replace function job_margins() returns jsonb language plpgsql stable security definer set search_path = public as $$
+create or replace function job_margins() returns json language plpgsql stable security definer set search_path = public as $$
 declare
   business uuid := wf.acting_business();
 begin
   perform wf.require(business, 'books');
   return (
-    select coalesce(jsonb_agg(to_jsonb(c) - 'id' - 'contract' order by margin, job), '[]') from (
-      select *, revenue - direct_materials - stock_materials - other_costs - labour_cost as margin from wf.job_costs(business)) c);
+    select coalesce(json_agg(c order by margin, job), '[]') from (
+      select job, revenue, direct_materials, stock_materials, other_costs, labour_hours, labour_cost, committed, undecided_lines, unreviewed,
+        revenue - direct_materials - stock_materials - other_costs - labour_cost as margin
+      from wf.job_costs(business)) c);
 end $$;
 
 -- What waits for the office, with whether the job can still bear it. Only who sees money is told: with contracts and receipts
