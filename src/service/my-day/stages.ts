@@ -52,7 +52,10 @@ export async function moveOn(id: string, stage: Stage, redraw: () => void): Prom
   if (stage !== 'arrived') return
   await logDrive(job).catch(() => {})
   // Whoever skips it, or can't send it, finds it on the card.
-  if (await reportArrival(job).catch(() => null)) redraw()
+  const filed = await reportArrival(job).catch(() => null)
+  if (!filed) return
+  learn(id, filed)
+  redraw()
 }
 
 function tell(job: Job, p_stage: Stage, p_eta_min: number | null, p_at: string): Promise<Filed> {

@@ -44,7 +44,15 @@ test('a job is done stage by stage, its report survives a failure, and the offic
   await dialog.getByLabel('Condition on arrival').fill('sink is full')
   await dialog.getByRole('button', { name: 'Tidy my note' }).click()
   await expect.poll(() => dialog.getByLabel('Condition on arrival').inputValue()).toBe('Sink is full.')
+  // Without signal it is filed on the phone, which knows so when the app opens anew.
+  const unheard = /rpc\/(worker_visit_report|crew_start)/
+  await page.route(unheard, (route) => route.abort())
   await dialog.getByRole('button', { name: 'Save & start' }).click()
+  await card.getByRole('button', { name: 'started' }).waitFor()
+  await page.reload()
+  await card.getByRole('button', { name: 'started' }).waitFor()
+  await page.unroute(unheard)
+  await page.evaluate(() => window.WF.flushSync())
 
   await press('Done — wrap up')
   await dialog.getByLabel('What was done').fill('New faucet')
