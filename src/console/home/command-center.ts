@@ -116,7 +116,7 @@ function content(stock: Stock, crew: Markup, seesMoney: boolean, incomplete: boo
       ${seesMoney && tile('Outstanding', outstanding == null ? '—' : roundMoney(outstanding), unpaid == null ? 'could not be loaded' : `${unpaid} unpaid ${unpaid === 1 ? 'invoice' : 'invoices'}`)}
       ${tile('Jobs today', jobs ?? '—', unassigned == null ? 'could not be loaded' : unassigned ? `${unassigned} unassigned` : 'all assigned')}
       ${tile('Need attention', incomplete ? (need ? `${need}+` : '—') : need, need ? 'below' : incomplete ? 'could not be loaded' : 'nothing waiting', need > 0)}
-      ${seesMoney && tile('This month', paidThisMonth == null ? '—' : roundMoney(paidThisMonth), 'paid so far · invoices paid in full')}
+      ${seesMoney && tile('This month', paidThisMonth == null ? '—' : roundMoney(paidThisMonth), 'invoices paid so far')}
     </div>
     ${crew}
     <section class="panel attention">
