@@ -33,7 +33,7 @@ export async function readAccounts(): Promise<Start | null> {
 
 /** The accounts to choose from, marked where they are no business. */
 export function accountOptions(accounts: Account[]): Markup {
-  const marked = ({ name, role }: Account) => (role === 'client' ? name : `${name} (${role})`)
+  const marked = ({ name, role }: Account) => (role === 'client' ? name : `${name} (${role?.replaceAll('_', ' ')})`)
   return html`${accounts.map((account) => html`<option value="${account.id}">${marked(account)}</option>`)}`
 }
 

@@ -41,7 +41,7 @@ export interface Shown<Row> {
   /** Id of a place for more buttons, beside the chips. */
   beside?: string
   /** What a list without any record says. */
-  empty: string | (() => string)
+  empty: string | Markup | (() => string | Markup)
   /** Classes of a row, such as "flagged" for one that waits for somebody. */
   rowAs?: (row: Row) => string | false | null | undefined
 }
@@ -68,9 +68,9 @@ export function drawing<Row extends { id: string }>(declared: Shown<Row>) {
       ? 'No matches.'
       : states && !chosen
         ? `No ${called} in this filter.`
-        : typeof empty === 'string'
-          ? empty
-          : empty()
+        : typeof empty === 'function'
+          ? empty()
+          : empty
     return html`<tr data-nohit><td colspan="${shown().length}">${text}</td></tr>`
   }
 

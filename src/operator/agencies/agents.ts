@@ -95,7 +95,7 @@ function offerAccounts(select: string): Promise<void> {
       const { rows } = await accounts('', { search, most })
       return rows.map(({ id, name, role, email }) => {
         names.set(id, name)
-        return { id, name: role && role !== 'client' ? `${name} (${role})` : name, facts: [email] }
+        return { id, name: role && role !== 'client' ? `${name} (${role.replaceAll('_', ' ')})` : name, facts: [email] }
       })
     },
     nameOf: async (id) => (await accounts('', { id, most: 1 })).rows[0]?.name ?? null,

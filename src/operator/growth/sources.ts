@@ -112,5 +112,5 @@ function paidOf({ paid_total, currency }: Touched): string {
 }
 
 function statusOf({ subscription_status, stripe }: Touched): string {
-  return `${subscription_status || '—'}${stripe ? ' · Stripe' : ''}`
+  return `${subscription_status?.replaceAll('_', ' ') || '—'}${stripe ? ' · Stripe' : ''}`
 }

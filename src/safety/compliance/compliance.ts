@@ -155,7 +155,7 @@ function permitsMarkup(permits: Permit[]): Markup {
   const { open, ending, expired } = permitsOf(permits)
   return html`<b>Permits</b> — ${open} open · ${ending ? html`<span class="soon">${ending} expiring ≤90d</span>` : 'none expiring soon'}${
     expired > 0 && html` · <span class="late">${expired} expired</span>`
-  } <small>— manage permits per project under Team → Jobs → Open.</small>`
+  } <small>— manage permits per project under <a href="#view-team-jobs">Team → Jobs → Open</a>.</small>`
 }
 
 function row(member: Member, { crew, endorsements }: Compliance): Markup {

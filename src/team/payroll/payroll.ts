@@ -44,7 +44,7 @@ const owed = heldTable<Line>({
     { head: '', cell: actionsCell },
   ],
   search: 'Search crew…',
-  empty: 'No workers yet. Invite one above.',
+  empty: html`No workers yet. <a href="#view-team-workers">Invite one above</a>.`,
 })
 
 /** What each person has earned and been paid since the business began and what is still owed, what was paid, and by which rules. */

@@ -1,4 +1,4 @@
-import { draw, html } from '../../core/html'
+import { draw, html, type Markup } from '../../core/html'
 import { isShown, showPortion } from '../../core/lists/portion'
 import { mark, recordRows, redrawRow } from '../../core/lists/rows'
 import { $ } from '../../core/page'
@@ -27,6 +27,12 @@ actions.filter = (_id, _all, { dataset }) => {
   applyFilter(true)
 }
 
+/** The operator's short form stands below the list, the business's opens by a button. */
+function noProjects(): Markup {
+  const button = html`<p class="acts"><button type="button" class="mini" data-do="new">New project</button></p>`
+  return html`No jobs yet. Add one below.${$('fold-jobs') && button}`
+}
+
 /** The rows as they were written last, by project. */
 const written = new Map<string, string>()
 let listed = ''
@@ -39,7 +45,7 @@ function drawList(all: Projects): void {
   // After most changes the same projects stay, and somebody is at work in them.
   const ids = jobs.map(({ id }) => id).join()
   if (ids !== listed || !jobs.length) {
-    const none = jobs.length ? 'No such projects.' : 'No jobs yet. Add one below.'
+    const none = jobs.length ? 'No such projects.' : noProjects()
     const rows = jobs.map(({ id }) => html`<tr data-id="${id}"></tr>`)
     draw(body, html`${rows}<tr data-nohit><td colspan="5">${none}</td></tr>`)
     written.clear()

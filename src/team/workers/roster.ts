@@ -57,9 +57,15 @@ const roster = heldTable<Member>({
     { head: '', cell: actionsCell, as: 'ac-third' },
   ],
   search: 'Search…',
-  empty: 'No workers yet. Invite one below.',
+  empty: nobody,
   rowAs: ({ person }) => person && !person.active && 'past',
 })
+
+/** The operator's form stands below the list, the business's opens by a button. */
+function nobody(): Markup {
+  const button = html`<p class="acts"><button type="button" class="mini" data-do="invite">Invite worker</button></p>`
+  return html`No workers yet. Invite one below.${manager.ids === CLIENT_IDS && button}`
+}
 
 function rateCell(member: Member): Markup {
   const [amount, time] = rateIn(member).split('/')
@@ -74,6 +80,7 @@ teamView<Team>({
   wire,
   respond: {
     person: (id, { workers }) => _workerActionSheet(workers.find((person) => person.id === id)!),
+    invite: () => document.querySelector<HTMLElement>('#workers-list-searchbar .cat-add')!.click(),
     withdraw: (id, { invites }) => withdraw(invites.find((invite) => invite.id === id)!),
   },
 })
