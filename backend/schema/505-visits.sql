@@ -27,7 +27,7 @@ create or replace function wf.is_left(job uuid, today date) returns boolean
 language sql stable security definer set search_path = public as $$
   select exists (select from private.jobs
     where id = job and active and closed is not true and work_done_at is null and scheduled_date >= open_since and scheduled_date < today
-      and not exists (select from invoices where id = wf.invoice_of_job(job) and issued_on >= scheduled_date))
+      and not exists (select from invoices where id = (select wf.invoice_of_job(job)) and issued_on >= scheduled_date))
 $$;
 
 -- What is on the schedule from one day to another: the dated jobs with what they were billed by, the days that were done of those that
@@ -38,7 +38,7 @@ create or replace function schedule_between(p_business uuid, p_from date, p_to d
       select id, name, customer_name, address, lat, lng, lead_worker, scheduled_date, scheduled_start_time, scheduled_end_time,
         schedule_ack_at, schedule_ack_by, client_confirmed_at, en_route_at, en_route_eta_min, arrived_at, work_done_at, report_at,
         coalesce(report ->> 'notes', '') <> '' or coalesce(report ->> 'materials', '') <> '' as reported, visit_no,
-        (select coalesce(number, 'invoiced') from invoices where id = wf.invoice_of_job(j.id)) as invoice
+        (select coalesce(number, 'invoiced') from invoices where id = (select wf.invoice_of_job(j.id))) as invoice
       from jobs j where employer = p_business and active
         and (scheduled_date between p_from and coalesce(p_to, 'infinity') or p_to is null and scheduled_date < p_from and work_done_at is null and wf.is_left(j.id, p_from))
       order by scheduled_date, scheduled_start_time, id) job),
