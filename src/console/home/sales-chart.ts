@@ -1,6 +1,6 @@
 import type { Chart } from 'chart.js'
+import { colourAt, onColourChange } from '../../core/colours'
 import { money, roundMoney } from '../../core/format'
-import { colourAt, onColourChange } from './colours'
 
 interface Month {
   label: string
