@@ -30,33 +30,38 @@ create or replace function wf.cost_of(movement stock_movements) returns numeric 
   select round(-movement.delta * coalesce(movement.unit_cost, 0), 2)
 $$;
 
--- At what goods of a job go back on the shelf: what the job still has of them, off the shelf or straight from the supplier, went to it
--- at this cost. What it never had takes nothing off it. No answer: nobody knows their cost yet.
-create or replace function wf.cost_back(job uuid, held private.materials, quantity numeric) returns numeric
+-- What a job still has of some goods, off the shelf or straight from the supplier, and at which cost it went there.
+create or replace function wf.left_on_job(job uuid, held private.materials, out had numeric, out cost numeric)
 language sql stable set search_path = public as $$
   with goods as (
     select created_at as at, -delta as went, round(-delta * coalesce(unit_cost, held.avg_cost), 2) as cost from stock_movements
     where job_id = job and material_id = held.id
     union all
     select at, load.qty, round(load.qty * cost, 2) from purchase_orders o join purchase_order_lines l on l.po_id = o.id, wf.arrivals(l) load
-    where o.job_id = job and (l.material_id = held.id or lower(trim(l.name)) = lower(trim(held.name))) and wf.same_unit(l.unit, held.unit)),
+    where o.job_id = job and (l.material_id = held.id or lower(trim(l.name)) = lower(trim(held.name))) and wf.same_unit(l.unit, held.unit))
   -- where more went back than there was, it begins anew from nothing
-  left_there as (
-    select sum(went) - least(min(so_far), 0) as had, sum(cost) as cost
-    from (select *, sum(went) over (order by at, went desc) as so_far from goods) each)
-  select case when had > 0 then round(cost * least(quantity / had, 1), 2) else 0 end from left_there
+  select sum(went) - least(min(so_far), 0), sum(cost)
+  from (select *, sum(went) over (order by at, went desc) as so_far from goods) each
+$$;
+
+-- At what goods of a job go back on the shelf. What it never had takes nothing off it. No answer: nobody knows their cost yet.
+create or replace function wf.cost_back(job uuid, held private.materials, quantity numeric) returns numeric
+language sql stable set search_path = public as $$
+  select case when had > 0 then round(cost * least(quantity / had, 1), 2) else 0 end from wf.left_on_job(job, held)
 $$;
 
 -- Goods that left before their receipt was booked cost what they turn out to cost. Whoever took them since the shelf was empty, and still
--- has them, bears the difference, each by how much that is.
-create or replace function wf.settle_missing(material uuid, difference numeric) returns void language sql as $$
+-- has them, bears the difference, each by how much that is. `back` is the job that gives some of them back just now.
+create or replace function wf.settle_missing(material uuid, difference numeric, back uuid, quantity numeric) returns void language sql as $$
   with moved as (
     select id, job_id, delta, created_at, sum(delta) over (order by created_at, id) as left_over from stock_movements
     where material_id = settle_missing.material and to_location_id is null),
-  takers as (
-    select (array_agg(id order by created_at desc) filter (where delta < 0))[1] as id, -sum(delta) as took from moved
-    where created_at > coalesce((select max(created_at) from moved where left_over >= 0), '-infinity')
+  taken as (
+    select (array_agg(id order by created_at desc) filter (where delta < 0))[1] as id, -sum(delta) as took,
+      -sum(delta) - case when job_id = back then quantity else 0 end as has
+    from moved where created_at > coalesce((select max(created_at) from moved where left_over >= 0), '-infinity')
     group by job_id having sum(delta) < 0),
+  takers as (select id, has as took from taken where has > 0 union all select id, took from taken where not exists (select from taken where has > 0)),
   shares as (
     select id, round(difference * up_to / all_of_it, 2) - round(difference * (up_to - took) / all_of_it, 2) as share
     from (select *, sum(took) over (order by id) as up_to, sum(took) over () as all_of_it from takers) each)
@@ -78,6 +83,7 @@ declare
   average numeric;
   was_worth numeric;
   brought numeric;
+  known numeric;
 begin
   if not exists (select from wf.stock_kinds where kind = why and change <> 0 and way in (0, sign(change))) then
     raise exception 'Enter a quantity.' using errcode = '22023';
@@ -92,6 +98,16 @@ begin
     raise exception 'This material isn''t in your catalogue any more. Reload the page and try again.' using errcode = 'P0002';
   end if;
   if exists (select from stock_movements where id = movement and employer = business) then return; end if;
+
+  -- While goods are missing on paper, what comes back beyond what the job had moves by itself: it makes good for those who have the others.
+  if why = 'return' and held.qty_on_hand < 0 then
+    known := (wf.left_on_job(job, held)).had;
+    if known > 0 and known < change then
+      perform wf.move_stock(material, place, known, why, job, remark, cost, movement);
+      perform wf.move_stock(material, place, change - known, why, job, remark, cost);
+      return;
+    end if;
+  end if;
 
   left_over := held.qty_on_hand + change;
   average := held.avg_cost;
@@ -115,7 +131,7 @@ begin
     average := (was_worth + brought) / left_over;
   else
     if left_over > 0 or why = 'receive' then average := brought / change; end if;
-    perform wf.settle_missing(material, was_worth + brought - round(left_over * average, 2));
+    perform wf.settle_missing(material, was_worth + brought - round(left_over * average, 2), case why when 'return' then job end, change);
   end if;
 
   perform wf.shelve(material, place, change);

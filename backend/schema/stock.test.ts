@@ -159,6 +159,46 @@ test('what the crew puts back comes off its job; what a job never had takes noth
   expect(await worth(p_material)).toMatchObject({ held: 22, shelf: 140_00, jobs: 0 })
 })
 
+test('what comes back while goods are missing on paper leaves no job below nothing', async () => {
+  const jobs = (await backend.sql('select id from private.jobs where employer = $1 limit 2', [firm])).map(
+    ({ id }) => id,
+  )
+  for (const [name, steps, left] of [
+    // More comes back than the job took: the books know of one that was paid, and two are on the shelf.
+    [
+      'Flange',
+      [
+        [0, -3],
+        [0, 1],
+        [0, 3],
+      ],
+      [0, 0],
+    ],
+    // One of those that come back was never the second job's. It stands for one that the first has.
+    [
+      'Gasket',
+      [
+        [0, -3],
+        [1, -2],
+        [1, 3],
+      ],
+      [10, 0],
+    ],
+  ] as const) {
+    const p_material = await stocked(name)
+    const at = { p_material, p_location: shop }
+    await said(office.rpc('stock_move', { ...at, p_delta: 1, p_kind: 'receive', p_unit_cost: 5 }))
+    for (const [job, p_delta] of steps) {
+      await said(
+        office.rpc('stock_move', { ...at, p_delta, p_kind: p_delta < 0 ? 'issue' : 'return', p_job: jobs[job] }),
+      )
+    }
+    const borne = `select coalesce(sum(round(-delta * unit_cost, 2)), 0)::float as cost from stock_movements where material_id = $1 and job_id = $2`
+    const costs = await Promise.all(jobs.map((job) => backend.sql(borne, [p_material, job])))
+    expect([name, ...costs.map(([sum]) => sum!.cost)]).toEqual([name, ...left])
+  }
+})
+
 test.each([
   [2, 3],
   [10, 3],
