@@ -2,6 +2,7 @@ import type { SettingsRow } from '../business/settings'
 import { supa } from '../core/client'
 import { toast } from '../core/toast'
 import { applyHiddenModules } from '../core/views'
+import { throughout } from '../core/whole-page'
 import { run } from '../shell/areas'
 import type { SettingsAnswer } from './settings-row'
 
@@ -32,8 +33,10 @@ export async function applySettings(
 /** Fits menu, words and forms to the industry. What the business hid stays hidden. */
 export async function followIndustry(): Promise<void> {
   applyHiddenModules([...(window.__hideBase ?? []), ...((await run('_packHide')) ?? [])])
-  run('_applyTerminology')
-  run('_applyPackPresets')
+  throughout(() => {
+    run('_applyTerminology')
+    run('_applyPackPresets')
+  })
 }
 
 async function showReferrersBrand(business: string): Promise<void> {

@@ -136,6 +136,8 @@ test('a team member meets no money', async () => {
   await page.getByRole('button', { name: 'Company profile', exact: true }).click()
   await page.getByText('The owner, admins and the bookkeeper keep the company profile.').waitFor()
   expect(await page.getByRole('button', { name: 'Save company profile' }).isDisabled()).toBe(true)
+  // The contents of closed views have joined the page by now.
+  expect(await page.locator('[data-needs], .view > script').count()).toBe(0)
 })
 
 test('whoever keeps a client’s books for a firm decides neither about pay nor about users and crew', async () => {

@@ -9,6 +9,7 @@ import { lookOnly } from '../core/looking'
 import { portal, publish } from '../core/namespace'
 import { $ } from '../core/page'
 import { drawn, pause } from '../core/pause'
+import { completePage } from '../core/whole-page'
 import { fetchLaterAreas, run } from '../shell/areas'
 import type {} from '../shell/frame'
 import { leaveFor, leaveForSignIn } from '../shell/sign-in/go-home'
@@ -143,6 +144,7 @@ async function open(person: Person, place: Place, start: Start): Promise<void> {
 /** Brings the rest once the first figures can be seen: lists and charts, then the code of the other views. */
 async function complete(scope: Scope): Promise<void> {
   await drawn()
+  completePage()
   await Promise.race([fillOverview(scope), pause(5000)])
   await fetchLaterAreas()
   if (scope.perm.canMoney) billRecurring(scope)

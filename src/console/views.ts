@@ -4,6 +4,7 @@ import { setupShareModal } from '../business/share/dialog'
 import { $ } from '../core/page'
 import { wireCameras } from '../core/shims'
 import { openViews } from '../core/view'
+import { throughout } from '../core/whole-page'
 import { openWhatIsBehind } from './overview/drill-through'
 import type { Permissions } from './tenant'
 
@@ -17,15 +18,18 @@ export interface Scope {
 export function wireViews({ user, perm }: Scope): void {
   // A bookmark would open them, with zeros where nothing may be read.
   const lacking = [!perm.canMoney && 'money', !perm.canPayroll && 'payroll'].filter(Boolean)
-  for (const right of lacking) {
-    for (const part of document.querySelectorAll(`[data-needs="${right}"]`)) part.remove()
-    for (const view of document.querySelectorAll(`[data-new-needs="${right}"]`)) view.removeAttribute('data-new-place')
-  }
+  throughout(() => {
+    for (const right of lacking) {
+      for (const part of document.querySelectorAll(`[data-needs="${right}"]`)) part.remove()
+      for (const view of document.querySelectorAll(`[data-new-needs="${right}"]`))
+        view.removeAttribute('data-new-place')
+    }
+  })
   const figures = $('overview-money')
   if (figures) figures.hidden = !perm.canMoney
   setupShareModal()
   appSettings().then(renderGlobalBanner)
   openViews(user.id)
-  wireCameras()
+  throughout(wireCameras)
   openWhatIsBehind()
 }

@@ -1,5 +1,6 @@
 import { $ } from './page'
 import { comeTo } from './up-to-date'
+import { completePage, whenWhole } from './whole-page'
 
 type Loader = () => unknown
 
@@ -9,8 +10,12 @@ const undrawn = new Map<Element, () => unknown>()
 
 /** Registers what fills a view. It runs when the view is first shown, or now when it is showing already. */
 export function lazyView(elementId: string, loader: Loader, condition?: unknown): void {
-  const element = condition === false ? null : $(elementId)
-  if (!element) return
+  if (condition === false) return
+  const element = $(elementId)
+  if (!element) {
+    whenWhole(() => lazyView(elementId, loader))
+    return
+  }
   const view = element.closest('.view')
   if (view?.id && !loaded.has(view.id) && !view.classList.contains('active')) {
     waiting.set(view.id, [...(waiting.get(view.id) ?? []), loader])
@@ -32,6 +37,7 @@ export function drawWhenShown(element: Element | null, draw: () => unknown): unk
 
 /** Called by the frame each time it shows a view. */
 export function runViewLoaders(viewId: string | null | undefined): void {
+  if (viewId && $(viewId)?.querySelector(':scope > script')) completePage()
   for (const [element, draw] of undrawn) {
     if (element.closest('.view')?.id !== viewId) continue
     undrawn.delete(element)
@@ -39,7 +45,6 @@ export function runViewLoaders(viewId: string | null | undefined): void {
   }
   if (!viewId) return
   comeTo($(viewId))
-  if (loaded.has(viewId)) return
   loaded.add(viewId)
   const loaders = waiting.get(viewId) ?? []
   waiting.delete(viewId)

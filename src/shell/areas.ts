@@ -1,5 +1,6 @@
 import { type Namespace, WF } from '../core/namespace'
 import { toast } from '../core/toast'
+import { completePage } from '../core/whole-page'
 
 /** What the consoles open with. The code of other views may still have to come. */
 export const FIRST_VIEWS = ['view-today', 'view-overview', 'view-clock']
@@ -16,6 +17,7 @@ export function laterAreas(areas: Fetch[]): void {
 
 /** Fetches them, once. An area that can't be had leaves the others working. */
 export function fetchLaterAreas(): Promise<void> {
+  completePage()
   fetched ??= keepPress(
     Promise.allSettled(fetches.map((fetch) => fetch())).then((results) => {
       if (results.every(({ status }) => status === 'fulfilled')) return

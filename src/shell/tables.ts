@@ -1,3 +1,5 @@
+import { throughout } from '../core/whole-page'
+
 declare global {
   interface Window {
     /** Looks for wide tables under an element and lets them become cards on phones. */
@@ -10,15 +12,17 @@ const TYPED = 'textarea, input:not([type="checkbox"], [type="radio"])'
 /** Watches the panels' tables from now on: whenever one gets other rows or its heads another language, it is labelled again. */
 export function keepTablesCarded(): void {
   window.WFAutoCard = cardTables
-  cardTables()
   const watch = new MutationObserver((changes) => {
     const changed = new Set(changes.map(({ target }) => (target.parentElement as Element).closest('table')))
     for (const table of changed) if (table) cardTable(table)
   })
-  for (const table of document.querySelectorAll<HTMLTableElement>('.panel table')) {
-    for (const body of table.tBodies) watch.observe(body, { childList: true })
-    if (table.tHead) watch.observe(table.tHead, { childList: true, subtree: true, characterData: true })
-  }
+  throughout(() => {
+    for (const table of document.querySelectorAll<HTMLTableElement>('.panel table')) {
+      cardTable(table)
+      for (const body of table.tBodies) watch.observe(body, { childList: true })
+      if (table.tHead) watch.observe(table.tHead, { childList: true, subtree: true, characterData: true })
+    }
+  })
 }
 
 function cardTables(root: ParentNode = document): void {

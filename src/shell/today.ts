@@ -2,6 +2,7 @@ import { draw, html, type Markup } from '../core/html'
 import { WF } from '../core/namespace'
 import { $, showView } from '../core/page'
 import { delayed } from '../core/pause'
+import { throughout } from '../core/whole-page'
 import { FIRST_VIEWS } from './areas'
 import { firstName, greeting } from './greeting'
 import { drawing, type IconName } from './icons'
@@ -47,10 +48,12 @@ export function setUpToday(): void {
   }
   new MutationObserver(turn).observe(section, { attributeFilter: ['class'] })
   const watch = new MutationObserver(follow)
-  for (const source of [menu, ...SOURCES.map((id) => $(id))]) {
-    if (source)
-      watch.observe(source, { childList: true, subtree: true, characterData: true, attributeFilter: ['data-owed'] })
-  }
+  throughout(() => {
+    for (const source of [menu, ...SOURCES.map((id) => $(id))]) {
+      if (source)
+        watch.observe(source, { childList: true, subtree: true, characterData: true, attributeFilter: ['data-owed'] })
+    }
+  })
   // Names and rights that the console's start-up fills in without touching a source.
   setTimeout(follow, 700)
   land()

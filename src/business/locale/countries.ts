@@ -1,4 +1,5 @@
 import { html, type Markup } from '../../core/html'
+import { throughout } from '../../core/whole-page'
 import { setCurrency, symbolFor } from './currency-sign'
 import { CCY, COUNTRIES, type Currency, DED, LOCALE_GROUPS, OTHER_DED } from './tables'
 import { fullName, taxLabels } from './tax-labels'
@@ -50,10 +51,12 @@ export function countryOptions(selected?: string | null): Markup {
 export function localise(business: Parameters<typeof currencyOf>[0]): void {
   setCurrency(currencyOf(business))
   const country = normalizeCountry(business.country) || 'Canada'
-  for (const name of document.querySelectorAll<HTMLElement>('[data-tax]')) {
-    name.dataset.tax ||= name.textContent
-    name.textContent = country === 'Canada' ? name.dataset.tax : taxLabels(country).one
-  }
+  throughout(() => {
+    for (const name of document.querySelectorAll<HTMLElement>('[data-tax]')) {
+      name.dataset.tax ||= name.textContent
+      name.textContent = country === 'Canada' ? name.dataset.tax : taxLabels(country).one
+    }
+  })
 }
 
 /** Draws a document in the currency of its business, whichever the page shows. */

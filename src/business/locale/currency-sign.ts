@@ -1,3 +1,5 @@
+import { throughout } from '../../core/whole-page'
+
 declare global {
   interface Window {
     /** Symbol of the currency of the business that the page shows; `money` prints it. */
@@ -82,5 +84,7 @@ export function symbolFor(code?: string | null): string {
 /** From now on the page shows amounts in a currency. Markup that says "$" of itself marks it with `data-ccy`. */
 export function setCurrency(code?: string | null): void {
   window.__ccy = symbolFor(code)
-  for (const sign of document.querySelectorAll('[data-ccy]')) sign.textContent = window.__ccy.trim()
+  throughout(() => {
+    for (const sign of document.querySelectorAll('[data-ccy]')) sign.textContent = window.__ccy!.trim()
+  })
 }

@@ -3,6 +3,7 @@ import { keep, recall } from '../../core/memory'
 import { publish } from '../../core/namespace'
 import { $, hasView, showView } from '../../core/page'
 import { suggest } from '../../core/suggestions'
+import { lazyView } from '../../core/views'
 import { findSettings, type Named } from './search'
 
 declare module '../../core/namespace' {
@@ -128,4 +129,4 @@ function named(): Named<HTMLElement>[] {
 
 publish({ showSetting })
 // Somebody may choose a section before the settings have been read. The operator's have none.
-if ($('set-find')) wireSections()
+lazyView('set-find', wireSections)

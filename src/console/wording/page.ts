@@ -1,5 +1,6 @@
 import { firstText } from '../../core/first-text'
 import { delayed } from '../../core/pause'
+import { throughout } from '../../core/whole-page'
 import { currentPack } from '../packs/active'
 import { applySafetyPresets } from '../packs/presets'
 import { wordingOf } from './reword'
@@ -15,11 +16,15 @@ const SCOPES = `.side-menu, .botnav, #tr-tabs, .stabs, .cat-add, .cat-back, .she
 const NEVER = 'input, textarea, select, script, style, [data-no-tr], [data-first-words], #greeting'
 
 /** The page's own markup, looked up before anybody's data stands among it. */
-const written = [...(globalThis.document?.querySelectorAll('.view') ?? [])].flatMap((view) => {
-  const texts: Text[] = []
-  const all = document.createNodeIterator(view, NodeFilter.SHOW_TEXT)
-  for (let text = all.nextNode(); text; text = all.nextNode()) texts.push(text as Text)
-  return texts
+const written = new Map<Element, Text[]>()
+throughout(() => {
+  for (const view of globalThis.document?.querySelectorAll('.view:not(:has(> script))') ?? []) {
+    if (written.has(view)) continue
+    const texts: Text[] = []
+    const all = document.createNodeIterator(view, NodeFilter.SHOW_TEXT)
+    for (let text = all.nextNode(); text; text = all.nextNode()) texts.push(text as Text)
+    written.set(view, texts)
+  }
 })
 
 /** What each text was last given here. */
@@ -48,7 +53,7 @@ function hasWords(): boolean {
 function reword(root: ParentNode): void {
   const wording = wordingOf(currentPack().terms)
   for (const scope of root.querySelectorAll(SCOPES)) for (const text of textsIn(scope)) lay(text, wording)
-  for (const text of root === document ? written : []) {
+  for (const text of root === document ? [...written.values()].flat() : []) {
     if (text.isConnected && text.data.trim() && !text.parentElement!.closest(NEVER)) lay(text, wording)
   }
   for (const field of root.querySelectorAll<HTMLInputElement>('.main [placeholder]')) layPlaceholder(field, wording)

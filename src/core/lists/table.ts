@@ -2,6 +2,7 @@ import { explain } from '../failure'
 import { draw, html } from '../html'
 import { toast } from '../toast'
 import { type Declared, type View, view } from '../view'
+import { throughout } from '../whole-page'
 import { drawing, type Shown } from './drawing'
 import { type Asked, MOST, type Portion, readWhole, type Source } from './portions'
 import { redrawRow, replaceRecord } from './rows'
@@ -190,7 +191,7 @@ export function table<Row extends { id: string }>(listed: Listed<Row>): Table<Ro
     tools!.drawHeads(shown())
   }
 
-  mount()
+  throughout(mount)
   return Object.assign(self, { choose: (chip: string) => tools?.choose(chip) })
 }
 

@@ -1,4 +1,5 @@
 import { $ } from '../../core/page'
+import { throughout } from '../../core/whole-page'
 import { getLang, keepChoice, needsNoTranslation, pageLanguage } from './choice'
 import { DICT, isLanguage, LANGS, textOf } from './dictionary'
 import './letter'
@@ -56,7 +57,7 @@ function start(): void {
   placePicker(setLang)
   // Once more for slots that the page's own scripts add while it starts.
   setTimeout(() => placePicker(setLang))
-  apply()
+  throughout(() => apply())
   // It may have put its texts over the words of the business's trade.
   applyTerminology()
   if (!needsNoTranslation(getLang())) void translate()
