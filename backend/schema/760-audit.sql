@@ -42,14 +42,15 @@ declare
   held_in constant regclass := (select name from (values
     ('invoice', 'public.invoices'), ('estimate', 'public.estimates'), ('receipt', 'public.sales_receipts'), ('expense', 'public.expenses'),
     ('customer', 'private.customers'), ('item', 'public.items'), ('job', 'private.jobs'), ('project', 'private.jobs'),
-    ('marketplace_connection', 'public.marketplace_connections')) known (kind, name) where known.kind = business_of_record.kind);
+    ('payroll', 'public.worker_payments'), ('incident', 'public.incidents'), ('marketplace_connection', 'public.marketplace_connections')
+  ) known (kind, name) where known.kind = business_of_record.kind);
   business uuid;
 begin
-  if kind in ('client', 'account') then return wf.employer_of(id); end if;
   if held_in is not null then
     execute format('select %I from %s where id = $1', wf.business_column(held_in), held_in) into business using wf.as_id(id);
   end if;
-  return business;
+  -- What is done to pay is about a payment or about a person.
+  return coalesce(business, case when kind in ('client', 'account', 'payroll') then wf.employer_of(id) end);
 end $$;
 
 -- The trail names who is signed in, whatever the page said, and belongs to the business whose record was changed.

@@ -24,9 +24,12 @@ test('the trail names who really acted and can not be changed', async () => {
 
 test('a business sees what the platform’s people did to its records, and they see their own deeds alone', async () => {
   const backend = await backendForTest()
+  const [payment] = await backend.sql('select id from worker_payments where employer = $1 limit 1', [firm])
   const deeds: [who: 'admin' | 'owner', action: string, target_type: string, target_id: string][] = [
     ['admin', 'mark_paid', 'invoice', known.unpaidInvoice.id],
     ['admin', 'suspend_client', 'account', idOf('crew')],
+    ['admin', 'void', 'payroll', payment!.id],
+    ['admin', 'link_login', 'payroll', idOf('marc')],
     ['admin', 'affiliate_suspended', 'affiliate', idOf('affiliate')],
     ['owner', 'printed', 'invoice', known.unpaidInvoice.id],
   ]
@@ -41,14 +44,18 @@ test('a business sees what the platform’s people did to its records, and they 
     .from('admin_audit')
     .select('action, actor_name, actor_role')
     .order('created_at', { ascending: false })
-    .limit(3)
+    .limit(5)
   expect(history.data).toEqual([
     { action: 'printed', actor_name: nameOf('owner'), actor_role: 'client' },
+    { action: 'link_login', actor_name: nameOf('admin'), actor_role: 'admin' },
+    { action: 'void', actor_name: nameOf('admin'), actor_role: 'admin' },
     { action: 'suspend_client', actor_name: nameOf('admin'), actor_role: 'admin' },
     { action: 'mark_paid', actor_name: nameOf('admin'), actor_role: 'admin' },
   ])
   expect((await backend.client('boss').rpc('operators_trail')).data).toMatchObject([
     { action: 'affiliate_suspended', target: nameOf('affiliate') },
+    { action: 'link_login', target: nameOf('marc') },
+    { action: 'void' },
     { action: 'suspend_client', target: nameOf('crew') },
     { action: 'mark_paid' },
   ])

@@ -11,9 +11,9 @@ import { followLink, labelOf, markCurrent, offeredLink, offeredViews, sideMenu, 
 /** What the page's own views show already; the panel asks the backend nothing. */
 const SOURCES = ['invoices-body', 'recent-invoices', 'clock-status', 'week-hours', 'tasks-list']
 
-/** What waits in a view of the console, and for whom that is not said by invoices, clock and tasks. */
+/** What waits in a view of the console, beside invoices, clock and tasks. */
 export interface Waiting {
-  /** So many or so much. Nothing is left out. */
+  /** How many, or how much. Zero isn't shown. */
   count: number | string
   what: string | Markup
   address: string
@@ -106,7 +106,7 @@ function render(place: HTMLElement): void {
   })
   const day = now.toLocaleDateString(undefined, { weekday: 'long', month: 'long', day: 'numeric' })
   const cards = [moneyCard(), waitingCard(), clockCard(), tasksCard(), quickCard()].filter((card) => card !== null)
-  const pressed = [...place.querySelectorAll('button')].indexOf(document.activeElement as HTMLButtonElement)
+  const pressed = [...place.querySelectorAll<HTMLElement>('a, button')].indexOf(document.activeElement as HTMLElement)
   draw(
     place,
     html`<header class="hello"><div><h1>${greeting(now.getHours())}${name && `, ${name}`}</h1><p>${day}</p></div></header>
@@ -115,7 +115,7 @@ function render(place: HTMLElement): void {
   )
   // One filled button a screen: what the first card is about.
   place.querySelector('.today .btn')?.classList.remove('quiet')
-  if (pressed >= 0) place.querySelectorAll('button')[pressed]?.focus({ preventScroll: true })
+  if (pressed >= 0) place.querySelectorAll<HTMLElement>('a, button')[pressed]?.focus({ preventScroll: true })
 }
 
 function card(title: string | Markup, content: Markup): Markup {
