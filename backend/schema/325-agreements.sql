@@ -251,7 +251,8 @@ declare
   orders record;
 begin
   select count(*) as named, count(*) filter (where is_visit) as visits,
-    coalesce(sum(contract_value) filter (where is_visit and wf.invoice_of_job(id) is null), 0) as open into jobs
+    coalesce(sum(coalesce(nullif(contract_value, 0), wf.agreed_net(old))) filter (where is_visit and wf.invoice_of_job(id) is null), 0) as open
+  into jobs
   from private.jobs j, wf.is_one_visit(j) is_visit where source_estimate_id = old.id or id = old.job_id;
   select count(*) as made, count(*) filter (where status <> 'fully_invoiced') as open into orders
   from work_orders where source_estimate_id = old.id and status <> 'rejected';
@@ -260,6 +261,10 @@ begin
   elsif is_billed and jobs.visits + orders.made > 1 then
     raise exception 'Several visits or work orders share the price of this estimate. Without it they would be billed again, so it stays.';
   end if;
+  -- What was planned at its price goes on at that.
+  update private.jobs j set contract_value = wf.agreed_net(old) + extra
+  from (select id, coalesce((select sum(amount) from wf.extras_of(id)), 0) as extra from private.jobs where source_estimate_id = old.id) own
+  where j.id = own.id and coalesce(contract_value, 0) <= extra;
   return old;
 end $$;
 create or replace trigger keep_shared before delete on estimates for each row

@@ -35,7 +35,8 @@ export const JOBS = {
     return plan(
       customer,
       { name, kind: 'visit', offer, price },
-      { scheduled_date: day(0), source_estimate_id: offer?.id },
+      // Whoever plans it may leave out its price, which the estimate knows.
+      { scheduled_date: day(0), source_estimate_id: offer?.id, ...(offer && n > 9 && { contract_value: null }) },
     )
   },
   async project(customer, n) {

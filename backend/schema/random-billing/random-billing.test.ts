@@ -28,6 +28,7 @@ const FOUND = [
   'estimate 0, visit 1, extra work 6, approve 3, delete extra work 7',
   'visit 3, done 4, estimate 11, deposit 1, bill visit 11',
   'visit 10, estimate 10, done 5, bill visit 2, sign 0',
+  'estimate 0, sign 0, visit 11, hours 1, convert 1, delete estimate 0',
   'plan 2, day of a plan 5, bill plans 5, void 0, day of a plan again 1, restore 2',
 ]
 
