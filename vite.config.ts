@@ -32,8 +32,10 @@ export default defineConfig({
       input: [...pages.map((name) => resolve(root, name)), website],
       output: {
         entryFileNames: ({ facadeModuleId }) => (facadeModuleId === website ? '[name].js' : 'assets/[name]-[hash].js'),
-        chunkFileNames: ({ facadeModuleId }) =>
-          facadeModuleId?.includes('/i18n/phrases/') ? 'assets/languages/[name]-[hash].js' : 'assets/[name]-[hash].js',
+        chunkFileNames: ({ facadeModuleId }) => {
+          const language = /\/i18n\/phrases(.*)\/\w+\.ts$/.exec(facadeModuleId ?? '')
+          return `assets/${language ? `languages${language[1]}/` : ''}[name]-[hash].js`
+        },
         codeSplitting: {
           // From the smallest pages to the largest, so that none loads what only larger ones need. Browsers fetch six at once.
           groups: sharedFiles(entries, {

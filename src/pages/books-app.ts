@@ -21,4 +21,4 @@ laterAreas([
   () => import('../shell/help'),
 ])
 initBooksApp()
-import('../shell/i18n')
+import('../shell/i18n/office')

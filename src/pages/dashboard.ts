@@ -29,4 +29,4 @@ laterAreas([
   () => import('../shell/help'),
 ])
 initDashboard()
-import('../shell/i18n')
+import('../shell/i18n/office')

@@ -13,4 +13,4 @@ laterAreas([
   () => import('../warehouse/deliveries'),
 ])
 initDeliveriesApp()
-import('../shell/i18n')
+import('../shell/i18n/office')

@@ -22,4 +22,4 @@ laterAreas([
   () => import('../shell/help'),
 ])
 initTradeApp()
-import('../shell/i18n')
+import('../shell/i18n/office')

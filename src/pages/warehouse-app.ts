@@ -13,4 +13,4 @@ laterAreas([
   () => import('../warehouse/stock'),
 ])
 initWarehouseApp()
-import('../shell/i18n')
+import('../shell/i18n/office')

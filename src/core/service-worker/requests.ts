@@ -33,7 +33,7 @@ export function linkedFrom(page: string, base: string): string[] {
   return [...tags].flatMap(([, address]) => (address!.startsWith(base) ? [address!.slice(base.length)] : []))
 }
 
-/** Whose texts a file holds. */
+/** Whose texts a file holds: "de", or "office/de" for those of the office. */
 export function languageOf(file: string): string | undefined {
-  return /\blanguages\/(\w+)/.exec(file)?.[1]
+  return /\blanguages\/((?:office\/)?\w+)/.exec(file)?.[1]
 }

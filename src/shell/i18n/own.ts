@@ -2,14 +2,23 @@ import { DICT, isLanguage, type Language } from './dictionary'
 import { type Phrasebook, type Phrases, phrasebook } from './phrasebook'
 import { en } from './texts/en'
 
+type Files = Record<Exclude<Language, 'en'>, () => Promise<{ phrases: Phrases }>>
+
 /** A file a language, so that a phone loads its own alone. */
-const FILES: Record<Exclude<Language, 'en'>, () => Promise<{ phrases: Phrases }>> = {
+const EVERYWHERE: Files = {
   es: () => import('./phrases/es'),
   fr: () => import('./phrases/fr'),
   de: () => import('./phrases/de'),
   hi: () => import('./phrases/hi'),
   zh: () => import('./phrases/zh'),
   ru: () => import('./phrases/ru'),
+}
+
+const files = [EVERYWHERE]
+
+/** Further phrases for a page that shows more than crews and customers see. To be told while it starts. */
+export function addPhrases(more: Files): void {
+  files.push(more)
 }
 
 const books = new Map<string, Phrasebook>()
@@ -30,9 +39,11 @@ export async function loadPhrases(language: string): Promise<void> {
 async function load(language: Exclude<Language, 'en'>): Promise<void> {
   const keyed = Object.entries(en).map(([key, text]) => [text, DICT[language][key as keyof typeof en]] as const)
   books.set(language, phrasebook(keyed))
+  // The page may have more to tell that starts after this module.
+  await null
   try {
-    const { phrases } = await FILES[language]()
-    books.set(language, phrasebook([...keyed, ...Object.entries(phrases)]))
+    const loaded = await Promise.all(files.map((all) => all[language]()))
+    books.set(language, phrasebook([...keyed, ...loaded.flatMap(({ phrases }) => Object.entries(phrases))]))
   } catch {
     loading.delete(language)
   }

@@ -5,8 +5,8 @@
 export type Phrases = Record<string, string>
 
 const VALUE = /\{\w+\}/g
-/** A sign in front and an arrow, a tick or a colon behind belong to the place where a text stands. */
-const DRESSED = /^([^\p{L}\p{N}("“{]*)(.+?)((?: ?[→✓▾*…:—·⭐])*)$/su
+/** A number or a sign in front and a count, an arrow or a colon behind belong to the place where a text stands. */
+const DRESSED = /^((?:\d+\. )?[^\p{L}\p{N}("“{]*)(.+?)((?: ?(?:[→✓▾*…:—·⭐]|\(\d+\)))*)$/su
 const BETWEEN_SENTENCES = /((?<=[.!?]) | — )/
 
 /** Our own translation of a text. A label is surely the page's own; any other text may be somebody's. */

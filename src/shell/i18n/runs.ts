@@ -36,7 +36,8 @@ export function sourceOf(run: Text): string {
 export function reword(runs: Text[], wording: (source: string) => string | undefined): void {
   for (const run of runs) {
     const now = run.data.trim()
-    const text = wording(sourceOf(run))
+    // With a blank of its own it would never be what stands there, and be put in for ever.
+    const text = wording(sourceOf(run))?.trim()
     if (text !== undefined && now && text !== now) run.data = run.data.replace(now, () => text)
   }
 }

@@ -2090,7 +2090,7 @@ export const phrases: Phrases = {
   'Log billable work done on site — labor and materials.':
     'Notez le travail facturable fait sur place — main-d’œuvre et matériel.',
   "You don't price anything": 'Vous ne fixez aucun prix',
-  '; the office sets the rates and bills the client.': ' ; le bureau fixe les tarifs et facture le client.',
+  '; the office sets the rates and bills the client.': '; le bureau fixe les tarifs et facture le client.',
   'Work order': 'Bon de travail',
   'Bill to — customer': 'Facturer à — client',
   Title: 'Titre',
