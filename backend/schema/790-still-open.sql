@@ -14,10 +14,11 @@ create or replace function wf.open_incidents(business uuid, today date) returns 
   select coalesce(jsonb_agg(i), '[]') from (select status, occurred_at from incidents where employer = business order by id) i
 $$;
 
+-- Many are never answered. The list has room for the eight that wait longest, and counts the others.
 create or replace function wf.open_estimates(business uuid, today date) returns jsonb language sql stable as $$
   select coalesce(jsonb_agg(e), '[]') from (
-    select id, number, issued_on, wf.estimate_state(status, valid_until, today) = 'expired' as expired
-    from estimates where owner = business and status = 'sent' order by id) e
+    select id, number, issued_on, wf.estimate_state(status, valid_until, today) = 'expired' as expired, count(*) over () as waiting
+    from estimates where owner = business and status = 'sent' and issued_on <= today - 7 order by issued_on, id limit 8) e
 $$;
 
 create or replace function wf.open_time(business uuid, today date) returns jsonb language sql stable as $$

@@ -202,6 +202,14 @@ test('all that may stay open is found, by those alone who may know', async () =>
   expect(own.time.length).toBeGreaterThan(0)
   const { invoices, ...lists } = strange
   expect([invoices.count, ...Object.values(lists).flat()]).toEqual([0])
+  // The first of these was sent six days ago.
+  await backend.sql(
+    `insert into estimates (owner, number, status, issued_on) select $1, n, 'sent', $2::date - n from generate_series(6, 20) n`,
+    [otherFirm, TODAY],
+  )
+  const { data } = await backend.client('other').rpc('open_work', { ...question, p_business: otherFirm })
+  expect(data.estimates.map(({ number }: { number: string }) => number).join()).toBe('20,19,18,17,16,15,14,13')
+  expect(data.estimates[0].waiting).toBe(14)
 })
 
 test('a lead collects the signatures of those who can sign, under the record they sign in with', async () => {

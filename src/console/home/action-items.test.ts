@@ -119,6 +119,11 @@ test.each<[string, items.Item[], string[]]>([
   expect(told(found)).toEqual(texts)
 })
 
+test('of many quotes without an answer the list reads the oldest, and counts them all', () => {
+  const rows = [9, 8].map((days) => ({ id: `${days}`, number: `EST-${days}`, issued_on: day(days), waiting: 1500 }))
+  expect(items.unansweredEstimates(rows).reduce((sum, { others = 0 }) => sum + 1 + others, 0)).toBe(1500)
+})
+
 test.each([
   [{}, 'cset-province'],
   [{ province: ' ' }, 'cset-province'],

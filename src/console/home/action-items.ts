@@ -16,6 +16,8 @@ export interface Item {
   focus?: string
   /** The estimate that it is about. */
   estimate?: string
+  /** How many others are like it that nobody has read, because they are less old. */
+  others?: number
 }
 
 type When = string | null
@@ -95,14 +97,15 @@ export function openIncidents(rows: { status: string; occurred_at: When }[]): It
 }
 
 export function unansweredEstimates(
-  rows: { id: string; number: string | null; issued_on: When; expired?: boolean }[],
+  rows: { id: string; number: string | null; issued_on: When; expired?: boolean; waiting?: number }[],
 ): Item[] {
   return rows
     .map((estimate) => ({ ...estimate, age: ageOf(estimate.issued_on) }))
     .filter(({ age }) => age >= 7)
-    .map(({ id, number, expired, age }) => ({
+    .map(({ id, number, expired, waiting, age }, place) => ({
       sev: 2,
       age,
+      others: place === 0 && waiting ? waiting - rows.length : 0,
       text: html`${sign('🧾')}<b>Quote ${number}</b> — sent ${age}d ago, still no answer`,
       // Its customer can't accept it any more.
       cta: expired ? 'Open' : 'Follow up',

@@ -22,6 +22,7 @@ declare module '../../core/namespace' {
   }
 }
 
+/** `wf.open_estimates` reads as many. */
 const SHOWN = 8
 const BLOCKED =
   'Notifications are blocked for this site in the browser — allow them in the address-bar site settings, then reload.'
@@ -69,8 +70,9 @@ function offer(business: string): Item[] {
 const answered = (business: string) => `zb_push_nudge_hide_${business}`
 
 function panel(items: Item[], incomplete: boolean): Markup {
+  const count = items.reduce((sum, { others = 0 }) => sum + 1 + others, 0)
   return html`<section class="panel">
-    <header><h2><i data-ic=clock></i> Action needed</h2><span class="badge red">${items.length}</span></header>
+    <header><h2><i data-ic=clock></i> Action needed</h2><span class="badge red">${count}</span></header>
     <p class="note">Open items sitting too long — clear them before they cost you.</p>
     ${incomplete && html`<p class="msg err">Not all open work could be looked up, so something may be missing here. Reload to try again.</p>`}
     <ul class="rows told">${items.slice(0, SHOWN).map(row)}</ul>
