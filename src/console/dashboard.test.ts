@@ -131,6 +131,8 @@ test('a team member meets no money', async () => {
     expect(await menu.getByRole('link', { name: entry }).isVisible(), entry).toBe(false)
   expect(await page.locator('#balance').isVisible()).toBe(false)
   await page.waitForLoadState('networkidle')
+  // The page's head asks for what the console opens with, and its code takes that answer.
+  expect(requests.filter((url) => url.endsWith('/rpc/console_start'))).toHaveLength(1)
   expect(requests.filter((url) => /rest\/v1\/(rpc\/list_invoices|expenses|reports|recurring)/.test(url))).toEqual([])
   await menu.getByRole('link', { name: 'Settings' }).click()
   await page.getByRole('button', { name: 'Company profile', exact: true }).click()

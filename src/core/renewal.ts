@@ -1,4 +1,5 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
+import { sendOnce } from './first-read'
 
 type Auth = SupabaseClient['auth']
 
@@ -15,7 +16,7 @@ const PAUSE = 60_000
  */
 export function renewing(auth: () => Auth): typeof fetch {
   return async (input, init) => {
-    const answer = await fetch(input, init)
+    const answer = await sendOnce(input, init)
     if (answer.status !== UNKNOWN || String(input).includes('/auth/v1/')) return answer
     const headers = new Headers(init?.headers)
     const refused = headers.get('authorization')?.replace('Bearer ', '') ?? ''
