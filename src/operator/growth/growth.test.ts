@@ -91,6 +91,7 @@ test('a test business is left out by hand and taken in again; what the owner hol
   ])
   await backend.sql(`insert into owner_accounts values ($1, $2)`, [idOf('boss'), idOf('house')])
   const page = await openPage(backend, 'boss.html#view-growth', { as: 'boss' })
+  await page.getByRole('button', { name: /Show all \d+ tenants/ }).click()
   const row = page.locator(`#growth-tenants [data-id="${otherFirm}"]`)
   await row.getByText('likely test').waitFor()
   const tile = page.locator('#growth-tiles .tile', { hasText: 'Arms-length tenants' }).locator('b')

@@ -31,6 +31,7 @@ export const tenants = heldTable<Tenant & { id: string; state: string }>({
     { name: 'out', label: 'Not counted', states: ['false'] },
   ],
   empty: 'No client tenants.',
+  begins: { most: 10, more: (all) => `Show all ${all} tenants` },
 })
 
 const counted = (isCounted: boolean) => (isCounted ? 'arms-length' : 'not counted')
