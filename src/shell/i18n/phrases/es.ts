@@ -2101,7 +2101,8 @@ export const phrases: Phrases = {
   Material: 'Material',
   'Photo of the work': 'Foto del trabajo',
   'Pick a project first.': 'Elige primero un proyecto.',
-  'Your hours on this project are in your last work order.': 'Tus horas de este proyecto ya están en tu última orden.',
+  'Your hours on this project are in a work order or on an invoice already.':
+    'Tus horas de este proyecto ya están en una orden de trabajo o en una factura.',
   'No clocked hours found on this project yet.': 'Aún no tienes horas en este proyecto.',
   'On-site labor': 'Mano de obra en la obra',
   'Added # h of your clocked time — adjust if needed.': 'Se agregaron # h tuyas: ajústalas si hace falta.',
