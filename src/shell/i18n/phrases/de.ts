@@ -669,6 +669,8 @@ export const phrases: Phrases = {
   '# shifts': '# Schichten',
   '# shift': '# Schicht',
   '# completed': '# erledigt',
+  'Reg #': 'Normal #',
+  'OT # #': 'Über # #',
 
   // Customers’ pages
   'Your account': 'Ihr Konto',

@@ -662,6 +662,8 @@ export const phrases: Phrases = {
   '# shifts': '# turnos',
   '# shift': '# turno',
   '# completed': '# terminadas',
+  'Reg #': 'Norm. #',
+  'OT # #': 'Extra # #',
 
   // Customers’ pages
   'Your account': 'Tu cuenta',

@@ -642,6 +642,8 @@ export const phrases: Phrases = {
   '# shifts': '# शिफ़्ट',
   '# shift': '# शिफ़्ट',
   '# completed': '# पूरे',
+  'Reg #': 'सामान्य #',
+  'OT # #': 'ओटी # #',
 
   // Customers’ pages
   'Your account': 'आपका खाता',

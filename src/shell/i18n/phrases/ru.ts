@@ -656,6 +656,8 @@ export const phrases: Phrases = {
   '# shifts': 'смены (#)',
   '# shift': 'смену (#)',
   '# completed': 'выполнено: #',
+  'Reg #': 'Обычн. #',
+  'OT # #': 'Сверх # #',
 
   // Customers’ pages
   'Your account': 'Ваш счёт',

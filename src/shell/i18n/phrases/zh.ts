@@ -627,6 +627,8 @@ export const phrases: Phrases = {
   '# shifts': '# 个班次',
   '# shift': '# 个班次',
   '# completed': '# 项已完成',
+  'Reg #': '正常 #',
+  'OT # #': '加班 # #',
 
   // Customers’ pages
   'Your account': '您的账户',
