@@ -90,13 +90,14 @@ export function mountTools<Row>(
     narrow({ states: chip && (chip.states ?? [name]) })
   }
 
-  function drawChips(counts: Record<string, number>): void {
+  function drawChips(counts: Record<string, number>, isRead = true): void {
     const each = (label: (state: string) => string) =>
       Object.keys(counts)
         .sort((one, other) => one.localeCompare(other))
         .map((state) => ({ name: state, label: label(state) }))
     offered = typeof chips === 'function' ? each(chips) : (chips ?? [])
-    narrower.hidden = offered.length === 0
+    // Which chips there are may only be known with the rows: their line has its room before.
+    narrower.hidden = !chips || (isRead && !offered.length)
     const focused = bar.contains(document.activeElement)
     draw(bar, html`${[{ name: 'all', label: all }, ...offered].map((chip) => button(chip, counts))}`)
     if (focused) bar.querySelector<HTMLElement>('[aria-pressed="true"]')?.focus()
@@ -107,7 +108,7 @@ export function mountTools<Row>(
     return html`<button type="button" data-filter="${name}" aria-pressed="${name === chosen}">${signed(label)}${count > 0 && ` (${count.toLocaleString()})`}</button>`
   }
 
-  drawChips({})
+  drawChips({}, false)
   return {
     choose,
     offerMore(isThere, label) {

@@ -24,7 +24,9 @@ const payments = view<Standing>({
     draw($('pay-summary'), summary(standing))
     draw($('pay-list'), payments.length ? html`${payments.map(row)}` : NONE)
   },
-  blank: () => $('pay-list')!.replaceChildren(),
+  blank() {
+    for (const place of ['pay-summary', 'pay-list']) $(place)!.replaceChildren()
+  },
   respond: {
     stub(id, standing) {
       const payment = named(id, standing)

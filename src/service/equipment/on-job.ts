@@ -24,7 +24,7 @@ async function equipForJob(job: Site | null | undefined, business?: string | nul
   const dialog = showModal(html`<section class="dlg">
     <h2><span class="pic">🧰 </span>Equipment on this job</h2>
     <p class="note">${job.name || 'Job'}</p>
-    <div id="job-tools"><p class="note">Loading…</p></div>
+    <div id="job-tools"><span class="sk"></span></div>
     <footer><button type="button" class="btn quiet" data-cancel>Close</button></footer></section>`)
   const tools = view<{ items: Item[]; people: Person[] }>({
     // That of another job may have been open before.

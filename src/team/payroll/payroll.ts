@@ -51,7 +51,10 @@ const owed = heldTable<Line>({
 teamView<Ledger>({
   list: 'payroll',
   figures: ['payrollOwing'],
-  blank: (row) => draw(element('payHist'), row),
+  blank(row) {
+    draw(element('payHist'), row)
+    $('wh-pay-exc')?.replaceChildren()
+  },
   read: async (team) => ({ ...team, allTes: await readPaidTime(manager.business) }),
   draw(ledger) {
     drawWarehouse(ledger)
