@@ -92,7 +92,8 @@ function running(timer: Timer): Markup {
   const due_at = new Date(Date.parse(timer.due_at) + clockAhead()).toISOString()
   const left = minutesLeft({ due_at })
   const late = left < 0
-  if (late) navigator.vibrate?.([300, 150, 300])
+  // A page that nobody has touched yet may not.
+  if (late && navigator.userActivation?.hasBeenActive) navigator.vibrate?.([300, 150, 300])
   return html`<h3><i data-ic=shield></i> Lone-worker check-in <span class="pill ${late ? 'overdue' : 'paid'}">${late ? 'OVERDUE' : 'active'}</span></h3>
     <p role="status">${late ? html`<b class="late">Overdue by ${-left} min — tap I'm OK now</b>` : html`Next check-in in <b>${left} min</b> (${clockTime(due_at)})`}</p>
     <div class="acts"><button type="button" class="btn" data-do="ok"><i data-ic=check></i>I'm OK</button>
