@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf, known } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../tests/backend'
-import { openPage } from '../../tests/browser'
+import { choose, openPage } from '../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -74,7 +74,7 @@ test('a monthly invoice is written once a period, though two consoles open at on
   // The second console still shows the period that the first one bills, and both an older price.
   await backend.sql(`update recurring_invoices set amount = 200 where subject = 'Pump watch'`)
   for (const console of consoles) {
-    await row(console, 'Pump watch').getByRole('button', { name: 'Run & send' }).click()
+    await choose(row(console, 'Pump watch'), 'Run & send')
   }
   for (const [at, told] of ['and emailed to fern@example.com', 'This period has been billed by now'].entries()) {
     await press(consoles[at]!, 'Continue')

@@ -5,6 +5,7 @@ import { hasChanged } from '../../core/has-changed'
 import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { pageAll } from '../../core/reading'
+import { chooseAction } from '../../core/sheet'
 import { view } from '../../core/view'
 import { chargedToday } from './charging'
 import { billDue } from './due-run'
@@ -36,14 +37,21 @@ const templates = view<Template[]>({
   blank: () => $('rec-list')?.replaceChildren(),
   wire: () => wireForm(templates),
   respond: {
-    edit: async (id) => editTemplate(await stored(id)),
-    preview: (id, all) => preview(named(id, all)),
-    // The period stays the one that is shown: whoever has billed it meanwhile has done what is asked here.
-    send: async (id, all) => runAndSend({ ...(await stored(id)), next_run: named(id, all).next_run }),
-    pause: (id, all) => turn(named(id, all)),
-    delete: (id, all) => remove(named(id, all)),
+    actions: (id, all) => offerActions(named(id, all)),
   },
 })
+
+function offerActions(template: Template): Promise<unknown> {
+  const { id, subject, customer_name, active, next_run } = template
+  return chooseAction(subject || customer_name || 'Recurring invoice', [
+    { label: '👁️ Preview', run: () => preview(template) },
+    { label: '✏️ Edit', run: async () => editTemplate(await stored(id)) },
+    // The period stays the one that is shown: whoever has billed it meanwhile has done what is asked here.
+    { label: '📤 Run & send', run: async () => runAndSend({ ...(await stored(id)), next_run }) },
+    { label: active ? '⏳ Pause' : '🔄 Resume', run: () => turn(template) },
+    { label: '🗑️ Delete', run: () => remove(template), danger: true, apart: true },
+  ])
+}
 
 const initRecurring = ({ id }: { id: string }) => templates.open(id)
 

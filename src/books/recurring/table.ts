@@ -2,6 +2,7 @@ import { fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { heldTable } from '../../core/lists/held'
+import { actionsButton } from '../../core/sheet'
 import { divisionName } from './divisions'
 import { chargeOf, type Template } from './template'
 
@@ -43,12 +44,6 @@ function statusCell({ active }: Template): Markup {
   return active ? html`<span class="pill paid">active</span>` : html`<span class="pill unpaid">paused</span>`
 }
 
-function actionsCell({ active }: Template): Markup {
-  return html`<div class="acts">
-    <button type="button" class="mini" data-do="edit">Edit</button>
-    <button type="button" class="mini" data-do="preview">Preview</button>
-    <button type="button" class="mini" data-do="send">Run &amp; send</button>
-    <button type="button" class="mini" data-do="pause">${active ? 'Pause' : 'Resume'}</button>
-    <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>
-  </div>`
+function actionsCell({ subject, customer_name }: Template): Markup {
+  return html`<div class="acts">${actionsButton(subject || customer_name || 'this invoice')}</div>`
 }
