@@ -36,7 +36,7 @@ begin
     where relkind = 'v' and relnamespace::regnamespace::text in ('public', 'wf')
     union all
     -- the latest first, for a parameter's default may ask an earlier one
-    select * from (select format('drop function %s', oid::regprocedure) from pg_proc
+    select * from (select format('drop function if exists %s', oid::regprocedure) from pg_proc
       where pronamespace::regnamespace::text in ('public', 'wf') order by oid desc) functions
   loop
     begin
