@@ -16,7 +16,7 @@ export function drawFigures({ jobs, visits, bookings, today }: Schedule): void {
   draw(
     $('sched-figures'),
     html`${tile('Scheduled today', scheduled)}${tile('To dispatch (7d)', toDispatch, 'waiting')}
-      ${tile('Past due', pastDue, 'warn')}${tile('New requests', fresh, 'waiting')}`,
+      ${tile('Past due', pastDue, 'late')}${tile('New requests', fresh, 'waiting')}`,
   )
 }
 
