@@ -1,4 +1,4 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -76,6 +76,27 @@ test('a page opened once starts without a network, and a new release replaces th
   await expect.poll(text).toBe('Start work for Holt')
 })
 
+test('a new release brings along the languages that the device uses, and no other', async () => {
+  const site = await siteForTest()
+  await site.release('Clock in', ['de-1', 'fr-1'])
+  await site.start()
+  const page = await openPage({ url: site.url } as TestBackend, 'worker.html', { serviceWorkers: 'allow' })
+  await page.evaluate(() => navigator.serviceWorker.register('/app/sw.js'))
+  await controlled(page)
+  await page.evaluate(() => fetch('/app/assets/languages/fr-1.js'))
+  const kept = () =>
+    page.evaluate(async () => {
+      const all = await Promise.all((await caches.keys()).map(async (name) => (await caches.open(name)).keys()))
+      return all.flat().flatMap(({ url }) => url.split('/languages/')[1] ?? [])
+    })
+  await expect.poll(kept).toEqual(['fr-1.js'])
+  await site.stop()
+  await site.release('Start work', ['de-2', 'fr-2'])
+  await site.start()
+  await page.evaluate(async () => void (await navigator.serviceWorker.ready).update())
+  await expect.poll(kept).toEqual(['fr-2.js'])
+})
+
 test('a push is shown, and a tap on it switches the open window', async () => {
   const site = await siteForTest()
   await site.release('Clock in')
@@ -142,7 +163,11 @@ async function siteForTest() {
     /** What doesn't get through. */
     lost: undefined as RegExp | undefined,
     isDown: false,
-    async release(words: string) {
+    async release(words: string, languages: string[] = []) {
+      const texts = join(root, 'public/assets/languages')
+      await rm(texts, { recursive: true, force: true })
+      await mkdir(texts, { recursive: true })
+      for (const name of languages) await writeFile(join(texts, `${name}.js`), '')
       await writeFile(join(root, 'worker.html'), PAGE)
       await writeFile(join(root, 'main.js'), `import('./later.js').then((later) => later.show())`)
       const later = `export const show = () => document.body.append('${words} for ' + window.WRENFOLD_CONFIG.FIRM)`

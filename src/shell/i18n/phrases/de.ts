@@ -2123,8 +2123,8 @@ export const phrases: Phrases = {
   Material: 'Material',
   'Photo of the work': 'Foto der Arbeit',
   'Pick a project first.': 'Wählen Sie erst ein Projekt.',
-  'Your hours on this project are in a work order or on an invoice already.':
-    'Ihre Stunden für dieses Projekt stehen schon in einem Arbeitsauftrag oder auf einer Rechnung.',
+  'Your hours on this project are in your last work order.':
+    'Ihre Stunden für dieses Projekt stehen schon im letzten Arbeitsauftrag.',
   'No clocked hours found on this project yet.': 'Noch keine gestempelten Stunden für dieses Projekt.',
   'On-site labor': 'Arbeit vor Ort',
   'Added # h of your clocked time — adjust if needed.': '# Std. Ihrer Zeit eingefügt – bei Bedarf anpassen.',

@@ -125,7 +125,7 @@ export const phrases: Phrases = {
   'Join {0}?': '¿Unirte a {0}?',
   Join: 'Unirme',
   'Not now': 'Ahora no',
-  'You get the time clock, your jobs and your pay.': 'Tendrás el reloj de fichaje, tus trabajos y tu pago.',
+  'You get the time clock, your jobs and your pay.': 'Tendrás el reloj, tus trabajos y tu pago.',
   'You work in its office, with the rights that its owner gave you.':
     'Trabajarás en su oficina, con los permisos que te dio el dueño.',
   'You keep the books of its clients.': 'Llevarás las cuentas de sus clientes.',
@@ -135,8 +135,8 @@ export const phrases: Phrases = {
     'Tus horas y pagos en {0} se quedan allí, y este acceso ya no los abre.',
   'Your login is switched on again, with the hours and pay that you had.':
     'Tu acceso vuelve a estar activo, con las horas y pagos que tenías.',
-  'You sign in to the time clock instead of the office.': 'Entrarás al reloj de fichaje y no a la oficina.',
-  'You sign in to the office instead of the time clock.': 'Entrarás a la oficina y no al reloj de fichaje.',
+  'You sign in to the time clock instead of the office.': 'Entrarás al reloj y no a la oficina.',
+  'You sign in to the office instead of the time clock.': 'Entrarás a la oficina y no al reloj.',
   'What you have here already stays as it is.': 'Lo que ya tienes aquí se queda como está.',
   'Ask {0} to invite another address of yours': 'Pide a {0} que invite otra dirección tuya',
   'Your account is suspended.': 'Tu cuenta está suspendida.',
@@ -2103,8 +2103,7 @@ export const phrases: Phrases = {
   Material: 'Material',
   'Photo of the work': 'Foto del trabajo',
   'Pick a project first.': 'Elige primero un proyecto.',
-  'Your hours on this project are in a work order or on an invoice already.':
-    'Tus horas de este proyecto ya están en una orden de trabajo o en una factura.',
+  'Your hours on this project are in your last work order.': 'Tus horas de este proyecto ya están en tu última orden.',
   'No clocked hours found on this project yet.': 'Aún no tienes horas en este proyecto.',
   'On-site labor': 'Mano de obra en la obra',
   'Added # h of your clocked time — adjust if needed.': 'Se agregaron # h tuyas: ajústalas si hace falta.',

@@ -2116,8 +2116,7 @@ export const phrases: Phrases = {
   Material: 'Matériel',
   'Photo of the work': 'Photo du travail',
   'Pick a project first.': 'Choisissez d’abord un projet.',
-  'Your hours on this project are in a work order or on an invoice already.':
-    'Vos heures sur ce projet sont déjà dans un bon de travail ou sur une facture.',
+  'Your hours on this project are in your last work order.': 'Vos heures sur ce projet sont dans votre dernier bon.',
   'No clocked hours found on this project yet.': 'Aucune heure pointée sur ce projet.',
   'On-site labor': 'Main-d’œuvre sur place',
   'Added # h of your clocked time — adjust if needed.': '# h pointées ajoutées — corrigez si besoin.',

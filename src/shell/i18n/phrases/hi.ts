@@ -2043,8 +2043,7 @@ export const phrases: Phrases = {
   Material: 'सामग्री',
   'Photo of the work': 'काम की फ़ोटो',
   'Pick a project first.': 'पहले परियोजना चुनें।',
-  'Your hours on this project are in a work order or on an invoice already.':
-    'इस परियोजना के आपके घंटे पहले से किसी कार्य आदेश या बिल में हैं।',
+  'Your hours on this project are in your last work order.': 'इस परियोजना के आपके घंटे पिछले कार्य आदेश में हैं।',
   'No clocked hours found on this project yet.': 'इस परियोजना पर अभी कोई दर्ज घंटे नहीं।',
   'On-site labor': 'साइट पर मज़दूरी',
   'Added # h of your clocked time — adjust if needed.': 'आपके # घंटे जोड़े — ज़रूरत हो तो बदलें।',

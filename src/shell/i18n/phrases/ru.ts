@@ -2079,8 +2079,7 @@ export const phrases: Phrases = {
   Material: 'Материал',
   'Photo of the work': 'Фото работы',
   'Pick a project first.': 'Сначала выберите проект.',
-  'Your hours on this project are in a work order or on an invoice already.':
-    'Ваши часы по этому проекту уже в наряде или в счёте.',
+  'Your hours on this project are in your last work order.': 'Ваши часы по этому проекту уже в прошлом наряде.',
   'No clocked hours found on this project yet.': 'По этому проекту часов пока нет.',
   'On-site labor': 'Труд на объекте',
   'Added # h of your clocked time — adjust if needed.': 'Добавлено # ч вашего времени — поправьте при необходимости.',

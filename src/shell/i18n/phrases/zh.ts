@@ -2006,7 +2006,7 @@ export const phrases: Phrases = {
   Material: '材料',
   'Photo of the work': '工作照片',
   'Pick a project first.': '请先选择项目。',
-  'Your hours on this project are in a work order or on an invoice already.': '您在此项目的工时已在工作单或发票中。',
+  'Your hours on this project are in your last work order.': '您在此项目的工时已在上一份工作单中。',
   'No clocked hours found on this project yet.': '此项目尚无打卡工时。',
   'On-site labor': '现场人工',
   'Added # h of your clocked time — adjust if needed.': '已添加您的 # 小时打卡工时——可按需调整。',

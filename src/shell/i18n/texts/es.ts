@@ -5,7 +5,7 @@ export const es: Texts = {
   'clogin.sub': 'Hola de nuevo: inicia sesión para ver tus cuentas.',
 
   'login.title': 'Acceso del personal',
-  'login.sub': 'Inicia sesión para fichar.',
+  'login.sub': 'Inicia sesión para marcar tus horas.',
   'login.name': 'Tu nombre',
   'login.country': 'País',
   'login.email': 'Correo electrónico',
@@ -21,7 +21,7 @@ export const es: Texts = {
   'common.privacy': 'Privacidad',
   'common.delete': 'Eliminar cuenta y datos',
 
-  'nav.clock': 'Fichaje',
+  'nav.clock': 'Reloj',
   'nav.timesheet': 'Mis horas',
   'nav.tasks': 'Mis tareas',
   'nav.materials': 'Pedidos de material',
@@ -38,9 +38,9 @@ export const es: Texts = {
   'nav.logout': 'Cerrar sesión',
   'nav.menu': 'Menú',
 
-  'clock.in': 'Fichar entrada',
-  'clock.out': 'Fichar salida',
-  'clock.clockedout': 'Has fichado la salida.',
+  'clock.in': 'Marcar entrada',
+  'clock.out': 'Marcar salida',
+  'clock.clockedout': 'Estás fuera del turno.',
   'clock.locating': 'Obteniendo tu ubicación…',
   'clock.startbreak': 'Empezar descanso',
   'clock.endbreak': 'Terminar descanso',
@@ -51,13 +51,13 @@ export const es: Texts = {
   'clock.earnweek': 'Ganancias est. esta semana',
 
   'co.title': 'Cierre del turno',
-  'co.note': 'Confirma esto antes de fichar la salida. Marcado = sí.',
+  'co.note': 'Confirma esto antes de marcar la salida. Marcado = sí.',
   'co.breaks': '¿Hiciste hoy los descansos obligatorios?',
   'co.injured': '¿Te lesionaste hoy en la obra?',
   'co.accurate': '¿Las horas registradas son 100 % exactas?',
   'co.accomplish': '¿Qué hiciste en este turno?',
   'co.optional': 'Opcional: deja a la oficina constancia clara del trabajo hecho. Se guarda aunque no tengas conexión.',
-  'co.confirm': 'Confirmar y fichar salida',
+  'co.confirm': 'Confirmar y marcar salida',
   'co.stay': 'Seguir en el turno',
 
   'mk.nav_features': 'Funciones',
