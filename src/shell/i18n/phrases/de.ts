@@ -473,6 +473,19 @@ export const phrases: Phrases = {
   'Heavy lifting / manual handling': 'Schweres Heben und Tragen',
   'Save changes first?': 'Erst speichern?',
   'Main warehouse': 'Hauptlager',
+  'Nothing waits for you right now.': 'Gerade wartet nichts auf Sie.',
+  'Waits for you': 'Wartet auf Sie',
+  'Time entry of {0}{1}': 'Zeiteintrag von {0}{1}',
+  'Your hours on this project are in a work order or on an invoice already.':
+    'Ihre Stunden für dieses Projekt stehen schon in einem Arbeitsauftrag oder auf einer Rechnung.',
+  '# h': '# Std.',
+  'To site': 'Zur Baustelle',
+  'En route start': 'Losgefahren',
+  'After photo (optional) (already saved — add to replace)': 'Foto nachher (schon gespeichert – neues ersetzt es)',
+  'proof: {0}': 'Nachweis: {0}',
+  'Injury reported on shift': 'Verletzung während der Schicht gemeldet',
+  'Safety incident logged in daily report': 'Vorfall im Tagesbericht erfasst',
+  'Cost code': 'Kostenart',
 
   // Hours and pay
   'out of bounds': 'außerhalb des Bereichs',

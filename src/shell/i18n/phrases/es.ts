@@ -467,6 +467,20 @@ export const phrases: Phrases = {
   'Heavy lifting / manual handling': 'Cargas pesadas',
   'Save changes first?': '¿Guardar antes los cambios?',
   'Main warehouse': 'Almacén principal',
+  'Nothing waits for you right now.': 'Ahora no hay nada pendiente.',
+  'Waits for you': 'Te espera',
+  'Time entry of {0}{1}': 'Registro de horas de {0}{1}',
+  'Your hours on this project are in a work order or on an invoice already.':
+    'Tus horas de este proyecto ya están en una orden o en una factura.',
+  '# h': '# h',
+  'To site': 'A la obra',
+  'En route start': 'Salida',
+  'After photo (optional) (already saved — add to replace)':
+    'Foto de después (ya guardada; agrega otra para cambiarla)',
+  'proof: {0}': 'prueba: {0}',
+  'Injury reported on shift': 'Lesión reportada en el turno',
+  'Safety incident logged in daily report': 'Incidente anotado en el parte diario',
+  'Cost code': 'Código de costo',
 
   // Hours and pay
   'out of bounds': 'fuera de la zona',

@@ -473,6 +473,20 @@ export const phrases: Phrases = {
   'Heavy lifting / manual handling': 'Charges lourdes / manutention',
   'Save changes first?': 'Enregistrer d’abord ?',
   'Main warehouse': 'Entrepôt principal',
+  'Nothing waits for you right now.': 'Rien ne vous attend pour l’instant.',
+  'Waits for you': 'Vous attend',
+  'Time entry of {0}{1}': 'Heures de {0}{1}',
+  'Your hours on this project are in a work order or on an invoice already.':
+    'Vos heures sur ce projet sont déjà dans un bon ou sur une facture.',
+  '# h': '# h',
+  'To site': 'Vers le chantier',
+  'En route start': 'Départ',
+  'After photo (optional) (already saved — add to replace)':
+    'Photo après (déjà enregistrée — ajoutez-en une pour remplacer)',
+  'proof: {0}': 'preuve : {0}',
+  'Injury reported on shift': 'Blessure signalée pendant le poste',
+  'Safety incident logged in daily report': 'Incident noté dans le rapport du jour',
+  'Cost code': 'Code de coût',
 
   // Hours and pay
   'out of bounds': 'hors zone',

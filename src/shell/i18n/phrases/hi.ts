@@ -454,6 +454,19 @@ export const phrases: Phrases = {
   'Heavy lifting / manual handling': 'भारी सामान उठाना',
   'Save changes first?': 'पहले सहेजें?',
   'Main warehouse': 'मुख्य गोदाम',
+  'Nothing waits for you right now.': 'अभी आपके लिए कुछ बाकी नहीं।',
+  'Waits for you': 'आपका इंतज़ार',
+  'Time entry of {0}{1}': '{0}{1} की समय प्रविष्टि',
+  'Your hours on this project are in a work order or on an invoice already.':
+    'इस परियोजना के आपके घंटे पहले से किसी कार्य आदेश या बिल में हैं।',
+  '# h': '# घंटे',
+  'To site': 'साइट तक',
+  'En route start': 'रवाना',
+  'After photo (optional) (already saved — add to replace)': 'बाद की फ़ोटो (सहेजी हुई — बदलने के लिए नई जोड़ें)',
+  'proof: {0}': 'सबूत: {0}',
+  'Injury reported on shift': 'शिफ़्ट में चोट की सूचना',
+  'Safety incident logged in daily report': 'दैनिक रिपोर्ट में सुरक्षा घटना',
+  'Cost code': 'लागत कोड',
 
   // Hours and pay
   'out of bounds': 'सीमा से बाहर',

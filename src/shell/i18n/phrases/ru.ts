@@ -463,6 +463,19 @@ export const phrases: Phrases = {
   'Heavy lifting / manual handling': 'Подъём тяжестей',
   'Save changes first?': 'Сначала сохранить?',
   'Main warehouse': 'Основной склад',
+  'Nothing waits for you right now.': 'Сейчас ничего не ждёт.',
+  'Waits for you': 'Ждёт вас',
+  'Time entry of {0}{1}': 'Запись времени: {0}{1}',
+  'Your hours on this project are in a work order or on an invoice already.':
+    'Ваши часы по этому проекту уже в наряде или в счёте.',
+  '# h': '# ч',
+  'To site': 'На объект',
+  'En route start': 'Выезд',
+  'After photo (optional) (already saved — add to replace)': 'Фото после (уже сохранено — новое заменит)',
+  'proof: {0}': 'подтверждение: {0}',
+  'Injury reported on shift': 'Травма на смене',
+  'Safety incident logged in daily report': 'Происшествие из отчёта',
+  'Cost code': 'Код затрат',
 
   // Hours and pay
   'out of bounds': 'вне зоны',

@@ -446,6 +446,18 @@ export const phrases: Phrases = {
   'Heavy lifting / manual handling': '搬运重物',
   'Save changes first?': '先保存更改？',
   'Main warehouse': '主仓库',
+  'Nothing waits for you right now.': '目前没有等待您处理的事项。',
+  'Waits for you': '等待您处理',
+  'Time entry of {0}{1}': '{0}{1} 的工时',
+  'Your hours on this project are in a work order or on an invoice already.': '您在此项目的工时已在工作单或发票中。',
+  '# h': '# 小时',
+  'To site': '前往工地',
+  'En route start': '出发',
+  'After photo (optional) (already saved — add to replace)': '施工后照片（已保存——添加即替换）',
+  'proof: {0}': '证明：{0}',
+  'Injury reported on shift': '班次中报告受伤',
+  'Safety incident logged in daily report': '日报中登记的安全事件',
+  'Cost code': '成本代码',
 
   // Hours and pay
   'out of bounds': '超出范围',
