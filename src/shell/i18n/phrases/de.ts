@@ -684,6 +684,9 @@ export const phrases: Phrases = {
   '# completed': '# erledigt',
   'Reg #': 'Normal #',
   'OT # #': 'Über # #',
+  'E-transfer': 'Überweisung',
+  Salary: 'Gehalt',
+  Hourly: 'Stundenlohn',
 
   // Customers’ pages
   'Your account': 'Ihr Konto',

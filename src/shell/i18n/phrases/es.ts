@@ -678,6 +678,9 @@ export const phrases: Phrases = {
   '# completed': '# terminadas',
   'Reg #': 'Norm. #',
   'OT # #': 'Extra # #',
+  'E-transfer': 'Transferencia',
+  Salary: 'Salario',
+  Hourly: 'Por hora',
 
   // Customers’ pages
   'Your account': 'Tu cuenta',

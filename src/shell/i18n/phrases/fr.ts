@@ -686,6 +686,9 @@ export const phrases: Phrases = {
   '# completed': '# terminées',
   'Reg #': 'Norm. #',
   'OT # #': 'Sup. # #',
+  'E-transfer': 'Virement électronique',
+  Salary: 'Salaire',
+  Hourly: 'À l’heure',
 
   // Customers’ pages
   'Your account': 'Votre compte',

@@ -657,6 +657,9 @@ export const phrases: Phrases = {
   '# completed': '# पूरे',
   'Reg #': 'सामान्य #',
   'OT # #': 'ओटी # #',
+  'E-transfer': 'ई-ट्रांसफ़र',
+  Salary: 'वेतन',
+  Hourly: 'प्रति घंटा',
 
   // Customers’ pages
   'Your account': 'आपका खाता',

@@ -671,6 +671,9 @@ export const phrases: Phrases = {
   '# completed': 'выполнено: #',
   'Reg #': 'Обычн. #',
   'OT # #': 'Сверх # #',
+  'E-transfer': 'Перевод',
+  Salary: 'Оклад',
+  Hourly: 'Почасовая',
 
   // Customers’ pages
   'Your account': 'Ваш счёт',

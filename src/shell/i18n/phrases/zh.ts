@@ -641,6 +641,9 @@ export const phrases: Phrases = {
   '# completed': '# 项已完成',
   'Reg #': '正常 #',
   'OT # #': '加班 # #',
+  'E-transfer': '电子转账',
+  Salary: '薪资',
+  Hourly: '按小时',
 
   // Customers’ pages
   'Your account': '您的账户',
