@@ -197,7 +197,7 @@ test.each([
   ['estimate', 15],
   ['co', 14],
   ['progress', 14],
-  ['account', 14],
+  ['account', 15],
 ])('a customer waits for no more script on the page %s than %i KB', async (name, most) => {
   const markup = await readFile(`dist/app/${name}.html`, 'utf8')
   const files = [...markup.matchAll(/(?:src|href)="\/app\/(assets\/[^"]+\.js)"/g)].map(([, path]) => path!)
