@@ -182,6 +182,12 @@ test('a customer finds their papers, projects and visits on one page, and opens 
   await lodge.getByText('Topped up glycol, 1.5 bar.').waitFor()
   await expectAccessible(lodge)
   expect(await lodge.evaluate(() => document.documentElement.scrollWidth <= innerWidth)).toBe(true)
+  const toEstimate = lodge.getByRole('link', { name: 'Review & approve' }).first()
+  const covered = await toEstimate.evaluate((link) => {
+    const amount = link.closest('tr')!.querySelector('.num')!.getBoundingClientRect()
+    return link.getBoundingClientRect().top < amount.bottom
+  })
+  expect(covered, 'the amount of an estimate').toBe(false)
   const [invoice] = await Promise.all([lodge.waitForEvent('popup'), lodge.getByText('INV-000435').click()])
   await invoice.getByText('#INV-000435').waitFor()
 
