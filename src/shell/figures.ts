@@ -1,4 +1,6 @@
 const FIGURES = '.cards > .tile > b, .figures > div > dd'
+/** As in "32.00 / 4.75 / 1.08". They are fitted by themselves: no amount beside them becomes small for it. */
+const SEVERAL = / [/·] /
 
 /**
  * Tells the styles how many signs the longest figure of a row has, so that all of it fits: an amount that is cut off reads
@@ -18,9 +20,13 @@ export function keepFiguresWhole(): void {
 function countSigns(figures: Iterable<Element>): void {
   const rows = new Set([...figures].map((figure) => figure.parentElement!.parentElement!))
   for (const row of rows) {
-    const signs = [...row.querySelectorAll(FIGURES)].map(
-      ({ firstChild }) => firstChild?.textContent?.trim().length ?? 0,
-    )
-    row.style.setProperty('--signs', String(Math.max(...signs)))
+    let most = 0
+    for (const { firstChild, parentElement } of row.querySelectorAll(FIGURES)) {
+      const text = firstChild?.textContent?.trim() ?? ''
+      const several = SEVERAL.test(text)
+      parentElement!.style.setProperty('--signs', several ? String(text.length) : '')
+      if (!several) most = Math.max(most, text.length)
+    }
+    row.style.setProperty('--signs', String(most))
   }
 }

@@ -50,6 +50,9 @@ test('a period adds up from all its shifts, is disputed, completed, signed and e
     '$720.00',
     '41',
   ])
+  const hours = page.locator('#mt-totals .tile b').first()
+  const size = await hours.evaluate((figure) => Number.parseFloat(getComputedStyle(figure).fontSize))
+  expect(size, 'beside the longer text of their kinds').toBeGreaterThanOrEqual(16)
   await expectAccessible(page)
 
   await page.getByRole('button', { name: 'fix' }).first().click()
