@@ -6,6 +6,7 @@ import { openPage, PHONE } from './browser'
 test('a business in Quebec types its amounts with a comma', async () => {
   const backend = await backendForTest()
   const page = await openPage(backend, 'dashboard.html#view-invoices', { as: 'owner', locale: 'fr-CA' })
+  await page.locator('.wf-langsel').first().selectOption('en')
   await page.click('text=+ New invoice')
   await page.fill('#ib-customer', 'Ana Ruiz')
   await page.fill('#ib-date', '2026-03-02')

@@ -29,10 +29,9 @@ const change = (page: Page, code: string) =>
 
 test('the menu speaks the words of the trade, in whatever order industry and language change', async () => {
   const page = await openConsole()
-  await page.route('**/translation/get*', async (route) => {
-    const text = new URL(route.request().url()).searchParams.get('q')
-    await route.fulfill({ json: { responseStatus: 200, responseData: { translatedText: `<${text}>` } } })
-  })
+  await page.route('**/translation/get*', (route) =>
+    route.fulfill({ json: { responseStatus: 200, responseData: { translatedText: 'another language' } } }),
+  )
   const safety = entry(page, 'view-team-safety')
   const customers = entry(page, 'view-customers')
   const hidesCompliance = () =>
@@ -41,10 +40,10 @@ test('the menu speaks the words of the trade, in whatever order industry and lan
   expect(await hidesCompliance()).toBe(true)
 
   const language = page.locator('.wf-langsel').first()
-  await language.selectOption('fr')
-  await expect.poll(() => customers.textContent()).toBe('<Customers>')
+  await language.selectOption('de')
+  await expect.poll(() => customers.textContent()).toBe('Kunden')
   await change(page, 'gc')
-  expect(await customers.textContent()).toBe('<Customers>')
+  expect(await customers.textContent()).toBe('Kunden')
   expect(await hidesCompliance()).toBe(false)
   await language.selectOption('en')
   await expect.poll(() => customers.textContent()).toBe('Clients')
@@ -53,10 +52,10 @@ test('the menu speaks the words of the trade, in whatever order industry and lan
   expect(await customers.textContent()).toBe('Customers')
 
   // A page that opened in another language knows the first words, too.
-  await language.selectOption('fr')
+  await language.selectOption('de')
   await page.reload()
   await page.locator('#content:not([hidden])').waitFor()
-  await expect.poll(() => customers.textContent()).toBe('<Customers>')
+  await expect.poll(() => customers.textContent()).toBe('Kunden')
   await change(page, 'gc')
   await language.selectOption('en')
   await expect.poll(() => customers.textContent()).toBe('Clients')

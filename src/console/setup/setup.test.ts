@@ -28,17 +28,17 @@ async function stored(): Promise<Record<string, unknown> | undefined> {
 test('the first questions fit the open console to a business abroad, and its setup follows', async () => {
   await backend.sql('update profiles set business = null where id = $1', [otherFirm])
   const page = await openConsole({ locale: 'fr-CA', ...PHONE })
-  await questions(page).getByLabel('Business name').fill('Sorensen Abroad')
+  // The questions are in French as soon as its words have come.
+  await page.fill('#onb-biz', 'Sorensen Abroad')
   await expectAccessible(page, '#onb-overlay')
-  await questions(page).getByRole('button', { name: 'Cleaning & Janitorial' }).click()
-  await questions(page).getByText('Please choose your province').waitFor()
+  await page.click('[data-onb-pack=cleaning]')
+  await page.locator('#onb-msg.err').waitFor()
   expect(await stored()).toBeUndefined()
-  // Some of the words are in French by now.
   await questions(page).locator('#onb-country').selectOption('United Kingdom')
-  expect(await questions(page).getByText('Please choose your province').count()).toBe(0)
-  expect(await questions(page).getByLabel('Province').isVisible()).toBe(false)
-  await questions(page).getByLabel('City').fill('Leeds')
-  await questions(page).getByRole('button', { name: 'Cleaning & Janitorial' }).click()
+  expect(await page.innerText('#onb-msg')).toBe('')
+  expect(await page.isVisible('#onb-prov')).toBe(false)
+  await page.fill('#onb-city', 'Leeds')
+  await page.click('[data-onb-pack=cleaning]')
 
   await wizard(page).getByLabel("Nom de l'entreprise").waitFor()
   expect(await wizard(page).getByLabel("Nom de l'entreprise").inputValue()).toBe('Sorensen Abroad')
