@@ -1,7 +1,7 @@
-import { expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { tokenOf as linkTo } from '../backend/seed/settings'
 import { expectAccessible } from './accessibility'
-import { backendForTest } from './backend'
+import { startBackend, type TestBackend } from './backend'
 import { type OpenOptions, openPage, PHONE } from './browser'
 
 const PAGES: [path: string, options?: OpenOptions][] = [
@@ -23,9 +23,15 @@ const PAGES: [path: string, options?: OpenOptions][] = [
   ['/outbox'],
 ]
 
-test('every view of every page is accessible by day and by night, and as wide as the window', async () => {
-  const backend = await backendForTest()
-  const look = async ([path, options]: (typeof PAGES)[number]) => {
+let backend: TestBackend
+beforeAll(async () => {
+  backend = await startBackend()
+})
+afterAll(() => backend?.close())
+
+test.each(PAGES)(
+  'every view of %s is accessible by day and by night, and as wide as the window',
+  async (path, options) => {
     const page = await openPage(backend, path, { ...options, reducedMotion: 'reduce' })
     await page.waitForLoadState('networkidle')
     // On a busy machine a console may open later than that.
@@ -80,8 +86,6 @@ test('every view of every page is accessible by day and by night, and as wide as
       })
       await expectAccessible(page)
     }
-    return views
-  }
-  const views = await Promise.all(PAGES.map(look))
-  expect(Math.max(...views)).toBeGreaterThan(20)
-})
+    expect(views).toBeGreaterThan(options?.as === 'owner' ? 20 : -1)
+  },
+)

@@ -19,7 +19,7 @@ begin
     with shifts as materialized (
       select t.worker, t.worked_as, j.name as job, t.clock_in, t.clock_out, t.breaks, t.geo_flag, t.approved, t.worker_added
       from time_entries t left join jobs j on j.id = t.job_id
-      where t.employer = p_owner and (t.clock_out is null or t.clock_in >= p_since) order by t.id)
+      where t.employer = p_owner and (t.clock_out is null or t.clock_in >= p_since) order by t.clock_in, t.id)
     select jsonb_build_object(
       'collected', (select coalesce(jsonb_object_agg(month, total), '{}') from (
         select to_char(received_on, 'YYYY-MM') as month, sum(amount) as total from wf.came_in(p_owner)

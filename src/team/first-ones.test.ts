@@ -9,11 +9,11 @@ test('a business without people and projects finds the way to the first ones in 
   await backend.sql(`delete from time_entries where employer = $1`, [idOf('other')])
   await backend.sql(`delete from private.jobs where employer = $1`, [idOf('other')])
   const page = await openPage(backend, 'dashboard.html#view-team-workers', { as: 'other' })
-  await page.locator('#workers-list').getByRole('button', { name: 'Invite worker' }).click()
+  await page.click('#workers-list [data-do=invite]')
   await page.locator('#add-worker-form').waitFor()
   await page.goto(`${backend.url}/app/dashboard.html#view-team-jobs`)
   await page.reload()
-  await page.locator('#jobs-list').getByRole('button', { name: 'New project' }).click()
+  await page.click('#jobs-list [data-do=new]')
   const form = page.locator('#job-form')
   await form.waitFor()
   await page
