@@ -80,7 +80,7 @@ function amountCell({ amount, kept, gst_amount, tax_2_amount }: Listed): Markup 
 }
 
 function actionsCell(): Markup {
-  return html`<div class="acts"><button type="button" class="mini" title="Open actions" data-do="actions"><i data-ic=settings></i>Actions ▾</button></div>`
+  return html`<div class="acts"><button type="button" class="mini" title="Open actions" data-do="actions">Actions ▾</button></div>`
 }
 
 function openActions(receipt: Receipt): void {

@@ -10,7 +10,7 @@ import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { displayName } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
-import { html, type Markup } from '../../core/html'
+import { html, type Markup, mailAddress } from '../../core/html'
 import { formPage } from '../../core/lists/form-page'
 import { heldTable } from '../../core/lists/held'
 import { WF } from '../../core/namespace'
@@ -122,7 +122,7 @@ function drawRoster({ workers, invites, recent }: Team): void {
 }
 
 function nameCell({ person, name, hours, answer }: Member): Markup {
-  if (!person) return html`<div>${name}${invitationAdvice(answer)}</div>`
+  if (!person) return html`<div>${mailAddress(name)}${invitationAdvice(answer)}</div>`
   const week = weekLoad(hours, person.capacity_hours)
   const role = manager.team.crewBy.get(person.id)
   const warehouse =
