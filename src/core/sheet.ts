@@ -13,7 +13,7 @@ export interface SheetAction {
 }
 
 /** What only shows or prints the record, by the sign that it wears. */
-const SHOWS = /^(👁️|🖨️|🕓|🕘|👤|📂|🧾 View)/u
+const SHOWS = /^(👁️|📄|🖨️|🕓|🕘|👤|📂|🧾 View)/u
 
 /**
  * Offers what can be done with one record, from the foot of the screen; it closes before the chosen action runs.

@@ -5,6 +5,7 @@ import { firm, otherFirm } from '../../backend/seed/world'
 import { expandIncludes } from '../../build/includes'
 import { expectAccessible } from '../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../tests/backend'
+import { choose } from '../../tests/browser'
 import { workbench } from '../../tests/workbench'
 import type {} from './estimates'
 
@@ -77,7 +78,7 @@ test('an expense that moves to another business takes its receipt along and leav
   )
   const now = async () => (await backend.sql('select * from expenses where id = $1', [expense!.id]))[0]!
   const page = await openView('expenses')
-  const edit = () => page.locator(`#exp-list [data-id="${expense!.id}"]`).getByRole('button', { name: 'Edit' }).click()
+  const edit = () => choose(page.locator(`#exp-list [data-id="${expense!.id}"]`), 'Edit')
   await edit()
   await expectAccessible(page)
   await page.fill('#exp-note', 'Checked')
@@ -104,7 +105,7 @@ test('an expense that moves to another business takes its receipt along and leav
   }, otherFirm)
   await page.click('text=← Back to list')
   const moved = page.locator(`#exp-list [data-id="${expense!.id}"]`, { hasText: 'Sorensen' })
-  await moved.getByRole('button', { name: 'Delete' }).click()
+  await choose(moved, 'Delete')
   expect(await page.getByRole('dialog').innerText()).toContain('€')
 })
 
@@ -121,7 +122,7 @@ test('receipts entered one after the other go to the same business, also after a
   await page.click('text=+ New expense')
   await page.selectOption('#exp-client', 'Sorensen')
   await add('First Nails')
-  await page.locator('#exp-list tr', { hasText: 'Bow' }).first().getByRole('button', { name: 'Edit' }).click()
+  await choose(page.locator('#exp-list tr', { hasText: 'Bow' }).first(), 'Edit')
   await page.click('#exp-cancel')
   await page.click('text=← Back to list')
   await page.click('text=+ New expense')

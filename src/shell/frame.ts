@@ -51,8 +51,11 @@ function showView(view?: string, fromHash = false): void {
   for (const link of links) markCurrent(link, link.dataset.view === id)
   attempt(() => WF._runViewLoaders?.(id))
   if (!FIRST_VIEWS.includes(id)) void fetchLaterAreas()
-  const group = links.find((link) => link.dataset.view === id)?.closest('.nav-group')
+  const current = links.find((link) => link.dataset.view === id)
+  const group = current?.closest('.nav-group')
   if (group) collapse(group, false)
+  // The menu can be longer than the window.
+  if (!FIRST_VIEWS.includes(id)) current?.scrollIntoView({ block: 'nearest' })
   toggleDrawer(false)
   window.scrollTo(0, 0)
   if (!fromHash) nameInAddress(id)

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf, otherFirm } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { goTo, loseAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+import { choose, goTo, loseAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -81,7 +81,7 @@ test('a request becomes a customer, or goes', async () => {
   const page = await openInbox({ as: 'office', ...PHONE, colorScheme: 'dark' })
   await expectAccessible(page, '#view-quotes')
   const row = (name: string) => page.getByRole('row', { name })
-  await row('Tyler Osgood').getByRole('button', { name: 'Add as customer' }).click()
+  await choose(row('Tyler Osgood'), 'Add as customer')
   await page.getByText('Added to your customers ✓ — now in the Customers list.').waitFor()
   await row('Tyler Osgood').locator('.pill', { hasText: 'contacted' }).waitFor()
   const made = await backend.sql('select email, address from customers where owner = $1 and name = $2', [
@@ -90,7 +90,7 @@ test('a request becomes a customer, or goes', async () => {
   ])
   expect(made).toEqual([{ email: 'tyler.osgood@example.com', address: '1834 Bowness Road NW' }])
 
-  await row('Brad Siemens').getByRole('button', { name: 'Delete' }).click()
+  await choose(row('Brad Siemens'), 'Delete')
   await page.getByRole('dialog', { name: 'Delete this quote request?' }).getByRole('button', { name: 'Delete' }).click()
   await row('Brad Siemens').waitFor({ state: 'detached' })
 })

@@ -5,6 +5,7 @@ import { replaceRecord } from '../../core/lists/rows'
 import { publish } from '../../core/namespace'
 import { $, setBadge } from '../../core/page'
 import { pageAll } from '../../core/reading'
+import { chooseAction } from '../../core/sheet'
 import { toast } from '../../core/toast'
 import { view, whenShown } from '../../core/view'
 import { openLeadAsJob } from '../leads/open-as-job'
@@ -33,8 +34,13 @@ const requests = view<QuoteRequest[]>({
   respond: {
     status: (id, _all, choice) => changeStatus(id, (choice as HTMLSelectElement).value),
     job: (id, all) => openAsJob(all.find((request) => request.id === id)!),
-    customer: addAsCustomer,
-    delete: (id, all) => remove(all.find((request) => request.id === id)!),
+    actions(id, all) {
+      const request = all.find((one) => one.id === id)!
+      return chooseAction(request.customer_name || 'Quote request', [
+        { label: '👥 Add as customer', run: () => addAsCustomer(id) },
+        { label: '🗑️ Delete', run: () => remove(request), danger: true, apart: true },
+      ])
+    },
   },
   async renew(id, all) {
     const { data, error } = await supa.from('quote_requests').select('*').eq('id', id).maybeSingle()

@@ -2,6 +2,7 @@ import { asRequested } from '../../business/preferred-time'
 import { fmtDate, fmtTime } from '../../core/format'
 import { html, type Markup, mailAddress } from '../../core/html'
 import { heldTable } from '../../core/lists/held'
+import { actionsButton } from '../../core/sheet'
 import type { Database } from '../../core/tables'
 import { callAddress } from '../../core/web-address'
 
@@ -56,11 +57,10 @@ function statusCell({ status, customer_name }: QuoteRequest): Markup {
   </div>`
 }
 
-function actionsCell(): Markup {
+function actionsCell({ customer_name }: QuoteRequest): Markup {
   return html`<div class="acts">
     <button type="button" class="mini" data-do="job" title="Creates the job with this customer, the kind of work and the request notes already filled">Open as job</button>
-    <button type="button" class="mini" data-do="customer">Add as customer</button>
-    <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>
+    ${actionsButton(customer_name || 'this request')}
   </div>`
 }
 

@@ -7,8 +7,10 @@ import { fmtDate } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import type { Portion } from '../../core/lists/portions'
 import type { Listed } from '../../core/lists/table'
+import { chooseAction } from '../../core/sheet'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
+import { desk } from './desk'
 import { amountOf, type Expense, type WholeExpense } from './expense'
 import { cancelEdit, copyExpense, editExpense, writing } from './form'
 import { wholeExpense } from './reading'
@@ -19,18 +21,14 @@ type Actions = NonNullable<Listed<Expense>['respond']>
 /** What the buttons of a row do with its expense. */
 export const ACTIONS: Actions = {
   receipt: openReceipt,
-  open: async (id) => {
-    const expense = await read(id)
-    if (expense) run('_printExpenseDoc', expense, expense.client_id)
-  },
-  edit: async (id) => {
-    const expense = await read(id)
-    if (expense) editExpense(expense)
-  },
-  copy: async (id) => {
-    const expense = await read(id)
-    if (expense) copyExpense(expense)
-  },
+  actions: (id, listed) =>
+    chooseAction(called(id, listed), [
+      { label: '📄 Open', run: () => withWhole(id, (expense) => run('_printExpenseDoc', expense, expense.client_id)) },
+      // On the operator's page it would be one for another business.
+      !desk.businesses && { label: '⧉ Copy with today’s date', run: () => withWhole(id, copyExpense) },
+      { label: '✏️ Edit', run: () => withWhole(id, editExpense) },
+      { label: '🗑️ Delete', run: () => removeExpense(id, listed), danger: true, apart: true },
+    ]),
   approve: async (id, { rows }) => {
     const { client_id, spent_on } = rows.find((row) => row.id === id)!
     const { lock_date: locked } = settingsOf(client_id)
@@ -45,11 +43,12 @@ export const ACTIONS: Actions = {
     // What somebody else has approved meanwhile stays.
     return (await openDialog(question)) !== null && remove('reject', id, gone(id).eq('approved', false).select('id'))
   },
-  delete: async (id, listed) => {
-    const note = `${called(id, listed)}\nIts attached receipt is removed too. This can't be undone.`
-    const question = { title: 'Delete this expense permanently?', note, okText: 'Delete', danger: true }
-    return (await openDialog(question)) !== null && remove('delete', id, gone(id).select('id'))
-  },
+}
+
+async function removeExpense(id: string, listed: Portion<Expense>): Promise<boolean> {
+  const note = `${called(id, listed)}\nIts attached receipt is removed too. This can't be undone.`
+  const question = { title: 'Delete this expense permanently?', note, okText: 'Delete', danger: true }
+  return (await openDialog(question)) !== null && remove('delete', id, gone(id).select('id'))
 }
 
 /** How a question names an expense: "Bow River Fuel · $94.10 · Dec 21, 2026". */
@@ -77,11 +76,10 @@ async function decide(what: string, decision: Decision): Promise<boolean> {
   return !answer.error
 }
 
-async function read(id: string): Promise<WholeExpense | null> {
+async function withWhole(id: string, work: (expense: WholeExpense) => unknown): Promise<void> {
   try {
-    return await wholeExpense(id)
+    work(await wholeExpense(id))
   } catch (error) {
     toast(`This expense could not be opened: ${explain((error as Error).message)}`)
-    return null
   }
 }

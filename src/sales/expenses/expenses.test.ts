@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { addLooker, startBackend, type TestBackend } from '../../../tests/backend'
-import { loseAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+import { choose, loseAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 import type {} from './start'
 
 let backend: TestBackend
@@ -47,7 +47,7 @@ test('a photographed bill is saved with its receipt, counted, corrected and remo
   const bill = await drawnBill(page)
 
   // The bill belongs to a new expense, whatever the form was busy with.
-  await rowOf(page, 'Meadowlark Print').getByRole('button', { name: 'Edit' }).click()
+  await choose(rowOf(page, 'Meadowlark Print'), 'Edit')
   const [chooser] = await Promise.all([
     page.waitForEvent('filechooser'),
     page.locator('#view-expenses').getByRole('button', { name: 'Scan a bill / receipt' }).click(),
@@ -85,12 +85,13 @@ test('a photographed bill is saved with its receipt, counted, corrected and remo
   await inNewWindow(page, row.getByRole('button', { name: 'View' }), (receipt) =>
     receipt.waitForURL(/exp_\d+_bill_of_today\.png/),
   )
-  await inNewWindow(page, row.getByRole('button', { name: 'Open' }), async (record) => {
+  await row.getByRole('button', { name: /^Actions/ }).click()
+  await inNewWindow(page, page.locator('.sheet').getByRole('button', { name: 'Open' }), async (record) => {
     await record.getByText('Accountability').waitFor()
     expect(await record.innerText('body')).toMatch(/Job\s+Altadore infill[\s\S]+Recorded by\s+Maren Holt/)
   })
 
-  await row.getByRole('button', { name: 'Edit' }).click()
+  await choose(row, 'Edit')
   await form.getByLabel('Amount').fill('100')
   await form.getByRole('button', { name: 'Update expense' }).click()
   await page.getByText('Expense updated ✓').waitFor()
@@ -98,7 +99,7 @@ test('a photographed bill is saved with its receipt, counted, corrected and remo
   await expect.poll(() => figures(page)).toEqual(after(100))
 
   await page.getByRole('button', { name: '← Back to list' }).click()
-  await row.getByRole('button', { name: 'Delete' }).click()
+  await choose(row, 'Delete')
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
   await expect.poll(() => figures(page)).toEqual(after(0))
   await row.waitFor({ state: 'detached' })
@@ -196,11 +197,11 @@ test('a half-written expense waits while another is copied, corrected or saved',
   await page.locator('#view-expenses .cat-add').click()
   await form.getByLabel('Vendor').fill('Half Written Ltd')
   await page.getByRole('button', { name: '← Back to list' }).click()
-  await rowOf(page, 'Meadowlark Print').first().getByRole('button', { name: 'Copy' }).click()
+  await choose(rowOf(page, 'Meadowlark Print').first(), 'Copy')
   await unfinished.waitFor()
   await form.getByLabel('Note').fill('Copied')
   await page.getByRole('button', { name: '← Back to list' }).click()
-  await rowOf(page, 'Meadowlark Print').first().getByRole('button', { name: 'Edit' }).click()
+  await choose(rowOf(page, 'Meadowlark Print').first(), 'Edit')
   expect(await unfinished.isVisible()).toBe(false)
   await page.getByRole('button', { name: 'Cancel edit' }).click()
   await page.getByText(/unfinished expense from .+, and 1 from before/).waitFor()
@@ -220,7 +221,7 @@ test('a copy asks for a category that is gone, and arrives once though its answe
     window.__clientSettings![business]!.expense_categories = ['Gravel', 'Other']
     window.__reloadExpCats!()
   }, firm)
-  await rowOf(page, 'Meadowlark Print').getByRole('button', { name: 'Copy' }).click()
+  await choose(rowOf(page, 'Meadowlark Print'), 'Copy')
   const form = page.locator('#c-exp-form')
   await form.getByRole('button', { name: 'Add expense' }).click()
   await page.getByText('Add a category (what the expense is for) before saving.').waitFor()

@@ -5,6 +5,7 @@ import { pictured } from '../../core/label'
 import { stored } from '../../core/lists/portions'
 import { table } from '../../core/lists/table'
 import { $ } from '../../core/page'
+import { actionsButton } from '../../core/sheet'
 import { run } from '../../shell/areas'
 import { ACTIONS } from './actions'
 import { desk, idOf } from './desk'
@@ -86,10 +87,5 @@ function actionsCell(expense: Expense): Markup {
       <button type="button" class="mini" data-do="reject">✕ Reject</button>
     </div>`
   }
-  <div class="acts">
-    <button type="button" class="mini" data-do="open">${pictured('📄 Open')}</button>
-    ${!isOperator() && html`<button type="button" class="mini" data-do="copy" title="Re-enter this as a new expense dated today (e.g. a monthly bill)">${pictured('⧉ Copy')}</button>`}
-    <button type="button" class="mini" data-do="edit">Edit</button>
-    <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>
-  </div>`
+  <div class="acts">${actionsButton(expense.vendor || 'expense')}</div>`
 }

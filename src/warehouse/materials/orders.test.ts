@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { firm, idOf, known } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { loseAnswer, openPage } from '../../../tests/browser'
+import { choose, loseAnswer, openPage } from '../../../tests/browser'
 import { lastPaid, suggestCost } from './prices'
 import { mailTo } from './supplier-mail'
 
@@ -146,7 +146,7 @@ test('a line that is renamed keeps what is in, and one that takes its place begi
   await office.rpc('confirm_direct_line', { p_line, p_qty: 2 })
 
   const page = await openPage(backend, 'dashboard.html#view-team-materials', { as: 'office' })
-  await page.locator(`#mo-q-list [data-id="${order}"]`).getByRole('button', { name: 'View' }).click()
+  await choose(page.locator(`#mo-q-list [data-id="${order}"]`), 'View')
   const items = page.locator('#mo-q-items')
   const save = async (...expected: object[]) => {
     await page.getByRole('button', { name: 'Save', exact: true }).click()

@@ -10,6 +10,7 @@ import { heldTable } from '../../core/lists/held'
 import { publish } from '../../core/namespace'
 import { $, say, setBadge } from '../../core/page'
 import { pageAll } from '../../core/reading'
+import { actionsButton, chooseAction } from '../../core/sheet'
 import { toast } from '../../core/toast'
 import { type View, view } from '../../core/view'
 import { run } from '../../shell/areas'
@@ -102,28 +103,12 @@ export const queue: View<Queue> = view<Queue>({
       await hasChanged(rejected)
       return true
     },
-    async delete(id, all) {
-      const title = 'Delete this draft purchase order?'
-      const note = `${calledOf(find(all, id), all.jobs)}\nThis can't be undone.`
-      if (!(await openDialog({ title, note, okText: 'Delete', danger: true }))) return false
-      await hasChanged(supa.from('purchase_orders').delete().eq('id', id).eq('status', 'draft').select('id'))
-      return true
-    },
+    delete: remove,
+    actions: offerRest,
     send,
     receive: async (id, { jobs }) => {
       const order = await readOrder(id)
       await openReceivePO(order, jobs.get(order.job_id ?? '') ?? 'the job', queue.load)
-    },
-    async print(id, { jobs, suppliers }) {
-      const order = await readOrder(id)
-      const supplier = suppliers.find((one) => one.id === order.supplier_id)
-      await run('_printPurchaseOrderDoc', order, queue.business, jobs.get(order.job_id ?? ''), supplier)
-    },
-    async email(id, { suppliers }) {
-      const order = await readOrder(id)
-      const supplier = suppliers.find((one) => one.id === order.supplier_id)
-      if (supplier?.email) location.href = mailTo(order, supplier)
-      else toast('Add an email to this supplier (Warehouse › Suppliers) to email the PO.')
     },
     ...answers,
   },
@@ -167,6 +152,39 @@ async function read(business: string): Promise<Queue> {
     ...(await namesAround(all)),
     suppliers: suppliers.data,
   }
+}
+
+/** What else can be done with an order beside its next step. */
+function offerRest(id: string, all: Queue): Promise<unknown> {
+  const { status, po_number, supplier_id } = find(all, id)
+  const supplier = all.suppliers.find((one) => one.id === supplier_id)
+  return chooseAction(calledOf(find(all, id), all.jobs), [
+    isOnItsWay(status) && { label: '👁️ View', run: () => openMO(id, all) },
+    Boolean(po_number) && { label: '🖨️ Print / save PO', run: () => print(id, all) },
+    Boolean(po_number && supplier?.email) && {
+      label: `✉️ Email this PO to ${supplier!.name}`,
+      run: () => email(id, supplier!),
+    },
+    status === 'draft' && { label: '🗑️ Delete', run: () => remove(id, all), danger: true, apart: true },
+  ])
+}
+
+async function print(id: string, { jobs, suppliers }: Queue): Promise<void> {
+  const order = await readOrder(id)
+  const supplier = suppliers.find((one) => one.id === order.supplier_id)
+  await run('_printPurchaseOrderDoc', order, queue.business, jobs.get(order.job_id ?? ''), supplier)
+}
+
+async function email(id: string, supplier: Queue['suppliers'][number]): Promise<void> {
+  location.href = mailTo(await readOrder(id), supplier)
+}
+
+async function remove(id: string, all: Queue): Promise<boolean> {
+  const title = 'Delete this draft purchase order?'
+  const note = `${calledOf(find(all, id), all.jobs)}\nThis can't be undone.`
+  if (!(await openDialog({ title, note, okText: 'Delete', danger: true }))) return false
+  await hasChanged(supa.from('purchase_orders').delete().eq('id', id).eq('status', 'draft').select('id'))
+  return true
 }
 
 async function send(id: string, all: Queue): Promise<boolean> {
@@ -232,24 +250,24 @@ function statusCell({ status }: Line): Markup {
   return html`<span class="pill ${pill}">${text}</span>`
 }
 
-function actionsCell({ status, vendor, by, po_number, supplier }: Line): Markup {
+const isOnItsWay = (status: string) => status === 'ordered' || status === 'partial'
+
+function actionsCell({ status, vendor, by, po_number }: Line): Markup {
   const called = vendor || by || 'order'
   const act = (name: string, label: string) =>
     html`<button type="button" class="mini" data-do="${name}" aria-label="${label}: ${called}">${label}</button>`
   const close = (name: string) =>
     html`<button type="button" class="mini danger" data-do="${name}" title="Delete" aria-label="Delete: ${called}"><i data-ic=close></i></button>`
-  const onItsWay = html`${act('open', 'View')}${act('receive', 'Receive / confirm →')}`
+  const receive = act('receive', 'Receive / confirm →')
   const acts: Record<string, Markup> = {
     draft: html`${act('edit', 'Edit →')}${act('send', 'Send')}`,
     pending_office: html`${act('open', 'Review →')}`,
-    ordered: onItsWay,
-    partial: onItsWay,
+    ordered: receive,
+    partial: receive,
   }
   const ends: Record<string, Markup> = { draft: close('delete'), pending_office: close('reject') }
   return html`<div class="acts">${acts[status] ?? act('open', 'Open')}
-    ${po_number && html`<button type="button" class="mini" data-do="print" title="Print / save PO" aria-label="PO: print or save ${po_number}">PO</button>`}
-    ${po_number && supplier?.email && html`<button type="button" class="mini" data-do="email" title="Email this PO to ${supplier.name || 'supplier'}" aria-label="Email ${po_number} to ${supplier.name}">Email</button>`}
-    ${ends[status]}</div>`
+    ${po_number || isOnItsWay(status) ? actionsButton(called) : ends[status]}</div>`
 }
 
 const itemLine = ({ name, qty, unit }: OrderItem): Markup =>
