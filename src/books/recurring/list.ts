@@ -58,7 +58,7 @@ const initRecurring = ({ id }: { id: string }) => templates.open(id)
 /** Whoever looks at the list sees the periods that are next now, also when another page has billed those before. */
 async function processDueRecurring(business: { id: string }): Promise<number> {
   const made = await billDue(business)
-  if (templates.data) await templates.load()
+  if (templates.business) await templates.load()
   return made
 }
 
