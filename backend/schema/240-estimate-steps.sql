@@ -80,7 +80,7 @@ begin
     if not p_beyond then perform wf.refuse_invoiced(held); end if;
     sold := jsonb_populate_record(null::invoices, wf.option_of(held, p_option));
     sold.amount := round(coalesce(sold.amount, 0), 2);
-    update estimates set chosen_option = coalesce(p_option, 0) where id = held.id returning * into held;
+    update estimates set chosen_option = coalesce(p_option, 0), working_option = coalesce(p_option, 0) where id = held.id returning * into held;
     due := case when p_beyond then wf.agreed_net(held) else wf.due_of_estimate(held) end;
     ahead := case when p_beyond then 0 else (select a.ahead from wf.accounts(array[held.id]) a) end;
     if due <= 0 and wf.agreed_net(held) > 0 then perform wf.refuse_billed(held.id, 'This estimate'); end if;

@@ -46,7 +46,9 @@ $$;
 -- What was agreed for some jobs, plans or estimates together with all that share it, and what of that is billed: `own` of this very work,
 -- and `ahead` before any work was done, with taxes. Of the estimates those count that somebody goes on with. A visit that was planned from
 -- one has no price of its own; other jobs have, and the greater holds: an estimate may ask for a part of a contract, or for more than it.
-create or replace function wf.accounts(works uuid[])
+-- `offer` counts as it is given, with another option than is stored.
+drop function if exists wf.accounts(uuid[]);
+create or replace function wf.accounts(works uuid[], offer estimates default null)
 returns table (work uuid, agreed numeric, estimated numeric, estimated_total numeric, contracted numeric, billed numeric, own numeric,
   ahead numeric, gst numeric, pst numeric)
 language sql stable rows 2 security definer set search_path = public as $$
@@ -59,7 +61,8 @@ language sql stable rows 2 security definer set search_path = public as $$
   left join lateral (select sum(amount) as amount, sum(own.ahead) as ahead, sum(own.gst) as gst, sum(own.pst) as pst
     from billed_items own where own.work = member and stands) b on true
   left join lateral (
-    select wf.agreed_net(o) as price, wf.agreed_price(o) as total from estimates o
+    select wf.agreed_net(said) as price, wf.agreed_price(said) as total
+    from estimates o cross join lateral (select case when o.id = offer.id then offer else o end as said) given
     where id = member and (id = s.work or status in ('accepted', 'invoiced') or b.amount is not null
       or exists (select from private.jobs where source_estimate_id = o.id))) e on true
   left join lateral (
@@ -118,14 +121,14 @@ $$;
 -- What of an estimate is on no invoice yet.
 create or replace function wf.due_of_estimate(offer estimates) returns numeric
 language sql stable security definer set search_path = public as $$
-  select greatest(0, round(least(wf.agreed_net(offer) - own, agreed - billed), 2)) from wf.accounts(array[offer.id])
+  select greatest(0, round(least(wf.agreed_net(offer) - own, agreed - billed), 2)) from wf.accounts(array[offer.id], offer)
 $$;
 create or replace function wf.left_of_estimate(offer estimates) returns numeric
 language sql stable security definer set search_path = public as $$
   select round(greatest(0, due - ahead + case when estimated <> net then due * (wf.agreed_price(offer) - net) / nullif(net, 0) else
       coalesce((sold ->> 'gst_amount')::numeric * greatest(0, 1 - a.gst / nullif(taxed.gst, 0)), 0)
       + coalesce((sold ->> 'tax_2_amount')::numeric * greatest(0, 1 - a.pst / nullif(taxed.pst, 0)), 0) end), 2)
-  from wf.accounts(array[offer.id]) a, wf.due_of_estimate(offer) due, wf.agreed_net(offer) net, wf.agreed_option(offer) sold,
+  from wf.accounts(array[offer.id], offer) a, wf.due_of_estimate(offer) due, wf.agreed_net(offer) net, wf.agreed_option(offer) sold,
     wf.taxed_of(offer) taxed
 $$;
 
@@ -154,7 +157,7 @@ create or replace function wf.agreed_lines(offer estimates, name text, worth num
 language sql stable security definer set search_path = public as $$
   select case when is_rest then wf.taxed_lines(name, worth, taxed.gst - a.gst, taxed.pst - a.pst)
     else wf.taxed_lines(name, worth, worth * taxed.gst / nullif(net, 0), worth * taxed.pst / nullif(net, 0)) end
-  from wf.accounts(array[offer.id]) a, wf.taxed_of(offer) taxed, wf.agreed_net(offer) net,
+  from wf.accounts(array[offer.id], offer) a, wf.taxed_of(offer) taxed, wf.agreed_net(offer) net,
     lateral (select billed > 0 and agreed = net and abs(agreed - billed - worth) < 0.005 as is_rest) whole
 $$;
 create or replace function wf.agreed_taxes(offer estimates) returns jsonb language sql immutable as $$

@@ -5,8 +5,9 @@ $$;
 
 -- What somebody reads before they bill a piece of work, whatever kind it is: what was agreed, what of that is billed, on which invoices, what
 -- is left, and what the step would ask for now. Each amount is told without taxes (`net`) and with them (`total`), as the customer pays it.
--- Nothing for who may not see money.
-create or replace function billing_of(p_kind text, p_record uuid) returns jsonb
+-- Nothing for who may not see money. `p_option` is the option of an estimate that somebody is about to bill.
+drop function if exists billing_of(text, uuid);
+create or replace function billing_of(p_kind text, p_record uuid, p_option integer default null) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 declare
   business uuid;
@@ -38,6 +39,7 @@ begin
   select * into job from private.jobs where id = coalesce(extra.job_id, root);
   select * into offer from estimates where id = root;
   if offer.id is null then offer := wf.estimate_of(job); end if;
+  if p_kind = 'estimate' then offer.chosen_option := coalesce(p_option, offer.chosen_option); end if;
   rate := case when offer.id is not null and extra.id is null and wf.agreed_net(offer) > 0 then wf.agreed_price(offer) / wf.agreed_net(offer)
     else (select 1 + charged::integer * gst / 100 + doubled::integer * pst / 100 from wf.taxes(business, job.customer_id)) end;
   if p_kind = 'visit' then
@@ -51,10 +53,10 @@ begin
     agreed := job.contract_value;
     select agreed - unbilled, greatest(to_draw, 0) into billed, due from wf.contracts(array[job.id]);
   else
-    select a.agreed, a.billed + a.ahead / rate into agreed, billed from wf.accounts(array[root]) a;
+    select a.agreed, a.billed + a.ahead / rate into agreed, billed from wf.accounts(array[root], offer) a;
     due := case when job.id is not null then wf.due_of_job(job) else wf.due_of_estimate(offer) end;
   end if;
-  if extra.id is null and p_kind <> 'visit' then ahead := (select a.ahead from wf.accounts(array[root]) a); end if;
+  if extra.id is null and p_kind <> 'visit' then ahead := (select a.ahead from wf.accounts(array[root], offer) a); end if;
 
   -- The lines of an estimate may be taxed differently, and those that are left otherwise than the whole.
   if root = offer.id and p_kind <> 'visit' and agreed = wf.agreed_net(offer) then

@@ -111,6 +111,21 @@ test('an estimate whose invoice was deleted is billed anew, less its deposits', 
   expect(await backend.sql('select amount::float from invoices where id = $1', [next])).toEqual([{ amount: 1700 }])
 })
 
+test('of another option than the first that is left is told which is billed, and its deposit comes off', async () => {
+  const { id } = await estimate()
+  await bill(id, 100)
+  const left = async (p_option?: number) => {
+    const { data } = await office.rpc('billing_of', { p_kind: 'estimate', p_record: id, p_option })
+    return (data as any).left.total
+  }
+  expect([await left(), await left(0), await left(1)]).toEqual([0, 0, 1000])
+  const { id: rest } = (await convert(id, 1)).data
+  expect(await backend.sql('select amount::float from invoices where id = $1', [rest])).toEqual([{ amount: 1000 }])
+  // At a new price more is left, of the same option.
+  await change(id, { options: [option('Good', 1000), option('Better', 2500)] })
+  expect([await left(), (await now(id)).status]).toEqual([500, 'draft'])
+})
+
 test('what the customer chose holds, and options that are gone are none', async () => {
   const { id } = await estimate({ chosen_option: 1 })
   expect((await convert(id, 0)).error?.message).toMatch('The customer has chosen another option')

@@ -7,10 +7,11 @@ type Kind = 'job' | 'estimate' | 'work_order' | 'change_order'
 
 /**
  * What whoever bills a piece of work reads before: what of it is billed, on which invoices, and what is left, which is all that a step
- * asks for unless somebody says otherwise. Where it can't be read, the step goes by what is left all the same.
+ * asks for unless somebody says otherwise. Where it can't be read, the step goes by what is left all the same. Of an estimate it is told
+ * for the option that is billed.
  */
-export async function billedBefore(p_kind: Kind, p_record: string): Promise<BilledBefore> {
-  const { data } = await supa.rpc('billing_of', { p_kind, p_record })
+export async function billedBefore(p_kind: Kind, p_record: string, p_option?: number): Promise<BilledBefore> {
+  const { data } = await supa.rpc('billing_of', { p_kind, p_record, p_option })
   return data ? tellBilled(data) : NONE
 }
 

@@ -129,6 +129,7 @@ test('an estimate shows its options, and the one that was chosen', async () => {
   )
   expect(await page.locator('.chosen').count()).toBe(1)
   expect(await read('estimateHTML', { ...offer, chosen_option: null })).not.toContain('Chosen')
+  expect(await read('estimateHTML', { ...offer, chosen_option: 0, status: 'invoiced' })).not.toContain('Chosen')
   const plain = await read('estimateHTML', { options: [], sub_total: 10, tax_2_amount: 3, amount: 10 })
   expect(plain).toContain('Quote')
   expect(plain).toContain('Sub total $10.00 · Total $10.00')

@@ -1,6 +1,7 @@
 import { dayOn } from '../../business/document-date'
 import {
   asksByOption,
+  choiceOf,
   depositOf,
   type EstimateOption,
   optionLabel,
@@ -54,7 +55,7 @@ function documentOf(estimate: Estimate): string {
 }
 
 function optionCard(option: EstimateOption, at: number, estimate: Estimate, settings: Settings): Markup {
-  const chosen = estimate.chosen_option === at
+  const chosen = choiceOf(estimate) === at
   const deposit = asksByOption(estimate) ? depositOf({ ...option, deposit_pct: estimate.deposit_pct }) : 0
   const first = taxName(option.tax_name || 'GST', settings)
   return html`<section class="option ${chosen && 'chosen'}">

@@ -24,7 +24,7 @@ export async function convert(estimate: WholeEstimate): Promise<boolean> {
   if (p_option === null) return false
   const p_invoice = uuid()
   let invoice = ''
-  const before = await billedBefore('estimate', id)
+  const before = await billedBefore('estimate', id, p_option)
   const made = await openDialog({
     ...before,
     title: `Create an invoice from ${number} (${labelAt(estimate, p_option)})?`,

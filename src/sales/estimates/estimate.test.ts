@@ -27,8 +27,11 @@ test.each([
 
 test('the chosen option goes by its name or its place, and is none once it was taken out', () => {
   const options = [{ label: 'Good' }, { label: '' }]
-  expect([0, 1, 2, null].map((chosen_option) => chosenIn({ options, chosen_option }))).toEqual([
-    'Good',
+  const chosen = (chosen_option: number | null, status = 'accepted', response: string | null = 'accepted') =>
+    chosenIn({ options, chosen_option, status, response })
+  expect([0, 1, 2, null].map((at) => chosen(at))).toEqual(['Good', 'Option B', null, null])
+  // The customer's choice, and what the office has billed by itself.
+  expect([chosen(1, 'invoiced'), chosen(1, 'invoiced', null), chosen(1, 'invoiced', 'declined')]).toEqual([
     'Option B',
     null,
     null,

@@ -1,4 +1,4 @@
-import { optionLabel } from '../../business/estimate-options'
+import { choiceOf, optionLabel } from '../../business/estimate-options'
 import { money, today10 } from '../../core/format'
 import type { Database } from '../../core/tables'
 
@@ -19,6 +19,7 @@ export type Estimate = Pick<
   | 'chosen_option'
   | 'valid_until'
   | 'status'
+  | 'response'
   | 'sent_at'
 > & { options: { label?: string | null; amount?: number | null }[] | null }
 
@@ -57,7 +58,9 @@ export function priceRange({ options, amount }: Pick<Estimate, 'options' | 'amou
   return lowest === highest ? lowest : `${lowest}–${highest}`
 }
 
-/** The option that was chosen, unless it has been taken out since. */
-export function chosenIn({ options, chosen_option: at }: Pick<Estimate, 'options' | 'chosen_option'>): string | null {
+/** The option that the customer chose, unless it has been taken out since. */
+export function chosenIn(estimate: Pick<Estimate, 'options' | 'chosen_option' | 'status' | 'response'>): string | null {
+  const { options } = estimate
+  const at = choiceOf(estimate)
   return at !== null && options?.[at] ? optionLabel(options[at], at) : null
 }
