@@ -1,8 +1,9 @@
 -- What payroll makes of the warehouse's shifts: which of them count, and what the office has to settle before.
 
 -- How each shift stands: it counts (`paid`), it lies before the day on which warehouse hours joined payroll (`early`), nobody
--- on the team is known to have worked it (`unassigned`), its person has other hours at that time (`double`), or nobody ended it (`forgotten`). The excluded
--- ones stay on record and are in none of them. Without a day to begin on those alone count that somebody included.
+-- on the team is known to have worked it (`unassigned`), nobody ended it (`forgotten`), or its person has other hours at that time (`double`),
+-- which of a forgotten one only its end can tell. The excluded ones stay on record and are in none of them. Without a day to begin on those
+-- alone count that somebody included.
 drop function if exists wf.warehouse_pay(uuid, uuid[]);
 create or replace function wf.warehouse_pay(business uuid, people uuid[] default null) returns table (
   id uuid, person_id uuid, worked_as uuid, person text, location text, clock_in timestamptz, clock_out timestamptz, hours numeric, standing text
@@ -13,14 +14,15 @@ create or replace function wf.warehouse_pay(business uuid, people uuid[] default
       when s.payroll_action is distinct from 'include' and s.clock_in < c.payroll_warehouse_from::timestamp at time zone wf.zone(s.employer)
         then 'early'
       when s.person_id is null then 'unassigned'
+      when s.forgotten then 'forgotten'
       when exists (
         select from time_entries t where worker = any (wf.records_of(s.person_id)) and t.employer = s.employer
           and clock_in < coalesce(s.clock_out, now()) - interval '1 minute' and wf.end_of(t) > s.clock_in + interval '1 minute')
         or exists (
-          select from warehouse_shifts o where o.person_id = any (wf.records_of(s.person_id)) and o.id <> s.id and o.payroll_action is distinct from 'exclude'
+          select from warehouse_shifts o where o.person_id = any (wf.records_of(s.person_id)) and o.id <> s.id
+            and not o.forgotten and o.payroll_action is distinct from 'exclude'
             and o.clock_in < coalesce(s.clock_out, now()) and coalesce(o.clock_out, now()) > s.clock_in)
         then 'double'
-      when s.forgotten then 'forgotten'
       else 'paid' end
   from warehouse_shifts s
   join client_settings c on c.client_id = s.employer and (c.payroll_warehouse_from is not null or s.payroll_action = 'include')
@@ -47,7 +49,7 @@ begin
         'shifts', coalesce(jsonb_agg(jsonb_build_object('id', id, 'crew', person, 'location', location, 'clock_in', clock_in,
           'hours', hours)) filter (where standing = 'unassigned'), '[]')),
       'duplicates', coalesce(jsonb_agg(jsonb_build_object('id', id, 'person', person, 'location', location, 'clock_in', clock_in,
-        'hours', hours)) filter (where standing = 'double'), '[]'),
+        'clock_out', clock_out, 'hours', hours)) filter (where standing = 'double'), '[]'),
       'forgotten', coalesce(jsonb_agg(jsonb_build_object('id', id, 'person', person, 'location', location, 'clock_in', clock_in,
         'clock_out', clock_out, 'hours', hours)) filter (where standing = 'forgotten'), '[]'),
       'before_cutover', coalesce(jsonb_agg(jsonb_build_object('id', id, 'person', person, 'location', location, 'clock_in', clock_in,
@@ -78,7 +80,7 @@ begin
   update client_settings set payroll_warehouse_from = null where client_id = p_employer;
 end $$;
 
--- Settles one shift that doesn't count by itself. `p_end` is when a forgotten one really ended.
+-- Settles one shift that doesn't count by itself. `p_end` is when one really ended that was clocked out too late, or not at all.
 drop function if exists resolve_warehouse_shift(uuid, text, uuid, text);
 create or replace function resolve_warehouse_shift(p_id uuid, p_action text, p_person uuid default null, p_note text default null,
   p_end timestamptz default null) returns void language plpgsql security definer set search_path = public as $$

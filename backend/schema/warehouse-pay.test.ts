@@ -34,7 +34,7 @@ beforeAll(async () => {
 })
 afterAll(() => backend?.close())
 
-const names = ['early', 'counted', 'nobody’s', 'double', 'forgotten']
+const names = ['early', 'counted', 'nobody’s', 'double', 'forgotten', 'after it']
 const nameOf = ({ id }: { id: string }) => names.find((name) => idOf(name) === id)
 
 async function standing() {
@@ -88,7 +88,22 @@ test('a shift that nobody ended is over after twelve hours, and paid once the of
   expect(await waiting()).toMatchObject([{ hours: 12 }])
   const end = (hours: number) =>
     settle('owner', 'forgotten', 'end', { p_end: new Date(began.getTime() + hours * 3_600_000).toISOString() })
+  // Their shift on a job the next morning takes none of the hours away, and neither does what they began in the warehouse before noon.
+  const later = new Date(began.getTime() + 9 * 3_600_000)
+  await backend.sql(
+    `insert into time_entries (employer, worker, clock_in, clock_out) values ($1, $2, $3, $3::timestamptz + interval '1 hour')`,
+    [firm, idOf('crew'), later],
+  )
+  await backend.sql(
+    `insert into warehouse_shifts (id, employer, staff_id, person_id, clock_in, clock_out)
+     values ($1, $2, $3, $4, $5::timestamptz + interval '90 minutes', $5::timestamptz + interval '2 hours')`,
+    [idOf('after it'), firm, staff, idOf('crew'), later],
+  )
+  expect(await waiting()).toMatchObject([{ hours: 12 }])
+  expect((await standing())[0]).toContain('after it')
   expect((await end(-1)).error?.message).toMatch(/Enter when/)
+  expect((await end(9.5)).error).toBeNull()
+  expect((await standing())[2], 'ended too late').toEqual(['forgotten'])
   expect((await end(8)).error).toBeNull()
   expect(await waiting()).toEqual([])
   expect((await standing())[0]).toContain('forgotten')

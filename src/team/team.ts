@@ -58,11 +58,14 @@ export interface WarehousePay {
   sessions: { id: string; person_id: string; worked_as?: string | null; clock_in: string; clock_out: string }[]
   unassigned: { count: number; hours: number; shifts: UnsettledShift[] }
   /** At these hours their people were at work elsewhere. */
-  duplicates: UnsettledShift[]
+  duplicates: EndedShift[]
   before_cutover: UnsettledShift[]
   /** Nobody clocked these out. */
-  forgotten: (UnsettledShift & { clock_out: string })[]
+  forgotten: EndedShift[]
 }
+
+/** One whose end may be wrong. */
+type EndedShift = UnsettledShift & { clock_out: string }
 
 /** What the backend knows of a team. */
 interface Known {

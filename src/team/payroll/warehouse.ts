@@ -31,7 +31,7 @@ export function drawWarehouse({ warehouse }: Team): void {
         `${duplicates.length} warehouse shift${duplicates.length === 1 ? ' overlaps' : 's overlap'} time already recorded for the same worker.`,
         'They are not counted until you decide — exclude the warehouse shift, or fix the other entry in Crew time.',
         duplicates,
-        button('exclude', 'Exclude warehouse shift'),
+        html`${button('end', 'Set the end')}${button('exclude', 'Exclude warehouse shift')}`,
       ),
     forgotten.length > 0 &&
       block(
@@ -95,7 +95,8 @@ export const decisions = {
 
 async function setEnd(id: string): Promise<void> {
   const rules = settingsOf(manager.business)
-  const { clock_in, clock_out, person } = manager.team.warehouse.forgotten.find((shift) => shift.id === id)!
+  const { forgotten, duplicates } = manager.team.warehouse
+  const { clock_in, clock_out, person } = [...forgotten, ...duplicates].find((shift) => shift.id === id)!
   const values = await openDialog({
     title: 'When did this shift end?',
     note: `${person ?? 'Crew row'}, clocked in ${workDate(clock_in, rules)}, ${workTime(clock_in, rules)}`,

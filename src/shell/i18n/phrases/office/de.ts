@@ -714,6 +714,7 @@ export const phrases: Phrases = {
   'Save pay rates': 'Lohnsätze speichern',
   'Warehouse hours are not in payroll yet.': 'Die Lagerstunden fehlen noch in der Lohnabrechnung.',
   'Include warehouse hours in payroll': 'Lagerstunden einbeziehen',
+  'Set the end': 'Ende eintragen',
   'confirmed by worker': 'vom Mitarbeiter bestätigt',
   '# confirmed by worker': '# bestätigt',
   '# awaiting confirmation': '# noch unbestätigt',

@@ -714,6 +714,7 @@ export const phrases: Phrases = {
   'Save pay rates': 'Guardar tarifas',
   'Warehouse hours are not in payroll yet.': 'Las horas de almacén aún no están en la nómina.',
   'Include warehouse hours in payroll': 'Incluir horas de almacén',
+  'Set the end': 'Indicar el fin',
   'confirmed by worker': 'confirmado por el trabajador',
   '# confirmed by worker': '# confirmados',
   '# awaiting confirmation': '# sin confirmar',

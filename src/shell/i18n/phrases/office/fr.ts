@@ -713,6 +713,7 @@ export const phrases: Phrases = {
   'Save pay rates': 'Enregistrer les taux',
   'Warehouse hours are not in payroll yet.': 'Les heures d’entrepôt ne sont pas encore dans la paie.',
   'Include warehouse hours in payroll': 'Inclure les heures d’entrepôt',
+  'Set the end': 'Indiquer la fin',
   'confirmed by worker': 'confirmé par le salarié',
   '# confirmed by worker': '# confirmés',
   '# awaiting confirmation': '# à confirmer',

@@ -712,6 +712,7 @@ export const phrases: Phrases = {
   'Save pay rates': 'वेतन दरें सहेजें',
   'Warehouse hours are not in payroll yet.': 'गोदाम के घंटे अभी वेतन में नहीं हैं।',
   'Include warehouse hours in payroll': 'गोदाम के घंटे वेतन में जोड़ें',
+  'Set the end': 'समाप्ति समय डालें',
   'confirmed by worker': 'कर्मचारी ने पुष्टि की',
   '# confirmed by worker': '# की पुष्टि',
   '# awaiting confirmation': '# की पुष्टि बाकी',

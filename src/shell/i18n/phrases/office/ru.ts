@@ -713,6 +713,7 @@ export const phrases: Phrases = {
   'Save pay rates': 'Сохранить ставки',
   'Warehouse hours are not in payroll yet.': 'Часы склада ещё не в зарплате.',
   'Include warehouse hours in payroll': 'Включить часы склада',
+  'Set the end': 'Указать конец',
   'confirmed by worker': 'подтверждено работником',
   '# confirmed by worker': 'подтверждено: #',
   '# awaiting confirmation': 'ждут подтверждения: #',

@@ -711,6 +711,7 @@ export const phrases: Phrases = {
   'Save pay rates': '保存薪资标准',
   'Warehouse hours are not in payroll yet.': '仓库工时尚未计入工资。',
   'Include warehouse hours in payroll': '将仓库工时计入工资',
+  'Set the end': '填写结束时间',
   'confirmed by worker': '员工已确认',
   '# confirmed by worker': '员工已确认 #',
   '# awaiting confirmation': '待确认 #',
