@@ -214,6 +214,25 @@ test('a phone and a tablet of one person make one shift with all its breaks', as
   expect(await shifts()).toMatchObject([{ clock_out: expect.any(Date), breaks: [{ end_time: expect.any(String) }] }])
 })
 
+test('who was archived by mistake is still on the clock once that is taken back', async () => {
+  const page = await openClock()
+  await page.locator('#clock-btn').click()
+  await page.getByText('Synced to office').waitFor()
+  for (const active of [false, true]) {
+    await backend.sql('update private.profiles set active = $2 where id = $1', [idOf('crew'), active])
+  }
+  expect(await shifts()).toMatchObject([{ clock_out: expect.any(Date) }])
+  await page.reload()
+  await showClock(page)
+  await status(page, 'On the clock since')
+  await expect.poll(shifts).toMatchObject([{ clock_out: null, flagged_review: true }])
+  await page.locator('#clock-btn').click()
+  await page.getByLabel('What did you accomplish').fill('Worked on')
+  await page.getByRole('button', { name: 'Confirm & clock out' }).click()
+  await status(page, "You're clocked out.")
+  await expect.poll(shifts).toMatchObject([{ clock_out: expect.any(Date), task_notes: 'Worked on' }])
+})
+
 test('a phone whose clock is wrong says so, and takes no running shift for a forgotten one', async () => {
   const page = await openClock()
   const began = new Date(Date.now() - 13 * 3_600_000).toISOString()

@@ -9,6 +9,7 @@ const shift = (id: string, from: number, to?: number): Shift => ({
   clock_in: ago(from),
   clock_out: to === undefined ? null : ago(to),
 })
+const cutOff = (id: string, from: number, to: number): Shift => ({ ...shift(id, from, to), cut_off: ago(to) })
 const waits = (payload: Shift): Punch => ({ payload })
 const refused = (payload: Shift): Punch => ({ payload, rejected: { message: 'No', code: '42501', at: 0 } })
 
@@ -38,6 +39,14 @@ test.each<[string, Case, open: string | null, drop?: string, overdue?: string[]]
   ['back online, sent to nobody knows where', { kept: shift('a', 3) }, 'a'],
   ['only the queue survived', { punches: [waits(shift('a', 3))], offline: true, stale: true }, 'a'],
   ['ended by the office', { kept: shift('a', 3), backend: [shift('a', 3, 1)] }, null, 'ended'],
+  ['cut off by an archiving that was taken back', { kept: shift('a', 3), backend: [cutOff('a', 3, 1)] }, 'a'],
+  [
+    'cut off, and approved so',
+    { kept: shift('a', 3), backend: [{ ...cutOff('a', 3, 1), approved: true }] },
+    null,
+    'ended',
+  ],
+  ['cut off days ago', { kept: shift('a', 50), backend: [cutOff('a', 50, 48)] }, null, 'ended'],
   ['deleted by the office', { kept: shift('a', 3), earlier: [shift('a', 3)] }, null, 'deleted'],
   [
     'of the last employer',
@@ -85,15 +94,16 @@ test.each<[string, Case, open: string | null, drop?: string, overdue?: string[]]
   expect([verdict.open?.id ?? null, verdict.drop, verdict.overdue.map(({ id }) => id)]).toEqual([open, drop, overdue])
 })
 
-test('a shift that only the phone’s own copy knows is sent again', () => {
+test('a shift that only the phone’s own copy knows as running is sent again', () => {
   const kept = shift('a', 3)
   const situations: Case[] = [
     { kept },
     { kept, stale: true },
     { kept, punches: [waits(kept)] },
     { kept, backend: [kept] },
+    { kept, backend: [cutOff('a', 3, 1)] },
   ]
-  expect(situations.map((situation) => judge(situation).unsent)).toEqual([true, false, false, false])
+  expect(situations.map((situation) => judge(situation).unsent)).toEqual([true, false, false, false, true])
 })
 
 test('the office puts the start right, the phone knows the breaks', () => {

@@ -27,7 +27,7 @@ export interface Verdict {
   open: Shift | null
   /** Why the phone must no longer keep its shift as open. */
   drop?: 'ended' | 'overdue' | 'refused' | 'deleted' | 'left'
-  /** The backend has never heard of the open shift, and nothing waits here that would tell it. */
+  /** The backend has never heard that the open shift goes on, and nothing waits here that would tell it. */
   unsent: boolean
   /** Shifts at the backend that were forgotten: they end now, at their limit. */
   overdue: Shift[]
@@ -48,14 +48,18 @@ export function openShiftOf(situation: Situation): Verdict {
   const drop = objectionTo(situation, ended, overdue)
   if (kept && !drop) {
     const known = shifts.find(({ id }) => id === kept.id)
-    return { open: known ? asCorrected(kept, known) : kept, unsent: fresh && !known, overdue }
+    return {
+      open: known ? asCorrected(kept, known) : kept,
+      unsent: fresh && (!known || Boolean(known.clock_out)),
+      overdue,
+    }
   }
   const open = running.find((shift) => !isOverdue(shift, now) && !ended.has(shift.id)) ?? null
   return { open, drop, unsent: false, overdue }
 }
 
 function objectionTo(
-  { kept, shifts, fresh, earlier, punches, online, employer }: Situation,
+  { kept, shifts, fresh, earlier, punches, online, now, employer }: Situation,
   ended: Set<string | undefined>,
   overdue: Shift[],
 ): Verdict['drop'] {
@@ -66,14 +70,23 @@ function objectionTo(
   if (!known && punches.some(({ payload, rejected }) => rejected && isKept(payload))) return 'refused'
   const isOfOther = kept.employer && employer && kept.employer !== employer
   if (!known && fresh && earlier.some(isKept)) return isOfOther ? 'left' : 'deleted'
-  if (ended.has(kept.id) || (online && known?.clock_out)) return 'ended'
+  if (ended.has(kept.id) || (online && known?.clock_out && !goesOn(known, now))) return 'ended'
   return overdue.some(isKept) ? 'overdue' : undefined
+}
+
+/**
+ * A shift is cut off when its worker is archived. Whoever was archived by mistake is still at work and ends it later, which the database
+ * takes as long as nobody has settled it.
+ */
+function goesOn({ clock_in, clock_out, cut_off, approved, edited_at }: Shift, now: number): boolean {
+  const isSettled = approved || Date.parse(edited_at ?? '') > Date.parse(clock_out!)
+  return clock_out === cut_off && !isSettled && !isOverdue({ clock_in }, now)
 }
 
 /** The office may have put right when and on what somebody began, which the phone never changes. */
 function asCorrected(kept: Shift, known: Shift): Shift {
   const { clock_in, job_id, cost_category } = known
-  return { ...kept, clock_in, job_id, cost_category, ...joinedBreaks(kept, known) }
+  return { ...kept, clock_in, job_id, cost_category, clock_out: null, ...joinedBreaks(kept, known) }
 }
 
 /** The person may have punched others on another phone. A break is known by its start, and its earlier end holds; the database joins them alike. */

@@ -4,7 +4,7 @@ import { hoursIn, isSalary } from '../../business/pay'
 import { thisWeek } from '../../business/pay-period'
 import { supa } from '../../core/client'
 import { clearOpenShift, getOpenShift } from '../../core/device/open-shift'
-import { fmtTime, money } from '../../core/format'
+import { fmtSince, money } from '../../core/format'
 import { $ } from '../../core/page'
 import { drawn } from '../../core/pause'
 import { rightNow } from '../../core/right-time'
@@ -96,7 +96,7 @@ function settle({ shifts, from }: Hours, punches: Punch[], earlier: Shift[] | nu
   if (verdict.drop === 'left') tellLeft(kept!)
 
   crew.openEntry = verdict.open
-  crew.lastTes = verdict.open && !all.some(({ id }) => id === verdict.open!.id) ? [verdict.open, ...all] : all
+  crew.lastTes = verdict.open ? withOpen(all, verdict.open) : all
   crew.hoursFrom = from
   crew._breaksCol = shifts.every((shift) => 'breaks' in shift)
   showClock()
@@ -107,25 +107,32 @@ function settle({ shifts, from }: Hours, punches: Punch[], earlier: Shift[] | nu
   return verdict
 }
 
+/** One that was cut off goes on. */
+function withOpen(shifts: Shift[], open: Shift): Shift[] {
+  const { id } = open
+  const isKnown = shifts.some((shift) => shift.id === id)
+  return withPunches(shifts, [{ payload: isKnown ? { id, clock_out: null } : open }])
+}
+
 /** The record stays on the phone, where the sync badge shows it, so the office can still be told. */
 function tellRefused(shift: Shift, punches: Punch[]): void {
   const why = punches.find(({ payload, rejected }) => rejected && payload.id === shift.id)?.rejected?.message
   toast(
-    `The office's system didn't take your clock-in of ${fmtTime(shift.clock_in)}: ${why}\n\n` +
+    `The office's system didn't take your clock-in of ${fmtSince(shift.clock_in)}: ${why}\n\n` +
       'You are clocked out. Clock in again, and tell the office about the time until now.',
   )
 }
 
 function tellDeleted({ clock_in }: Shift): void {
   toast(
-    `The office deleted the shift that you began at ${fmtTime(clock_in)}, so you are clocked out. ` +
+    `The office deleted the shift that you began at ${fmtSince(clock_in)}, so you are clocked out. ` +
       'If you are still working, clock in again and tell them.',
   )
 }
 
 function tellLeft({ clock_in }: Shift): void {
   toast(
-    `You work for somebody else by now, so the shift that you began at ${fmtTime(clock_in)} has ended. ` +
+    `You work for somebody else by now, so the shift that you began at ${fmtSince(clock_in)} has ended. ` +
       'Your last employer keeps its hours.',
   )
 }
