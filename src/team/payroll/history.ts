@@ -1,4 +1,4 @@
-import { deduction, payRef } from '../../business/pay'
+import { deduction, payRef, whyVoid } from '../../business/pay'
 import { fmtDate, fmtPeriod, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { downloadCSV } from '../../core/lists/csv'
@@ -87,8 +87,10 @@ export function exportPayments(pays: Payment[]): void {
   else toast('No payments to export.')
 }
 
+/** What was deducted, and why a payment counts no more, has a column where that was anything. */
 function paymentRows(pays: Payment[]): string[][] {
   const deducts = pays.some(({ deducted }) => deducted)
+  const marks = pays.some(whyVoid)
   return [
     [
       'Reference',
@@ -100,17 +102,19 @@ function paymentRows(pays: Payment[]): string[][] {
       'Period end',
       'Note',
       ...(deducts ? ['Deducted'] : []),
+      ...(marks ? ['Status'] : []),
     ],
-    ...pays.map(({ id, paid_on, worker, amount, deducted, method, period_start, period_end, note }) => [
-      payRef(id),
-      fmtDate(paid_on),
-      nameOf(worker),
-      Number(amount).toFixed(2),
-      method ?? '',
-      period_start ?? '',
-      period_end ?? '',
-      note ?? '',
-      ...(deducts ? [Number(deducted).toFixed(2)] : []),
+    ...pays.map((payment) => [
+      payRef(payment.id),
+      fmtDate(payment.paid_on),
+      nameOf(payment.worker),
+      Number(payment.amount).toFixed(2),
+      payment.method ?? '',
+      payment.period_start ?? '',
+      payment.period_end ?? '',
+      payment.note ?? '',
+      ...(deducts ? [Number(payment.deducted).toFixed(2)] : []),
+      ...(marks ? [whyVoid(payment) ?? ''] : []),
     ]),
   ]
 }

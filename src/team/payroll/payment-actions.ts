@@ -1,5 +1,6 @@
 import { logAudit } from '../../business/audit'
 import { notifyEmail } from '../../business/messages'
+import { whyVoid } from '../../business/pay'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain, isConnectionLost } from '../../core/failure'
@@ -44,7 +45,7 @@ export function openPayActions(worker: string, ledger: Ledger): void {
 
 /** The newest payment that counts. */
 function _latestPay(worker: string): Payment | undefined {
-  return manager.team.pays.find((payment) => payment.worker === worker && !payment.voided)
+  return manager.team.pays.find((payment) => payment.worker === worker && !whyVoid(payment))
 }
 
 /** What can be done about one payment, as it stands now: the worker may have answered since the page was read. It is never deleted. */

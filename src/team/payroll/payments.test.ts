@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { crewWithoutLogin, firm, idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
@@ -24,18 +25,14 @@ test('a payment settles what is owed once, though its answer got lost, and count
     ...PHONE,
   })
   const sam = page.locator('#payroll-list tr', { hasText: 'Sam Okafor' })
-  const record = async () => {
-    await sam.getByText('Actions').click()
-    await page.locator('.sheet').getByText('Record payment').click()
-    expect(await page.inputValue('#dlg-amount')).toBe('160.00')
-    await page.getByRole('button', { name: 'Save payment' }).click()
-  }
   await expectAccessible(page, '#view-team-payroll')
   await page.route('**/rest/v1/worker_payments*', loseAnswer)
-  await record()
+  await sam.getByText('Actions').click()
+  await page.locator('.sheet').getByText('Record payment').click()
+  expect(await page.inputValue('#dlg-amount')).toBe('160.00')
+  await page.getByRole('button', { name: 'Save payment' }).click()
   await page.locator('.toast', { hasText: "Couldn't save the payment" }).click()
   await page.unroute('**/rest/v1/worker_payments*')
-  await record()
   const owed = (amount: string) => sam.locator('td.num', { hasText: amount }).last().waitFor()
   await owed('$0.00')
   const payments = () => backend.sql('select amount, voided, void_reason, recorded_by from worker_payments')
@@ -48,6 +45,10 @@ test('a payment settles what is owed once, though its answer got lost, and count
   await page.getByText('Reason is required.').waitFor()
   await page.fill('#dlg-reason', 'Paid in cash')
   await page.getByRole('button', { name: 'Void payment' }).click()
+  await page.locator('#payhist-list').getByText('voided', { exact: true }).waitFor()
+  const exported = page.waitForEvent('download')
+  await page.locator('#paycsv-btn').click()
+  expect(await readFile(await (await exported).path(), 'utf8')).toMatch(/"Status"[\s\S]*"voided"/)
   await page.getByRole('button', { name: 'Payroll', exact: true }).click()
   await sam.locator('td > .owed', { hasText: '$160.00' }).waitFor()
   expect(await payments()).toMatchObject([{ voided: true, void_reason: 'Paid in cash' }])

@@ -12,6 +12,7 @@ import { currencySign, money } from '../../core/format'
 import { money2 } from '../../core/money'
 import { saveNew, sentBefore } from '../../core/save-new'
 import { toast } from '../../core/toast'
+import { hearNews } from '../../core/up-to-date'
 import { load, manager } from '../manager'
 import type { Ledger } from '../team'
 import { balances } from './figures'
@@ -93,7 +94,11 @@ export async function _recordPay(worker: string, team: Ledger): Promise<void> {
   let { error } = await save()
   // It may have arrived all the same. Sent once more it is the same payment.
   if (error && isConnectionLost(error.message)) error = (await save()).error
-  if (error) return toast(`Couldn't save the payment: ${explain(error.message)}`)
+  if (error) {
+    // Where no answer came at all, the list shows whether it did.
+    if (isConnectionLost(error.message)) hearNews()
+    return toast(`Couldn't save the payment: ${explain(error.message)}`)
+  }
   void logAudit('payroll', 'paid', id, `${team.nameOf.get(worker) ?? 'Worker'} · ${money(values.amount)}`)
   void load()
 }
