@@ -50,7 +50,7 @@ create or replace function schedule_between(p_business uuid, p_from date, p_to d
       order by d.scheduled_date, d.work_done_at) day),
     'visits', (select coalesce(json_agg(visit), '[]') from (
       select v.id, schedule_id, visit_date, moved_to, v.worker, status, started_at, completed_at,
-        case when coalesce(photo, photo_before) is not null then true end as pictured
+        case when coalesce(photo, photo_before) is not null then true end as pictured, nullif(invoiced, false) as invoiced
       from service_visits v join service_schedules s on s.id = schedule_id
       where v.employer = p_business and (visit_date between p_from and coalesce(p_to, 'infinity')
         or moved_to between p_from and coalesce(p_to, 'infinity')
@@ -162,33 +162,35 @@ end $$;
 create or replace trigger keep_visit before insert or update of schedule_id, visit_date on worker_tasks for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.keep_visit();
 
--- Puts the next visits on the task lists of those who go, each once, however many pages say so. Answers how many are new. The
--- page of somebody who may only look asks, too: there are none then.
+-- Puts a visit on the task list of whoever goes, once, unless the office took it off there.
+create or replace function wf.list_visit(plan private.service_schedules, planned date, due date, goes uuid) returns boolean
+language plpgsql as $$
+begin
+  if goes is null or planned = any (plan.unlisted) or not wf.works_for(goes, plan.employer) then return false; end if;
+  insert into worker_tasks (employer, worker, title, due_date, category, description, status, created_by, origin, schedule_id, visit_date)
+  values (plan.employer, goes, wf.visit_task(plan), due, 'Service visit', coalesce(plan.address, plan.customer_name), 'open', wf.person(), 'service',
+    plan.id, planned)
+  on conflict (schedule_id, visit_date) do nothing;
+  if not found then return false; end if;
+  insert into admin_audit (action, module, target_type, target_label, owner)
+  values ('auto_from_service', 'task', 'task', wf.visit_task(plan) || ' · ' || to_char(due, 'Mon FMDD, YYYY'), plan.employer);
+  return true;
+end $$;
+
+-- Lists the next visits, however many pages say so. Answers how many are new. The page of somebody who may only look asks, too: there are
+-- none then.
 create or replace function add_visit_tasks(p_business uuid) returns integer
 language plpgsql security definer set search_path = public as $$
 declare
   today constant date := wf.today(p_business);
-  added integer;
 begin
   if not wf.may(p_business, 'work') then return 0; end if;
-  with planned as (
-    select s.id, visit.*, wf.visit_task(s) as title, coalesce(s.address, s.customer_name) as about
+  return (select count(*) filter (where wf.list_visit(s, visit.day, due, visit.worker))
     from private.service_schedules s, lateral (
       select day, coalesce(v.moved_to, day) as due, case when v.id is null then s.worker else v.worker end as worker
       from wf.visit_days(s, today, today + 7) day left join service_visits v on v.schedule_id = s.id and v.visit_date = day
       where coalesce(v.status, 'planned') = 'planned' order by day limit 2) visit
-    where s.employer = p_business and s.active and day <> all (s.unlisted)),
-  told as (
-    insert into worker_tasks (employer, worker, title, due_date, category, description, status, created_by, origin, schedule_id, visit_date)
-    select p_business, worker, title, due, 'Service visit', about, 'open', wf.person(), 'service', id, day
-    from planned where worker is not null and wf.works_for(worker, p_business)
-    on conflict (schedule_id, visit_date) do nothing
-    returning title, due_date),
-  noted as (
-    insert into admin_audit (action, module, target_type, target_label, owner)
-    select 'auto_from_service', 'task', 'task', title || ' · ' || to_char(due_date, 'Mon FMDD, YYYY'), p_business from told)
-  select count(*) into added from told;
-  return added;
+    where s.employer = p_business and s.active and not exists (select from worker_tasks t where t.schedule_id = s.id and t.visit_date = visit.day));
 end $$;
 
 -- One of task and visit settles the other. Done again, a task makes its visit open again, unless it is billed.
@@ -263,6 +265,10 @@ begin
       completed_signed = null, reviewed_at = null, reviewed_by = null
     where schedule_id = plan.id and visit_date = visit.visit_date and (status = 'done'
       or (worker, due_date) is distinct from (visit.worker, coalesce(visit.moved_to, visit.visit_date)));
+    -- Skipped, or given to nobody, it was on no list meanwhile.
+    if tg_op <> 'INSERT' and plan.active and (old.status = 'skipped' or old.worker is null) and visit.visit_date <= wf.today(plan.employer) + 7 then
+      perform wf.list_visit(plan, visit.visit_date, coalesce(visit.moved_to, visit.visit_date), visit.worker);
+    end if;
   end if;
   update private.service_schedules set open_since = first_open.day
   from (select greatest(plan.open_since, least(today - 1, min(day))) as day from wf.visit_days(plan, plan.open_since, today) day

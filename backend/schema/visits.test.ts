@@ -82,8 +82,12 @@ test('whoever finishes the task has finished the visit, and the other way round'
   expect(await taskOf(next)).toMatchObject({ worker: idOf('lena'), due: day(8) })
   await office.from('service_visits').update({ status: 'skipped' }).match(place)
   expect([await taskOf(next), await addTasks()]).toEqual([undefined, 0])
+  await office.from('service_visits').update({ status: 'planned' }).match(place)
+  expect(await taskOf(next)).toMatchObject({ worker: idOf('lena'), due: day(8) })
+  await office.from('service_visits').update({ worker: null }).match(place)
+  expect(await taskOf(next)).toBeUndefined()
   await office.from('service_visits').delete().match(place)
-  expect([await addTasks(), await taskOf(next)]).toMatchObject([1, { worker: idOf('crew'), due: next }])
+  expect([await addTasks(), await taskOf(next)]).toMatchObject([0, { worker: idOf('crew'), due: next }])
 })
 
 test('a visit goes where its task is sent, and a deleted task stays away', async () => {

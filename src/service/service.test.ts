@@ -53,6 +53,9 @@ test('a weekly plan makes its visits, and what was done is billed once', async (
     await view.locator('#svc-visits tr').nth(visit).getByText('✓ done').waitFor()
   }
   await finish(0)
+  await page.locator('.toast').last().getByRole('button', { name: 'Undo' }).click()
+  await view.locator('#svc-visits tr').first().getByText('scheduled').waitFor()
+  await finish(0)
   await move(day(9))
   await finish(1)
 
@@ -256,6 +259,17 @@ test('what nobody has settled stays on the board until somebody does', async () 
   await page.reload()
   await page.locator('#sched-days .stop', { hasText: 'Left three' }).first().waitFor()
   expect(await left.count()).toBe(0)
+
+  // What a customer has on an invoice is taken back there.
+  await backend.sql(
+    `insert into service_visits (employer, schedule_id, visit_date, status, invoiced)
+      select employer, id, $1, 'done', customer_name = 'Left one' from private.service_schedules where customer_name in ('Left one', 'Left two')`,
+    [day(4)],
+  )
+  await page.reload()
+  const ahead = (name: string) => page.locator(`#sched-days [data-drop="${day(4)}"] .stop`, { hasText: name })
+  await ahead('Left two').getByRole('button', { name: 'Undo' }).waitFor()
+  expect(await ahead('Left one').getByRole('button', { name: 'Undo' }).count()).toBe(0)
 
   const employ = (active: boolean) =>
     backend.sql('update private.profiles set active = $2 where id = $1', [idOf('crew'), active])

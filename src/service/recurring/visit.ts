@@ -8,13 +8,14 @@ import { hasChanged } from '../../core/has-changed'
 import { hasSent } from '../../core/has-sent'
 import { toast } from '../../core/toast'
 import type { Plan, Visit } from '../visits/plans'
-import { isSureToUndo } from '../visits/undo'
+import { isSureToUndo, tellMarked } from '../visits/undo'
 import type { Upcoming } from './upcoming'
 
 const CHANGED = 'somebody has changed this visit meanwhile, or you may only look at it here.'
 
 /** A visit where it stands now. */
 export interface Standing {
+  key: string
   plan: Plan
   date: string
   day: string
@@ -63,22 +64,29 @@ export async function placeVisit(visit: Standing, day: string, worker: string | 
 }
 
 /** When one of an earlier day was done is known to nobody any more. */
-export const finishVisit = (visit: Standing) =>
-  settle(visit, 'done', visit.day < today10() ? null : new Date().toISOString())
-export const skipVisit = (visit: Standing) => settle(visit, 'skipped', null)
+export const finishVisit = (visit: Standing, reload: () => unknown) =>
+  mark(visit, 'done', visit.day < today10() ? null : new Date().toISOString(), reload)
+export const skipVisit = (visit: Standing, reload: () => unknown) => mark(visit, 'skipped', null, reload)
 
-async function settle(visit: Standing, status: string, completed_at: string | null): Promise<boolean> {
-  const { worker, plan } = visit
+/** Offers at once to take it back: a visit of an earlier day leaves the list with its mark. */
+async function mark(
+  visit: Standing,
+  status: 'done' | 'skipped',
+  completed_at: string | null,
+  reload: () => unknown,
+): Promise<boolean> {
+  const { key, worker, plan, record } = visit
   const fault = await write(visit, { status, worker, price: plan.price, completed_at })
   if (fault) toast(`Couldn't save: ${fault}`)
+  else tellMarked(status, () => reopenVisit(key, record?.status), reload)
   return !fault || fault === CHANGED
 }
 
-/** Takes back that a visit was marked as done or skipped. It is open again on its day. */
-export function reopenVisit(key: string): Promise<boolean> {
-  const marked = supa.from('service_visits').update({ status: 'planned', completed_at: null })
+/** Takes back that a visit was marked as done or skipped. It is as it was before, on its day. */
+export function reopenVisit(key: string, status = 'planned'): Promise<boolean> {
+  const marked = supa.from('service_visits').update({ status, price: null, completed_at: null })
   const visit = marked.match({ ...visitOf(key), invoiced: false }).in('status', ['done', 'skipped'])
-  return hasChanged(visit.select('id'))
+  return hasChanged((status === 'planned' ? visit.is('started_at', null) : visit).select('id'))
 }
 
 /** Forgets what happened to a visit, so that it stands where its plan has it. */

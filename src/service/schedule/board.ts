@@ -2,9 +2,9 @@ import { visitOf } from '../../business/visits/planned'
 import { letDrag } from '../../core/dragging'
 import { publish } from '../../core/namespace'
 import { $, showView } from '../../core/page'
-import { toast } from '../../core/toast'
 import { type View, view } from '../../core/view'
 import { finishVisit, reopenVisit, rescheduleVisit, type Standing, skipVisit } from '../recurring/visit'
+import { tellMarked } from '../visits/undo'
 import { dayLabel, parseBooking } from './bookings'
 import { drawDays, showMoreDays } from './days'
 import { addCustomer, assignBooking, cancelJob, changeStatus, unschedule } from './dispatch'
@@ -70,14 +70,14 @@ const board: View<Schedule> = view<Schedule>({
     move: (id, schedule) => moveJob(id, schedule),
     finish: async (id, { jobs, business }) => {
       const isDone = await finishJob(jobs.find((job) => job.id === id)!, business)
-      if (isDone) tellMarked('Marked as done.', () => unfinishJob(id))
+      if (isDone) tellMarked('done', () => unfinishJob(id), board.load)
       return isDone
     },
     undo: (id) => (visitOf(id).visit_date ? reopenVisit(id) : unfinishJob(id)),
     cancel: (id) => void cancelJob(id, board.load),
     'move-visit': (key, schedule) => settle(key, schedule, rescheduleVisit),
-    'finish-visit': (key, schedule) => mark(key, schedule, finishVisit, 'Marked as done.'),
-    'skip-visit': (key, schedule) => mark(key, schedule, skipVisit, 'Skipped.'),
+    'finish-visit': (key, schedule) => settle(key, schedule, (visit) => finishVisit(visit, board.load)),
+    'skip-visit': (key, schedule) => settle(key, schedule, (visit) => skipVisit(visit, board.load)),
     settle: (_id, { business }) => settleLeft(business),
     unschedule,
     assign: (id, schedule) => assignBooking(named(id, schedule), schedule),
@@ -102,17 +102,6 @@ function settle(
 ): Promise<boolean> | true {
   const visit = visits.find((one) => one.key === key)
   return visit ? change(visit) : true
-}
-
-/** On the board of today the visit of an earlier day is gone then. */
-async function mark(key: string, schedule: Schedule, change: typeof skipVisit, text: string): Promise<boolean> {
-  const isMarked = await settle(key, schedule, change)
-  if (isMarked) tellMarked(text, () => reopenVisit(key))
-  return isMarked
-}
-
-function tellMarked(text: string, undo: () => Promise<boolean>): void {
-  toast(text, { label: 'Undo', go: async () => (await undo()) && board.load() })
 }
 
 const initSchedule = ({ id }: { id: string }) => board.open(id)

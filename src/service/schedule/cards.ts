@@ -148,7 +148,7 @@ export function visitCard(visit: PlanVisit, who: Pick<Schedule, 'business' | 'pe
       ${isLeft && isPlanned(visit) && button('skip-visit', 'Skip', 'Nobody went, and nobody will')}
       ${isPlanned(visit) && button('move-visit', 'Move', 'Give this visit another day or somebody else')}
       ${record?.pictured && button('photos', 'Photos', 'Open the photos of this visit')}
-      ${record && ['done', 'skipped'].includes(record.status) && !record.started_at && UNDO}
+      ${record && ['done', 'skipped'].includes(record.status) && !record.started_at && !record.invoiced && UNDO}
       ${!isPlanned(visit) && button('service-record', 'Record', 'Print the record of this visit')}
       <button type="button" class="mini" data-do="show" data-view="view-services">Open in Recurring services</button>`,
   )
