@@ -149,6 +149,25 @@ test('the project is closed for which that was pressed, though another one is op
   expect(await backend.sql('select name from private.jobs where closed')).toEqual([{ name: known.project.name }])
 })
 
+test('a project where nobody works is at no risk', async () => {
+  const backend = await backendForTest()
+  const [held, finished] = [known.project.id, idOf('job Altadore infill')]
+  await backend.sql(
+    `insert into private.change_orders (employer, job_id, title, status, work_stalled) select $1, id, 'Waits', 'pending', true from unnest($2::uuid[]) id`,
+    [firm, [held, finished]],
+  )
+  const page = await openPage(backend, 'dashboard.html#view-team-jobs', { as: 'owner' })
+  const banners = page.locator('#jobs-banners')
+  const names = [known.project.name, 'Altadore infill']
+  for (const name of names) await banners.getByText(name).first().waitFor()
+  await backend.sql(`update private.jobs set status = 'On Hold' where id = $1`, [held])
+  await backend.sql('update private.jobs set closed = true where id = $1', [finished])
+  await page.reload()
+  await page.locator('#jobs-list [data-id]', { hasText: known.project.name }).getByText('On hold').waitFor()
+  await page.locator('#jobs-list [data-id]', { hasText: 'Altadore infill' }).getByText('Completed').waitFor()
+  for (const name of names) expect(await banners.textContent()).not.toContain(name)
+})
+
 test('nobody approves extra work at a price that a colleague has changed meanwhile', async () => {
   const backend = await backendForTest()
   await backend.sql(
