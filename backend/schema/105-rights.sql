@@ -208,9 +208,12 @@ begin
   return new;
 end $$;
 
--- A trigger before updates of what somebody has put their name under: the columns that it names stay as they were signed.
+-- A trigger for what somebody has put their name under: the columns that it names stay as they were signed, and nobody deletes it.
 create or replace function wf.keep_signed() returns trigger language plpgsql as $$
 begin
+  if tg_op = 'DELETE' then
+    raise exception 'This has been signed, so it stays on record.' using errcode = '42501';
+  end if;
   if exists (select from unnest(tg_argv) field where to_jsonb(new) -> field is distinct from to_jsonb(old) -> field) then
     raise exception 'This has been signed, so it stays as it is. Write a new one instead.' using errcode = '42501';
   end if;

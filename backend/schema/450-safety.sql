@@ -149,7 +149,9 @@ language sql stable security definer set search_path = public as $$
 $$;
 create or replace trigger keep_signed before update on safety_items for each row
   when (current_user = 'authenticated' and wf.is_signed(old.id))
-  execute function wf.keep_signed('employer', 'job_id', 'kind', 'title', 'topic_date', 'presented_by', 'hazards', 'body', 'ppe', 'actions');
+  execute function wf.keep_signed('employer', 'job_id', 'kind', 'title', 'topic_date', 'created_at', 'presented_by', 'hazards', 'body', 'ppe', 'actions');
+create or replace trigger keep_signatures before delete on safety_items for each row
+  when (current_user = 'authenticated' and wf.is_signed(old.id)) execute function wf.keep_signed();
 
 alter table safety_ack enable row level security;
 drop policy if exists "The office reads who signed safety items" on safety_ack;

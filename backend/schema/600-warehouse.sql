@@ -506,6 +506,8 @@ create or replace trigger keep_billed_lines before update of line_items on work_
 create or replace trigger keep_signed before update on work_orders for each row
   when (current_user = 'authenticated' and old.client_signature is not null)
   execute function wf.keep_signed('client_signature', 'client_name', 'client_signed_at', 'title', 'note', 'photo', 'photo_path', 'photo_after', 'photos');
+create or replace trigger keep_signature before delete on work_orders for each row
+  when (current_user = 'authenticated' and old.client_signature is not null) execute function wf.keep_signed();
 
 -- The device repeats a write until it hears back: a row that the same person already sent stays as the office has it.
 create or replace function wf.skip_repeated_order() returns trigger

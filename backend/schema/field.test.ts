@@ -101,6 +101,16 @@ test('what was signed stays as it was signed, and with whom', async () => {
   const change = (id: string, fields: object) => result(office.from('safety_items').update(fields).eq('id', id))
   expect(await change(read, { hazards: 'Cave-in, gas' })).toBe('42501')
   expect([await change(read, { active: false }), await change(other, { hazards: 'Gas' })]).toEqual([null, null])
+  const remove = (table: 'safety_items' | 'work_orders', id: string) => result(office.from(table).delete().eq('id', id))
+  expect([await remove('safety_items', read), await remove('safety_items', other)]).toEqual(['42501', null])
+  const order = {
+    id: idOf('a signed order'),
+    employer: firm,
+    created_by: idOf('crew'),
+    client_signature: 'data:image/png;base64,AA',
+  }
+  expect(await result(crew.from('work_orders').insert(order))).toBe(null)
+  expect(await remove('work_orders', order.id)).toBe('42501')
 
   const shift = idOf('a signed shift')
   const owner = backend.client('owner')

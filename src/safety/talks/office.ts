@@ -107,7 +107,7 @@ const talks = view<Talks>({
         await talks.load()
       }
     },
-    remove: (id, data) => remove(data.items.find((item) => item.id === id)!, data),
+    remove: (id, { items }) => remove(items.find((item) => item.id === id)!),
   },
 })
 
@@ -139,10 +139,11 @@ function itemCell(item: Told): Markup {
     ${unsigned.length > 0 && html`<small class="late">Unsigned briefing: ${unsigned.join(' · ')}</small>`}</div>`
 }
 
-function actionsCell({ title, active }: Told): Markup {
+/** What was signed stays on record. */
+function actionsCell({ title, active, signed }: Told): Markup {
   return html`<div class="acts"><button type="button" class="mini" data-do="signatures" aria-label="Signatures: ${title}">Signatures</button>
     <button type="button" class="mini" data-do="toggle">${active ? 'Deactivate' : 'Reactivate'}</button>
-    <button type="button" class="mini danger" data-do="remove" title="Delete" aria-label="Delete ${title}"><i data-ic=trash></i></button></div>`
+    ${!signed && html`<button type="button" class="mini danger" data-do="remove" title="Delete" aria-label="Delete ${title}"><i data-ic=trash></i></button>`}</div>`
 }
 
 /** Who is at work today and has not signed what is for today. */
@@ -182,12 +183,10 @@ function openSigItem(item: Talk, firm: Firm): Promise<void> {
   )
 }
 
-async function remove({ id, title }: Talk, { acks }: Talks): Promise<void> {
-  const signed = (acks.get(id) ?? []).filter(({ signed_at }) => signed_at).length
-  const lost = signed ? `The ${signed === 1 ? 'signature' : `${signed} signatures`} under it would be gone, too. ` : ''
+async function remove({ id, title }: Talk): Promise<void> {
   const confirmed = await openDialog({
     title: 'Delete this safety item?',
-    note: `${title}\n${lost}To take it off the crew's phones and keep the record, press Deactivate instead.`,
+    note: `${title}\nTo take it off the crew's phones and keep the record, press Deactivate instead.`,
     okText: 'Delete',
     danger: true,
   })
