@@ -58,7 +58,7 @@ export async function personOf({ caller, context }: Pick<FunctionCall, 'caller' 
   )
   const person = rows[0]
   if (caller.role !== 'authenticated') throw new Failure('Please sign in first.')
-  if (!person?.id) throw new Failure('This account is suspended.')
+  if (!person?.id || !person.business) throw new Failure('This account is suspended.')
   return person
 }
 

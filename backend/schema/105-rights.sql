@@ -116,17 +116,16 @@ begin
     where needed = any (rights) and (not exists (select from named) or business = asked));
 end $$;
 
--- The business that the caller acts for, for procedures that are not told one.
+-- The business that the caller acts for, for procedures that are not told one. None where they name one of theirs that is closed:
+-- what they do there is not meant for another.
 create or replace function wf.acting_business() returns uuid
 language plpgsql stable security definer set search_path = public as $$
 declare
   me uuid := wf.person();
   asked uuid := wf.asked_business();
+  is_open boolean := (select bool_or(rights <> '{}') from wf.places() where business = asked);
 begin
-  return coalesce(
-    (select business from wf.places() where business = asked limit 1),
-    (select coalesce(employer, id) from private.profiles where id = me),
-    me);
+  return case when is_open then asked when is_open is null then coalesce((select employer from private.profiles where id = me), me) end;
 end $$;
 
 -- Guards of procedures: the answer, or a refusal that the pages show as it stands.

@@ -19,7 +19,7 @@ declare
   me uuid := wf.person();
   channel uuid;
 begin
-  if not wf.works_for(me, p_emp) then
+  if not (wf.works_for(me, p_emp) and (wf.may(p_emp, 'read') or coalesce(p_emp = wf.crew_of(), false))) then
     raise exception 'You don''t work for this business.' using errcode = '42501';
   end if;
   insert into chat_channels (type, employer) values ('announce', p_emp) on conflict do nothing;

@@ -141,7 +141,7 @@ begin
     'firm_role', firm_role,
     'clients', clients,
     'businesses', (select coalesce(jsonb_agg(a), '[]') from my_owner_accounts() a),
-    'business', shown,
+    'business', coalesce(shown, wf.asked_business()),
     'only_looks', not wf.may(shown, 'work'),
     'manages', wf.may(shown, 'manage'),
     'settings', wf.part('start_settings', shown, p_today),

@@ -127,6 +127,21 @@ test('a request stays inside the business it names, if the caller has a place th
     .eq('id', second)
     .select('id')
   expect([reopened, await seen('owner')]).toEqual([[], ['First']])
+  // Nor does its owner write, ask or talk to anybody in its name.
+  const closed = backend.client('owner', { actFor: second })
+  const mail = { to: 'somebody@example.com', subject: 'Hello', html: '<p>Hello</p>' }
+  for (const [name, body] of Object.entries({
+    'send-email': mail,
+    'send-sms': { to: '+14035550123', body: 'Hello' },
+    'ai-assist': { task: 'draft_pro', input: 'hello' },
+  })) {
+    expect((await closed.functions.invoke(name, { body })).data).toEqual({
+      ok: false,
+      error: 'This account is suspended.',
+    })
+  }
+  expect((await closed.rpc('chat_dm_candidates')).data).toEqual([])
+  expect((await closed.rpc('chat_start_dm', { p_other: idOf('office') })).error?.code).toBe('42501')
   await close(true)
   expect(await seen('owner', second)).toEqual(['Second'])
 })

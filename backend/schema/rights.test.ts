@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { addLooker, startBackend, type TestBackend } from '../../tests/backend'
 import type { Connection } from '../database'
-import { type Demo, firm, idOf } from '../seed/world'
+import { type Demo, firm, idOf, secondFirm } from '../seed/world'
 
 // Every table of the database holds one row of a business that none of the demo people have to do with. Each of them
 // tries to read, add, change and delete such rows. A new table is covered by itself; if everybody may do something
@@ -222,36 +222,31 @@ test('whoever may only look writes nothing, by no procedure either', async () =>
     // The trail of what somebody exported is theirs to leave.
     expect(written.filter((found) => !found.startsWith('select') && !isOpen(found))).toEqual(['insert admin_audit'])
     expect(written).toContain('select customers')
-    await fill(connection, firm)
-    await connection.query(`set local session_replication_role = origin`)
-    const { rows: procedures } = await connection.query<Procedure>(`${PROCEDURES} and provolatile = 'v'`)
-    // A procedure may want a list or a record, a kind of lead, somebody of the crew or a place.
-    const record = JSON.stringify(Object.fromEntries(BUSINESS.map((name) => [name, firm])))
-    const others: Record<string, string> = { text: 'quote', uuid: firm, 'uuid[]': `{${firm}}`, jsonb: record }
-    const ways = [
-      (one: Parameter) => passed(one, false),
-      (one: Parameter) => (others[one.type] ? `'${others[one.type]}'::${one.type}` : passed(one, false)),
+    const calls = await writingCalls(connection, firm)
+    const [looker, owner] = [
+      await outcomesOf(calls, connection, 'affiliate', firm),
+      await outcomesOf(calls, connection, 'owner', firm),
     ]
-    const calls = procedures.flatMap(({ name, parameters }) =>
-      ways.map((way) => ({ found: name, sql: `select json_agg(t) from ${name}(${parameters.map(way).join(', ')}) t` })),
-    )
-    const outcomes = async (who: Demo) => {
-      await become(connection, idOf(who), firm)
-      const { rows } = await connection.query<{ outcome: string }>(
-        `select local.outcome(sql, $2, local.holding($2)) as outcome from jsonb_to_recordset($1) as t (sql text)`,
-        [JSON.stringify(calls), firm],
-      )
-      return rows.map(({ outcome }) => outcome)
-    }
-    const [looker, owner] = [await outcomes('affiliate'), await outcomes('owner')]
     // What the owner is told as well has nothing to do with rights, unless only the platform's people may do it.
     const refused = calls.filter((_, at) =>
       looker[at] === owner[at] ? /^42501 This is for/.test(looker[at]!) : /^(42501|nothing)/.test(looker[at]!),
     )
     const names = new Set(refused.map(({ found }) => found))
     expect(names.size).toBeGreaterThan(60)
-    const unasked = procedures.map(({ name }) => name).filter((name) => !names.has(name))
+    const unasked = [...new Set(calls.map(({ found }) => found))].filter((name) => !names.has(name))
     expect(unasked.filter((name) => !OPEN_PROCEDURES.some((open) => open.test(name)))).toEqual([])
+  })
+})
+
+test('whose further business was suspended does nothing there, by no procedure either', async () => {
+  await withRowsOf(secondFirm, secondFirm, async (connection) => {
+    await connection.query('update profiles set active = false where id = $1', [secondFirm])
+    const reached = await attempts(connection, firm, secondFirm)
+    // They see that it is theirs.
+    expect(reached.filter((found) => !isOpen(found))).toEqual(['select owner_accounts', 'select profiles'])
+    const calls = await writingCalls(connection, secondFirm)
+    const outcomes = await outcomesOf(calls, connection, 'owner', secondFirm)
+    expect(calls.filter((_, at) => outcomes[at]!.startsWith('changed')).map(({ found }) => found)).toEqual([])
   })
 })
 
@@ -308,6 +303,33 @@ async function fill(connection: Connection, business: string): Promise<void> {
 interface Try {
   found: string
   sql: string
+}
+
+/** Every procedure that may write, called about the rows of a business, which has one more of each for it. */
+async function writingCalls(connection: Connection, business: string): Promise<Try[]> {
+  await fill(connection, business)
+  await connection.query(`set local session_replication_role = origin`)
+  const { rows: procedures } = await connection.query<Procedure>(`${PROCEDURES} and provolatile = 'v'`)
+  // A procedure may want a list or a record, a kind of lead, somebody of the crew or a place.
+  const record = JSON.stringify(Object.fromEntries(BUSINESS.map((name) => [name, business])))
+  const others: Record<string, string> = { text: 'quote', uuid: business, 'uuid[]': `{${business}}`, jsonb: record }
+  const ways = [
+    (one: Parameter) => passed(one, false),
+    (one: Parameter) => (others[one.type] ? `'${others[one.type]}'::${one.type}` : passed(one, false)),
+  ]
+  return procedures.flatMap(({ name, parameters }) =>
+    ways.map((way) => ({ found: name, sql: `select json_agg(t) from ${name}(${parameters.map(way).join(', ')}) t` })),
+  )
+}
+
+/** What somebody is told at each call, or what it changes about a business. */
+async function outcomesOf(calls: Try[], connection: Connection, who: Demo, business: string): Promise<string[]> {
+  await become(connection, idOf(who), business)
+  const { rows } = await connection.query<{ outcome: string }>(
+    `select local.outcome(sql, $2, local.holding($2)) as outcome from jsonb_to_recordset($1) as t (sql text)`,
+    [JSON.stringify(calls), business],
+  )
+  return rows.map(({ outcome }) => outcome)
 }
 
 /** What the person could do to the rows, as "update customers". */
