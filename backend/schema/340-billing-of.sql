@@ -47,8 +47,8 @@ begin
     due := agreed - billed;
   elsif extra.id is not null then
     agreed := extra.amount;
-    billed := wf.billed_amount(extra);
     due := wf.due_of_extra(extra);
+    billed := agreed - due; -- older draws, which name no invoice, included
   elsif job.id is not null and not wf.is_one_visit(job) then
     agreed := job.contract_value;
     select agreed - unbilled, greatest(to_draw, 0) into billed, due from wf.contracts(array[job.id]);

@@ -19,6 +19,7 @@ export async function billedBefore(p_kind: Kind, p_record: string, p_option?: nu
 export async function askIfBilled(kind: Kind, record: string): Promise<{ isBeyond: boolean } | null> {
   const before = await billedBefore(kind, record)
   if (!before.note) return { isBeyond: false }
-  const values = await openDialog({ title: 'Bill the rest of this work?', okText: 'Create invoice', ...before })
+  const title = before.offered ? 'Bill the rest of this work?' : 'Bill this work once more?'
+  const values = await openDialog({ title, okText: 'Create invoice', ...before })
   return values && { isBeyond: before.isBeyond(values) }
 }

@@ -21,6 +21,12 @@ test('whoever bills work again reads what is billed and what is left, and bills 
   expect(done.validate({ beyond: false })).toMatch(/Tick the box/)
   expect(done.validate({ beyond: true })).toBe(false)
   expect(tellBilled({ ...partly, offered: amount(200) }).note).toMatch(/, .*200\.00 of it now/)
+  // Drawn as far as the work has come.
+  const drawn = tellBilled({ ...partly, offered: amount(0) })
+  expect([drawn.note, drawn.validate({})]).toEqual([
+    expect.stringMatching(/nothing of it now/),
+    expect.stringMatching(/Tick the box/),
+  ])
   for (const none of [
     { ...partly, invoices: [] },
     { ...partly, agreed: null, left: null },

@@ -22,6 +22,8 @@ export interface BilledBefore {
   note: string
   /** What is left to bill, without taxes; nothing where no price was agreed. */
   left: number | null
+  /** What the step asks for by itself, without taxes; nothing where that isn't known. */
+  offered: number | null
   fields: Field[]
   validate(values: Record<string, any>): string | false
   /** Whether it is billed whole, on top of what was agreed. */
@@ -29,30 +31,38 @@ export interface BilledBefore {
 }
 
 const MOST_NAMED = 5
-export const NONE: BilledBefore = { note: '', left: null, fields: [], validate: () => false, isBeyond: () => false }
+export const NONE: BilledBefore = {
+  note: '',
+  left: null,
+  offered: null,
+  fields: [],
+  validate: () => false,
+  isBeyond: () => false,
+}
 
 export function tellBilled({ agreed, billed, left, offered, invoices }: Billing): BilledBefore {
-  if (!invoices.length || !agreed || !left) return NONE
+  const isDone = left !== null && left.total < 0.005
+  // Some was billed without an invoice of ours.
+  if (!agreed || !left || !(invoices.length || isDone)) return { ...NONE, offered: offered.net }
   const named = invoices
     .slice(0, MOST_NAMED)
     .map(({ number, issued_on, amount }) => `${number ?? 'Draft'}, ${fmtDate(issued_on)}: ${money(amount)}`)
   const more = invoices.length > MOST_NAMED ? [`and ${invoices.length - MOST_NAMED} more`] : []
-  const isDone = left.total < 0.005
+  const isDue = offered.total >= 0.005
   const rest = isDone ? 'Nothing is left to bill' : `${money(left.total)} is left`
-  const now =
-    !isDone && offered.net !== null && offered.total < left.total - 0.005 && `, ${money(offered.total)} of it now`
+  const part = isDue ? money(offered.total) : 'nothing'
+  const now = !isDone && offered.net !== null && offered.total < left.total - 0.005 && `, ${part} of it now`
+  const taxed = agreed.net !== null && agreed.total - agreed.net > 0.005 && ' (taxes included)'
   return {
     note: [
-      `${money(billed.total)} of this is billed already:`,
-      ...named,
-      ...more,
-      '',
-      `${rest} of the ${money(agreed.total)} that was agreed${now || ''}.`,
+      ...(named.length ? [`${money(billed.total)} of this is billed already:`, ...named, ...more, ''] : []),
+      `${rest} of the ${money(agreed.total)} that was agreed${taxed || ''}${now || ''}.`,
     ].join('\n'),
     left: left.net,
+    offered: offered.net,
     fields: [{ name: 'beyond', label: 'Bill all of it, on top of what was agreed', type: 'checkbox' }],
     validate: ({ beyond }) =>
-      isDone && !beyond && 'All of it is on these invoices. Tick the box if you want to bill it once more.',
+      !isDue && !beyond && 'There is nothing more to bill now. Tick the box if you want to bill it once more.',
     isBeyond: ({ beyond }) => Boolean(beyond),
   }
 }

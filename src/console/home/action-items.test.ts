@@ -20,7 +20,7 @@ const told = (found: items.Item[]) =>
 const change = {
   title: '',
   status: 'approved',
-  amount: 50,
+  due: 50,
   signer_name: null,
   decided_at: ago(3.5),
   created_at: ago(9),
@@ -44,7 +44,7 @@ test.each<[string, items.Item[], string[]]>([
       change,
       { ...change, title: 'Sink', status: 'pending_client', signer_name: 'Ida', decided_at: null },
       { ...change, status: 'pending_client' },
-      { ...change, amount: 0 },
+      { ...change, due: 0 },
       { ...change, decided_at: ago(2.9) },
     ]),
     [

@@ -1,4 +1,3 @@
-import { leftToBill } from '../../business/extra-work'
 import { salesTax, taxName } from '../../business/sales-tax'
 import { money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
@@ -61,22 +60,21 @@ export function unbilledChangeOrders(
   rows: {
     title: string
     status: string
-    amount: number | null
-    billed_amount?: number
+    /** What of it is on no invoice. */
+    due: number
     signer_name: string | null
     decided_at: When
     created_at: When
   }[],
 ): Item[] {
   return rows
-    .map((row) => ({ ...row, left: leftToBill(row) }))
-    .filter(({ status, signer_name, left }) => (status === 'approved' || signer_name) && left > 0)
+    .filter(({ status, signer_name, due }) => (status === 'approved' || signer_name) && due > 0)
     .map((row) => ({ ...row, age: ageOf(row.decided_at ?? row.created_at) }))
     .filter(({ age }) => age >= 3)
-    .map(({ title, left, age }) => ({
+    .map(({ title, due, age }) => ({
       sev: 3,
       age,
-      text: html`${sign('💵')}<b>Change order “${title || 'extra work'}”</b> approved ${age}d ago, not billed (${money(left)})`,
+      text: html`${sign('💵')}<b>Change order “${title || 'extra work'}”</b> approved ${age}d ago, not billed (${money(due)})`,
       cta: 'Bill it',
       view: 'view-team-jobs',
     }))

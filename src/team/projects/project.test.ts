@@ -58,11 +58,14 @@ test('office and site share the papers and photos of a project, and its customer
   await change.getByRole('button', { name: 'Bill' }).click()
   await office.locator('.dlg-ok').click()
   await change.getByText('billed').waitFor()
-  const invoices = await backend.sql(
-    'select amount, status, customer_name from invoices where line_items::text like $1',
-    ['%Hose bib%'],
-  )
-  expect(invoices).toEqual([{ amount: '472.50', status: 'draft', customer_name: 'Stonegate Custom Homes' }])
+  const invoices = () =>
+    backend.sql('select amount, status, customer_name from invoices where line_items::text like $1', ['%Hose bib%'])
+  expect(await invoices()).toEqual([{ amount: '472.50', status: 'draft', customer_name: 'Stonegate Custom Homes' }])
+  await change.getByRole('button', { name: 'Bill again' }).click()
+  await office.getByText('Nothing is left to bill of the $472.50 that was agreed').waitFor()
+  await office.getByLabel('Bill all of it, on top of what was agreed').check()
+  await office.locator('.dlg-ok').click()
+  await expect.poll(invoices).toHaveLength(2)
 })
 
 test('what others did meanwhile stays, and what was typed and not saved is not shown as the project’s', async () => {
@@ -202,6 +205,16 @@ test('what an invoice of its own has asked for is taken off the next draw of a p
   await page.getByText(/DEP-1, .*\$5,000.00/).waitFor()
   await page.getByRole('button', { name: 'Create invoice' }).click()
   await page.getByText(/^Draft draw invoice INV-\d+ for \$44,750.00/).waitFor()
+
+  // More than was agreed is billed on purpose only.
+  await page.getByRole('button', { name: 'Generate draw invoice' }).click()
+  await page.getByText('Nothing new to bill').waitFor()
+  await page.getByRole('button', { name: 'Bill again' }).click()
+  await page.getByRole('button', { name: 'Create invoice' }).click()
+  await page.getByText('There is nothing more to bill now.').waitFor()
+  await page.getByLabel('Bill all of it, on top of what was agreed').check()
+  await page.getByRole('button', { name: 'Create invoice' }).click()
+  await page.getByText(/^Draft draw invoice INV-\d+ for \$90,000.00/).waitFor()
 })
 
 test('what the trade app offers on a project leads somewhere', async () => {

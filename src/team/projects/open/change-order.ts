@@ -27,8 +27,8 @@ export function isReadyToBill(order: Priced): boolean {
 }
 
 /** What can be done with a change order besides opening it. */
-export function offersOf(order: Priced): ('link' | 'approve' | 'reject' | 'bill' | 'delete')[] {
-  if (order.status === 'invoiced') return []
+export function offersOf(order: Priced): ('link' | 'approve' | 'reject' | 'bill' | 'again' | 'delete')[] {
+  if (order.status === 'invoiced') return ['again']
   return [
     ...(PENDING.includes(order.status) ? (['link', 'approve', 'reject'] as const) : []),
     ...(isReadyToBill(order) ? (['bill'] as const) : []),

@@ -6,6 +6,7 @@ import { uuid } from '../../../core/device/ids'
 import { openDialog } from '../../../core/dialog'
 import { explain } from '../../../core/failure'
 import { money, today10 } from '../../../core/format'
+import { html } from '../../../core/html'
 import { WF } from '../../../core/namespace'
 import { hasGoodNumbers } from '../../../core/number-fields'
 import { $, say } from '../../../core/page'
@@ -69,6 +70,7 @@ Object.assign(actions, {
   save: () => store('jd-msg', {}, 'Saved ✓'),
   closeout: () => store('jd-close-msg', { closed: true }, 'Project marked complete ✓'),
   draw: billProgress,
+  again: billShare,
 })
 
 /** The customer that the field names: the one chosen, else the one of that name, who is made if need be. */
@@ -110,11 +112,17 @@ let next = { project: '', invoice: '' }
 
 async function billProgress(): Promise<void> {
   const project = current()
+  if (!project || toDraw(project) > 0) return billShare()
+  const again = html`<button type="button" class="mini" data-do="again">Bill again</button>`
+  const isBegun = Number(project.progress) > 0 && billedOf(project).amount > 0
+  const text = 'Nothing new to bill — raise the progress % or contract value first.'
+  say('jd-draw-msg', html`<span>${text}</span> ${isBegun && again}`, 'err')
+}
+
+async function billShare(): Promise<void> {
+  const project = current()
   if (!project) return
   const { id, name, customer_id, customer_name } = project
-  if (toDraw(project) === 0) {
-    return say('jd-draw-msg', 'Nothing new to bill — raise the progress % or contract value first.', 'err')
-  }
   const sure = await askIfBilled('job', id)
   const customer = sure && (customer_name || (await askForCustomer(name)))
   if (!customer) return

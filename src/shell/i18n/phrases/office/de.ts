@@ -617,6 +617,8 @@ export const phrases: Phrases = {
   'Customer mobile number': 'Handynummer des Kunden',
   'Send text': 'SMS senden',
   'Bill the rest of this work?': 'Den Rest dieser Arbeit abrechnen?',
+  'Bill this work once more?': 'Diese Arbeit noch einmal abrechnen?',
+  'Bill again': 'Erneut abrechnen',
   'Bill all of it, on top of what was agreed': 'Alles zusätzlich zum Vereinbarten berechnen',
   'Delete this recurring invoice?': 'Diese wiederkehrende Rechnung löschen?',
   'Close preview': 'Vorschau schließen',

@@ -617,6 +617,8 @@ export const phrases: Phrases = {
   'Customer mobile number': 'Celular del cliente',
   'Send text': 'Enviar SMS',
   'Bill the rest of this work?': '¿Cobrar el resto de este trabajo?',
+  'Bill this work once more?': '¿Cobrar este trabajo otra vez?',
+  'Bill again': 'Cobrar otra vez',
   'Bill all of it, on top of what was agreed': 'Cobrar todo, además de lo acordado',
   'Delete this recurring invoice?': '¿Eliminar esta factura recurrente?',
   'Close preview': 'Cerrar vista previa',

@@ -616,6 +616,8 @@ export const phrases: Phrases = {
   'Customer mobile number': 'Portable du client',
   'Send text': 'Envoyer le SMS',
   'Bill the rest of this work?': 'Facturer le reste de ce travail ?',
+  'Bill this work once more?': 'Facturer ce travail encore une fois ?',
+  'Bill again': 'Facturer à nouveau',
   'Bill all of it, on top of what was agreed': 'Tout facturer, en plus de ce qui était convenu',
   'Delete this recurring invoice?': 'Supprimer cette facture récurrente ?',
   'Close preview': 'Fermer l’aperçu',

@@ -615,6 +615,8 @@ export const phrases: Phrases = {
   'Customer mobile number': 'ग्राहक का मोबाइल नंबर',
   'Send text': 'SMS भेजें',
   'Bill the rest of this work?': 'इस काम का बाकी बिल बनाएँ?',
+  'Bill this work once more?': 'इस काम का बिल फिर से बनाएँ?',
+  'Bill again': 'फिर से बिल बनाएँ',
   'Bill all of it, on top of what was agreed': 'तय के अलावा सबका बिल',
   'Delete this recurring invoice?': 'यह आवर्ती बिल मिटाएँ?',
   'Close preview': 'पूर्वावलोकन बंद करें',

@@ -616,6 +616,8 @@ export const phrases: Phrases = {
   'Customer mobile number': 'Мобильный клиента',
   'Send text': 'Отправить SMS',
   'Bill the rest of this work?': 'Выставить остаток за эту работу?',
+  'Bill this work once more?': 'Выставить счёт за эту работу ещё раз?',
+  'Bill again': 'Выставить ещё раз',
   'Bill all of it, on top of what was agreed': 'Выставить всё сверх согласованного',
   'Delete this recurring invoice?': 'Удалить регулярный счёт?',
   'Close preview': 'Закрыть просмотр',

@@ -614,6 +614,8 @@ export const phrases: Phrases = {
   'Customer mobile number': '客户手机号',
   'Send text': '发送短信',
   'Bill the rest of this work?': '为此工作的剩余部分开票？',
+  'Bill this work once more?': '再次为此工作开票？',
+  'Bill again': '再次开票',
   'Bill all of it, on top of what was agreed': '在约定之外全部开票',
   'Delete this recurring invoice?': '删除此定期发票？',
   'Close preview': '关闭预览',
