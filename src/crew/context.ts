@@ -1,12 +1,12 @@
 import { dayOf } from '../business/calendar'
 import { certGap } from '../business/certificates'
 import { netHoursOf } from '../business/hours'
-import type { PayableShift, PayRules } from '../business/pay'
+import type { PayRules } from '../business/pay'
 import type { PlatformSettings } from '../business/platform-settings'
 import type { SignedIn } from '../core/person'
 import { rightNow } from '../core/right-time'
 import type { Database } from '../core/tables'
-import type { Shift } from './shift'
+import { type Shift, WAREHOUSE } from './shift'
 
 type Tables = Database['public']['Tables']
 export type Profile = Partial<Tables['profiles']['Row']>
@@ -69,7 +69,7 @@ export interface WorkerContext {
   /** Where those come from: the phone's copy holds the newest thirty only. `asked`: it stands in until the backend answers. */
   hoursFrom: 'backend' | 'asked' | 'phone' | 'nowhere'
   /** The person's shifts in the warehouse, as far as payroll counts them. Null when they can't be read. */
-  warehouse: PayableShift[] | null
+  warehouse: Shift[] | null
   /** Whether the backend knows punched breaks. */
   _breaksCol: boolean
   netT(shift: Shift): number
@@ -131,7 +131,7 @@ export function contextOf(user: SignedIn, facts: Facts, now = new Date()) {
     canSignOff: !profile.is_apprentice,
     myTickets: tickets.filter((ticket) => isValid(ticket, now)).map(({ type }) => type!),
     jobs,
-    jobName: Object.fromEntries(jobs.map(({ id, name }) => [id, name])),
+    jobName: { ...Object.fromEntries(jobs.map(({ id, name }) => [id, name])), [WAREHOUSE]: 'Warehouse' },
     jobCoord: Object.fromEntries(jobs.map((job) => [job.id, siteOf(job)])),
     myJobs,
     myJobIds: new Set(myJobs.map(({ id }) => id)),

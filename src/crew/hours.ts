@@ -7,7 +7,7 @@ import { ZBQ } from '../core/sync/store'
 import { qUpsert, type Saved } from '../core/sync/write'
 import { crew, type WorkerContext } from './context'
 import { isSignedIn, within } from './session'
-import { type Punch, type Shift, withPunches } from './shift'
+import { type Punch, type Shift, WAREHOUSE, withPunches } from './shift'
 
 /** As many of the newest shifts lie on the phone for places without signal. */
 const KEPT = 30
@@ -94,6 +94,12 @@ export async function readWarehouse(person: string): Promise<WorkerContext['ware
   if (!Array.isArray(data)) return known
   keepRead(copy, data)
   return data
+}
+
+/** All that the person is paid for by the hour, as far as the clock keeps it up to date, the newest first. */
+export function countedShifts(): Shift[] {
+  const { lastTes, warehouse } = crew
+  return newestFirst([...lastTes, ...(warehouse ?? []).map((shift) => ({ ...shift, job_id: WAREHOUSE }))])
 }
 
 /** What this phone wrote about the person's shifts and the backend has not taken. */

@@ -6,6 +6,9 @@ type TimeEntry = Database['public']['Tables']['time_entries']['Row']
 /** A shift as the clock knows it: what this phone wrote has fewer fields than a row of the backend. */
 export type Shift = Partial<TimeEntry> & Pick<TimeEntry, 'id' | 'clock_in'>
 
+/** What hours in the warehouse have in place of a job. */
+export const WAREHOUSE = 'warehouse'
+
 /** What this phone has written about shifts and the backend has not taken yet, the oldest first. */
 export type Punch = Pick<QueuedWrite, 'rejected'> & { payload: Partial<Shift> }
 

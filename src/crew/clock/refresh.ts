@@ -12,7 +12,16 @@ import { isOffline } from '../../core/sync/replay'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { crew, isKnown } from '../context'
-import { type Hours, keptHours, lostShifts, ownPunches, readHours, readWarehouse, savePunch } from '../hours'
+import {
+  countedShifts,
+  type Hours,
+  keptHours,
+  lostShifts,
+  ownPunches,
+  readHours,
+  readWarehouse,
+  savePunch,
+} from '../hours'
 import { type Punch, type Shift, withPunches } from '../shift'
 import { renderMyTimesheet } from '../timesheet/wiring'
 import { LONGEST_SHIFT, openShiftOf, type Verdict } from './open-shift'
@@ -167,10 +176,10 @@ export async function endAtLimit({ id, clock_in }: Shift): Promise<Shift | undef
 }
 
 function showWeek(): void {
-  const { lastTes, warehouse, lunchCfg, profile } = crew
+  const { warehouse, lunchCfg, profile } = crew
   const week = thisWeek(lunchCfg)
   const readable = crew.hoursFrom !== 'nowhere' && warehouse
-  const shifts = [...lastTes, ...(warehouse ?? [])]
+  const shifts = countedShifts()
   const { amount, terms } = earnedIn(week, profile, shifts, lunchCfg)
   $('week-hours')!.textContent = readable ? fmtHrs(hoursIn(week, shifts, lunchCfg)) : '—'
   const earnings = $('week-earn')!

@@ -9,6 +9,7 @@ import { $, T } from '../../core/page'
 import { rightNow } from '../../core/right-time'
 import { isOffline } from '../../core/sync/replay'
 import { crew } from '../context'
+import { countedShifts } from '../hours'
 import type { Shift } from '../shift'
 import { elapsedText, todayText } from './figures'
 import { isOverdue } from './open-shift'
@@ -69,8 +70,9 @@ function showTime(): void {
     draw($('oc-elapsed'), html`${elapsedText(elapsed)}`)
   }
   // Of a day that can't be read the running shift may be only a part.
-  const { lastTes, lunchCfg } = crew
-  const hours = crew.hoursFrom === 'nowhere' ? 0 : hoursIn(todayOf(lunchCfg, now), lastTes, lunchCfg, now)
+  const { hoursFrom, warehouse, lunchCfg } = crew
+  const isWhole = hoursFrom !== 'nowhere' && warehouse
+  const hours = isWhole ? hoursIn(todayOf(lunchCfg, now), countedShifts(), lunchCfg, now) : 0
   const overtime = overtimeRule({ clock_in: now.getTime() }, lunchCfg, crew.profile)
   draw($('today-meter'), html`${todayText(hours, overtime).map(meterPart)}`)
   const warning = html`${pictured("⏰ You've been on the clock")} <span>${fmtHrs(elapsed)}</span> h — remember to clock out when you finish so your hours stay accurate.`

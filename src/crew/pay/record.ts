@@ -1,7 +1,6 @@
 import { workDate, workTime } from '../../business/calendar'
-import { earnedIn } from '../../business/earned'
 import { fmtHrs, hoursSoFar } from '../../business/hours'
-import { cadenceOf, isSalary, paidHours, rateOf, totalHours } from '../../business/pay'
+import { cadenceOf, isSalary, rateOf, totalHours } from '../../business/pay'
 import { mapAddress } from '../../core/device/position'
 import { fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
@@ -12,24 +11,23 @@ import { run } from '../../shell/areas'
 import { crew } from '../context'
 import type { Shift } from '../shift'
 import { lunchNote, splitText, statusOf } from '../timesheet/period'
-import { _mtInPeriod, _mtRange, CADENCES } from '../timesheet/view'
+import { _mtInPeriod, _mtRange, CADENCES, countedInPeriod, sumsOfPeriod } from '../timesheet/view'
 
 /** Opens the person's own record of the pay period that the timesheet shows. */
 export async function _printMyShiftRecord(): Promise<void> {
-  const shifts = _mtInPeriod()
+  const shifts = countedInPeriod()
   if (!shifts.length) return toast('No shifts in this period to open.')
   const business = (await WF._bizName?.(crew.profile.employer!)) ?? ''
   void run('_printDoc', `${crew.profile.full_name || 'Worker'} — pay stub`, record(shifts, business))
 }
 
 function record(shifts: Shift[], business: string): Markup {
-  const { profile, lunchCfg, otOn } = crew
+  const { profile, otOn } = crew
   const { full_name, trade, level } = profile
   const name = full_name || 'Worker'
   const cadence = CADENCES[cadenceOf(profile)]
   const period = _mtRange()
-  const hours = paidHours(crew.lastTes, lunchCfg, period, profile)
-  const { amount, terms } = earnedIn(period, profile, crew.lastTes, lunchCfg)
+  const { hours, amount, terms } = sumsOfPeriod()
   const rate = rateOf(terms)
   const salary = isSalary(terms)
   const fact = (label: string, value: string | Markup) => html`<tr><th>${label}</th><td>${value}</td></tr>`
@@ -41,7 +39,7 @@ function record(shifts: Shift[], business: string): Markup {
     <table><tbody>${fact('Worker', html`<b>${name}</b>`)}${fact('Trade', [trade, level].filter(Boolean).join(' · ') || '—')}
       ${rate && fact('Pay rate', rate)}
       ${fact('Pay period', `${cadence} · ${fmtDate(period.firstDay)} – ${fmtDate(period.lastDay)}`)}</tbody></table>
-    ${attestation(shifts, name)}
+    ${attestation(_mtInPeriod(), name)}
     <h2>Shifts this period</h2>
     <table><thead><tr>${heads.map((head) => html`<th>${head}</th>`)}</tr></thead><tbody>${shifts.map(row)}
       <tr class="tot"><td colspan="3">Total (closed shifts)</td><td>${fmtHrs(totalHours(hours))}</td><td colspan="3"></td></tr></tbody></table>

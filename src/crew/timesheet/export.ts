@@ -6,12 +6,12 @@ import { toast } from '../../core/toast'
 import { crew } from '../context'
 import type { Shift } from '../shift'
 import { statusOf } from './period'
-import { _mtInPeriod } from './view'
+import { countedInPeriod } from './view'
 
 const HEADS = ['Date', 'In', 'Out', 'Hours', 'Job', 'Cost code', 'Status', 'Clock-in location']
 
 export function exportPeriod(): void {
-  const shifts = _mtInPeriod()
+  const shifts = countedInPeriod()
   if (shifts.length) downloadCSV('my-timesheet.csv', [HEADS, ...shifts.map(line)])
   else toast('No shifts in this period.')
 }

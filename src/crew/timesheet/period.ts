@@ -1,11 +1,13 @@
 import { instantOf, type Place } from '../../business/calendar'
 import { fmtHrs, hrs, type LunchRule, netHoursOf } from '../../business/hours'
 import type { PaidHours } from '../../business/pay'
-import type { Shift } from '../shift'
+import { type Shift, WAREHOUSE } from '../shift'
 
 export type Status = 'flagged' | 'approved' | 'pending'
 
-export function statusOf({ flagged_review, approved }: Shift): Status {
+/** Hours in the warehouse have none: what counts of them is settled elsewhere. */
+export function statusOf({ flagged_review, approved, job_id }: Shift): Status | '' {
+  if (job_id === WAREHOUSE) return ''
   return flagged_review ? 'flagged' : approved ? 'approved' : 'pending'
 }
 

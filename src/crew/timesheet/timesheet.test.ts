@@ -127,3 +127,33 @@ test('a crew lead corrects the own shift', async () => {
   await page.getByText(/Office adjusted .*Parts run/).waitFor()
   expect(await page.locator('#timesheet').textContent()).toContain('Travel')
 })
+
+test('hours in the warehouse count with the others of their day, as in the office', async () => {
+  await backend.sql('delete from time_entries where worker = $1', [idOf('crew')])
+  await backend.sql(`update client_settings set payroll_warehouse_from = '2026-01-01' where client_id = $1`, [firm])
+  await backend.sql(
+    `insert into warehouse_shifts (employer, staff_id, person_id, clock_in, clock_out)
+     select $1, id, user_id, start, start + interval '3 hours'
+     from warehouse_staff, (select ${LAST_MONTH} + interval '9 days 14 hours' as start) s where user_id = $2`,
+    [firm, idOf('crew')],
+  )
+  await backend.sql(
+    `insert into time_entries (employer, worker, clock_in, clock_out, attested_at) select $1, $2, start, start + interval '7 hours', now()
+     from (select ${LAST_MONTH} + interval '9 days 18 hours' as start) s`,
+    [firm, idOf('crew')],
+  )
+  const page = await openTimesheet()
+  await page.locator('#mt-period').selectOption('last')
+  await page.locator('#timesheet tr', { hasText: 'Warehouse' }).getByText('3.00').waitFor()
+  expect(await Promise.all(['Period hours', 'Reg', 'Est. gross'].map((name) => tile(page, name)))).toEqual([
+    '10.00',
+    '8.00 / 2.00 / 0.00',
+    '$220.00',
+  ])
+  const [record] = await Promise.all([
+    page.waitForEvent('popup'),
+    page.getByRole('button', { name: 'Pay stub' }).click(),
+  ])
+  await record.locator('tr', { hasText: 'Estimated gross' }).getByText('$220.00').waitFor()
+  await record.getByText('I affirm the hours below are accurate').waitFor()
+})

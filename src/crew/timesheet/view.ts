@@ -9,7 +9,8 @@ import { fmtDate, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import { crew } from '../context'
-import type { Shift } from '../shift'
+import { countedShifts } from '../hours'
+import { type Shift, WAREHOUSE } from '../shift'
 import { attestationOf, lunchNote, mayDispute, splitText, statusOf } from './period'
 
 export const CADENCES = { weekly: 'weekly', biweekly: 'bi-weekly', semimonthly: 'semi-monthly', monthly: 'monthly' }
@@ -22,17 +23,29 @@ export function _mtRange(): Period {
 
 /** Its shifts, the newest first. */
 export function _mtInPeriod(): Shift[] {
+  return countedInPeriod().filter(({ job_id }) => job_id !== WAREHOUSE)
+}
+
+/** The same with the hours in the warehouse, which are paid with them. */
+export function countedInPeriod(): Shift[] {
   const period = _mtRange()
-  return crew.lastTes.filter((shift) => isWithin(period, shift))
+  return countedShifts().filter((shift) => isWithin(period, shift))
+}
+
+/** What it comes to, as the office counts it. */
+export function sumsOfPeriod() {
+  const { profile, lunchCfg } = crew
+  const [period, shifts] = [_mtRange(), countedShifts()]
+  return { hours: paidHours(shifts, lunchCfg, period, profile), ...earnedIn(period, profile, shifts, lunchCfg) }
 }
 
 export function drawTimesheet(): void {
-  const shifts = _mtInPeriod()
-  const readable = crew.hoursFrom !== 'nowhere'
+  const shifts = countedInPeriod()
+  const readable = crew.hoursFrom !== 'nowhere' && crew.warehouse !== null
   draw($('mt-source'), sourceNote())
   draw($('mt-totals'), html`${caption(_mtRange())}<div class="cards">${totals(shifts, readable)}</div>`)
   draw($('timesheet'), readable || shifts.length ? rows(shifts) : unreadable())
-  draw($('mt-attest'), crew.hoursFrom === 'backend' ? attestPanel(shifts) : html``)
+  draw($('mt-attest'), crew.hoursFrom === 'backend' ? attestPanel(_mtInPeriod()) : html``)
 }
 
 /** What the phone keeps may be less than the period had. */
@@ -48,15 +61,13 @@ function caption({ firstDay, lastDay }: Period): Markup {
 }
 
 function totals(shifts: Shift[], readable: boolean): Markup {
-  const { profile, lunchCfg, otOn } = crew
-  const hours = paidHours(crew.lastTes, lunchCfg, _mtRange(), profile)
-  const { amount, terms } = earnedIn(_mtRange(), profile, crew.lastTes, lunchCfg)
+  const { hours, amount, terms } = sumsOfPeriod()
   const salary = isSalary(terms)
   const pay = money(amount)
   const tile = (label: string, figure: string | number, known = readable) =>
     html`<span>${label}</span><b>${known ? figure : '—'}</b>`
   return html`<div class="tile">${tile('Period hours', fmtHrs(totalHours(hours)))}</div>
-    ${otOn && !salary && html`<div class="tile three">${tile('Reg / OT / 2×', splitText(hours))}</div>`}
+    ${crew.otOn && !salary && html`<div class="tile three">${tile('Reg / OT / 2×', splitText(hours))}</div>`}
     <div class="tile">${salary ? tile(`Salary / ${PP_LABEL[cadenceOf(terms)]}`, pay, true) : tile('Est. gross', pay)}</div>
     <div class="tile">${tile('Shifts', shifts.length)}</div>`
 }
@@ -90,6 +101,7 @@ function hoursCell(shift: Shift): Markup {
 
 function statusCell(shift: Shift): Markup {
   const status = statusOf(shift)
+  if (!status) return html``
   const {
     approved,
     approved_at,
