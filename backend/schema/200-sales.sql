@@ -464,13 +464,20 @@ begin
   return wf.take_number(p_owner, 'estimate');
 end $$;
 
--- A number that somebody typed is free when the invoice takes it, also where two type the same at once: the second waits here.
--- Invoices that older pages write themselves may repeat one.
+-- A number that somebody typed is free when an invoice or estimate takes it, also where two type the same at once: the second waits here.
+-- Pages give new estimates the number that is next: where somebody has typed that one meanwhile, it is the one after. Invoices that older pages
+-- write themselves may repeat one.
 create or replace function wf.keep_number_free() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  is_taken boolean;
 begin
-  perform pg_advisory_xact_lock(hashtextextended('invoice numbers ' || new.owner, 0));
-  if exists (select from invoices where owner = new.owner and number = new.number and id <> new.id) then
-    raise exception 'There is an invoice % already. Enter another number.', new.number;
+  perform pg_advisory_xact_lock(hashtextextended(tg_table_name || new.owner, 0));
+  execute format('select exists (select from %I where owner = $1 and number = $2 and id <> $3)', tg_table_name)
+  into is_taken using new.owner, new.number, new.id;
+  if is_taken and tg_op = 'INSERT' and tg_table_name = 'estimates' then
+    new.number := wf.take_number(new.owner, 'estimate') ->> 'number';
+  elsif is_taken then
+    raise exception 'There is an % % already. Enter another number.', rtrim(tg_table_name, 's'), new.number;
   end if;
   return new;
 end $$;

@@ -65,6 +65,10 @@ create policy "Who sees money reads estimates" on estimates for select using (ow
 drop policy if exists "Who keeps the books writes estimates" on estimates;
 create policy "Who keeps the books writes estimates" on estimates using (owner = any ((select wf.businesses('money'))::uuid[]));
 
+create or replace trigger keep_new_number_free before insert on estimates for each row
+  when (new.number <> '' and auth.uid() is not null) execute function wf.keep_number_free();
+create or replace trigger keep_number_free before update of number on estimates for each row
+  when (new.number <> '' and new.number is distinct from old.number) execute function wf.keep_number_free();
 create or replace trigger freeze_category before insert or update of status on estimates for each row
   when (new.status <> 'draft' and new.category_line is null and new.trade_service_id is not null)
   execute function wf.freeze_category();

@@ -66,6 +66,17 @@ test('deposits count once, and the invoice asks for the rest, also when two page
   expect((await bill(id, 10)).error?.message).toMatch('already been converted')
 })
 
+test('no two estimates have one number, also where somebody types the one that is next', async () => {
+  const { data: next } = await office.rpc('allocate_estimate_no', { p_owner: firm })
+  const typed = await estimate({ number: 'EST-TYPED' })
+  const take = (number: string) => change(typed.id, { number })
+  expect(await take(next.number)).toBeUndefined()
+  const made = await Promise.all([1, 2].map(() => estimate({ number: next.number })))
+  const numbers = await Promise.all([typed, ...made].map(async ({ id }) => (await now(id)).number))
+  expect([new Set(numbers).size, numbers[0]]).toEqual([3, next.number])
+  expect(await take(numbers[1])).toBe(`There is an estimate ${numbers[1]} already. Enter another number.`)
+})
+
 test('asked again after a lost answer it is the same invoice', async () => {
   const { id } = await estimate()
   const invoice = crypto.randomUUID()
@@ -148,7 +159,7 @@ test('the crew of its job gets the scope without prices, and the customer still 
   expect(made).toMatchObject({
     title: 'New roof',
     status: 'pending_review',
-    note: 'Converted from estimate EST-9\nDog',
+    note: `Converted from estimate ${(await now(id)).number}\nDog`,
     line_items: [{ description: 'Roof', qty: 2, kind: 'labor', rate: null, billed: false, invoice_id: null }],
   })
   const { data: seen } = await backend
