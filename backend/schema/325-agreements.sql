@@ -105,6 +105,12 @@ language sql stable security definer set search_path = public as $$
     select coalesce(job.contract_value, 0) - coalesce((select sum(amount) from wf.extras_of(job.id)), 0) as price) own_price
 $$;
 
+-- What a job may cost: its own price, else what was agreed for it, and the extra work.
+create or replace function wf.budget_of(job private.jobs) returns numeric language sql stable security definer set search_path = public as $$
+  select coalesce(nullif(greatest(job.contract_value - extra, 0), 0), agreed) + extra
+  from wf.accounts(array[job.id]), lateral (select coalesce(sum(amount), 0) as extra from wf.extras_of(job.id)) held
+$$;
+
 -- What of the price of an estimate is charged with the first tax, and with the second.
 create or replace function wf.taxed_of(offer estimates, out gst numeric, out pst numeric) language sql immutable as $$
   select coalesce(sum(amount * kept) filter (where coalesce((line ->> 'gst')::boolean, has_gst)), has_gst::integer * wf.agreed_net(offer)),

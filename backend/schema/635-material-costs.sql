@@ -145,7 +145,7 @@ $$;
 
 -- What every job brought and cost so far.
 create or replace function wf.job_costs(business uuid) returns table (
-  id uuid, job text, contract numeric, revenue numeric, direct_materials numeric, stock_materials numeric, other_costs numeric,
+  id uuid, job text, revenue numeric, direct_materials numeric, stock_materials numeric, other_costs numeric,
   labour_hours numeric, labour_cost numeric, committed numeric, undecided_lines integer, unreviewed integer
 ) language sql stable security definer set search_path = public as $$
   with billed as (
@@ -160,11 +160,10 @@ create or replace function wf.job_costs(business uuid) returns table (
     from stock_movements s where s.employer = business and s.job_id is not null and s.reviewed_at is null group by s.job_id),
   worked as (
     select w.job_id, sum(w.hours)::numeric as hours, sum(w.cost)::numeric as cost from wf.job_work(job_costs.business) w group by w.job_id)
-  select j.id, j.name, coalesce(nullif(j.contract_value, 0), wf.agreed_net(e), 0), coalesce(b.amount, 0), coalesce(m.direct, 0),
+  select j.id, j.name, coalesce(b.amount, 0), coalesce(m.direct, 0),
     coalesce(m.stock, 0), coalesce(m.other, 0), round(coalesce(w.hours, 0), 2), round(coalesce(w.cost, 0), 2),
     round(coalesce(o.committed, 0), 2), coalesce(o.undecided, 0)::integer, coalesce(i.unreviewed, 0)::integer
-  from private.jobs j left join estimates e on e.id = j.source_estimate_id
-    left join billed b on b.job_id = j.id left join ordered o on o.job_id = j.id left join issued i on i.job_id = j.id
+  from private.jobs j left join billed b on b.job_id = j.id left join ordered o on o.job_id = j.id left join issued i on i.job_id = j.id
     left join wf.job_materials(job_costs.business) m on m.job_id = j.id left join worked w on w.job_id = j.id
   where j.employer = business
 $$;
@@ -192,12 +191,13 @@ begin
   return (
     select coalesce(jsonb_agg(jsonb_build_object('id', r.id, 'created_at', r.created_at, 'material', m.name, 'vendor', r.vendor,
       'has_receipt', r.receipt is not null, 'job', c.job, 'location', l.name, 'qty', abs(s.delta), 'amount', r.amount, 'note', r.note,
-      'match', case when c.contract = 0 or not money then 'other'
-        when c.direct_materials + c.stock_materials + c.other_costs + c.labour_cost + r.amount > c.contract then 'over' else 'under' end)
+      'match', case when coalesce(budget, 0) = 0 or not money then 'other'
+        when c.direct_materials + c.stock_materials + c.other_costs + c.labour_cost + r.amount > budget then 'over' else 'under' end)
       order by r.created_at desc), '[]')
     from cost_requests r
       left join (select * from wf.job_costs(business)
         where exists (select from cost_requests where employer = business and status = 'waiting')) c on c.id = r.job_id
+      left join lateral (select wf.budget_of(j) as budget from private.jobs j where id = r.job_id) agreed on true
       left join stock_movements s on s.id = r.movement_id left join private.materials m on m.id = s.material_id
       left join stock_locations l on l.id = s.location_id
     where r.employer = business and r.status = 'waiting');

@@ -29,7 +29,7 @@ begin
         where client_id = p_owner and approved is distinct from false and spent_on >= this_month - interval '1 month' group by 1) m),
       'owed', (select jsonb_build_object('total', coalesce(sum(balance), 0), 'late', coalesce(sum(balance) filter (where due_on < p_today), 0),
         'late_count', count(*) filter (where due_on < p_today)) from wf.unsettled where owner = p_owner and open and balance > 0),
-      'quotes', (select jsonb_build_object('total', coalesce(sum(amount), 0), 'count', count(*)) from estimates where owner = p_owner and status = 'sent'),
+      'quotes', (select jsonb_build_object('total', coalesce(sum(wf.agreed_price(e)), 0), 'count', count(*)) from estimates e where owner = p_owner and status = 'sent'),
       'jobs', wf.best_and_worst_jobs(p_owner),
       'shifts', (select coalesce(jsonb_agg(s), '[]') from shifts s),
       'people', (select coalesce(jsonb_agg(p), '[]') from (

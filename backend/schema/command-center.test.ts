@@ -58,7 +58,8 @@ test('the command center adds up what there ever was, and lists only this week',
     [otherFirm],
   )
   await sql(
-    `insert into estimates (owner, status, amount) values ($1, 'sent', 7), ($1, 'sent', null), ($1, 'draft', 8)`,
+    `insert into estimates (owner, status, amount, options, working_option) values ($1, 'sent', 7, null, null),
+       ($1, 'sent', null, null, null), ($1, 'draft', 8, null, null), ($1, 'sent', 10, '[{"amount": 10}, {"amount": 20}]', 1)`,
     [otherFirm],
   )
   await sql(
@@ -71,7 +72,7 @@ test('the command center adds up what there ever was, and lists only this week',
     collected: { '2026-03': 65, '2026-02': 80 },
     spent: { '2026-03': 3, '2026-02': 4 },
     owed: { total: 80, late: 30, late_count: 1 },
-    quotes: { total: 7, count: 2 },
+    quotes: { total: 27, count: 3 },
     shifts: [{ clock_out: null }, { clock_out: '2026-03-08T08:00:00+00:00' }],
     people: [{ full_name: 'Ida', pay_rate: 30 }],
   })

@@ -320,6 +320,19 @@ test('a paper receipt reaches the job once, whoever approves it', async () => {
   expect((await costs()).other_costs - before).toBeCloseTo(41.5)
 })
 
+test('a cost is held against what was agreed for its job, however the estimate came to it', async () => {
+  const own = idOf('a job without a price')
+  await backend.sql(`insert into private.jobs (id, employer, name) values ($1, $2, 'Shed')`, [own, firm])
+  const tied = `insert into estimates (owner, job_id, status, amount, gst_amount) values ($1, $2, 'accepted', 105, 5)`
+  await backend.sql(tied, [firm, own])
+  const amounts = [99, 101]
+  for (const p_amount of amounts)
+    await said(office.rpc('request_receipt_cost', { p_job: own, p_amount, p_vendor: 'Hill' }))
+  const waiting = await said(office.rpc('list_cost_requests'))
+  const matches = amounts.map((sum) => waiting.find((one: any) => one.job === 'Shed' && one.amount === sum).match)
+  expect(matches).toEqual(['under', 'over'])
+})
+
 test('of several receipts none is approved when somebody has just rejected one of them', async () => {
   const p_ids = [idOf('a kept receipt'), idOf('a rejected receipt')]
   for (const p_id of p_ids) await said(office.rpc('request_receipt_cost', { p_job: job, p_amount: 9, p_id }))
