@@ -26,7 +26,7 @@ begin
     when 'job' then select employer, id into business, root from private.jobs where id = p_record;
     when 'estimate' then select owner, id into business, root from estimates where id = p_record;
     when 'change_order' then select employer, id into business, root from private.change_orders where id = p_record;
-    when 'work_order' then select employer, coalesce(source_estimate_id, job_id) into business, root from work_orders where id = p_record;
+    when 'work_order' then select employer, wf.work_of(o) into business, root from work_orders o where id = p_record;
     when 'visit' then
       select v.employer, coalesce(source_estimate_id, s.id), coalesce(v.price, s.price) into business, root, agreed
       from service_visits v join private.service_schedules s on s.id = schedule_id where v.id = p_record;
@@ -49,12 +49,12 @@ begin
     agreed := extra.amount;
     due := wf.due_of_extra(extra);
     billed := agreed - due; -- older draws, which name no invoice, included
-  elsif job.id is not null and not wf.is_one_visit(job) then
+  elsif job.id is not null and not wf.is_one_visit(job) and p_kind <> 'work_order' then
     agreed := job.contract_value;
     select agreed - unbilled, greatest(to_draw, 0) into billed, due from wf.contracts(array[job.id]);
   else
-    select a.agreed, a.billed + a.ahead / rate into agreed, billed from wf.accounts(array[root], offer) a;
-    due := case when job.id is not null then wf.due_of_job(job) else wf.due_of_estimate(offer) end;
+    select a.agreed, a.billed + a.ahead / rate, a.agreed - a.billed into agreed, billed, due from wf.accounts(array[root], offer) a;
+    due := case when job.id is null then wf.due_of_estimate(offer) when p_kind = 'work_order' then due else wf.due_of_job(job) end;
   end if;
   if extra.id is null and p_kind <> 'visit' then ahead := (select a.ahead from wf.accounts(array[root], offer) a); end if;
 

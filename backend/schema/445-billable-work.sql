@@ -1,3 +1,8 @@
+-- Whether a work order asks for hours, as people write them in the languages of the crew's app.
+create or replace function wf.asks_hours(lines jsonb) returns boolean language sql immutable as $$
+  select jsonb_path_exists(lines, '$[*].unit ? (@ like_regex "^ *(h|hrs?|hours?|heures?|horas?|std|stunden?|ч|час(а|ов)?|小时|घंटे?)[. ]*$" flag "i")')
+$$;
+
 -- The shifts that have ended and are on no invoice. `held` says why somebody may not want them on one: a price was agreed for the job (`price`),
 -- a work order of the same person asks for the hours (`order`), or nobody has approved them yet (`approval`). Of a job that was done at its price
 -- nobody looks for hours any more.
@@ -12,15 +17,22 @@ begin
     from wf.accounts(array(select distinct s.job_id from shift s where s.job_id is not null)) a join private.jobs j on j.id = a.work
     where agreed > 0),
   ordered as materialized (
-    select o.created_by, o.job_id, max(o.created_at) as sent from work_orders o
-    where employer = business and status <> 'rejected' and source_estimate_id is null and line_items @> '[{"unit": "hr"}]'
-    group by o.created_by, o.job_id),
+    select o.created_by, o.job_id, o.created_at as sent, lag(o.created_at, 1, '-infinity') over own as before,
+      max(o.created_at) over (partition by o.created_by, o.job_id) as latest
+    from work_orders o where employer = business and status <> 'rejected' and source_estimate_id is null and wf.asks_hours(line_items)
+    window own as (partition by o.created_by, o.job_id order by o.created_at)),
   -- The office may keep a person under several records: orders come from the one that they sign in with.
-  person as materialized (select own.worker, wf.login_of(own.worker) as login from (select distinct s.worker from shift s) own)
+  person as materialized (select own.worker, wf.login_of(own.worker) as login from (select distinct s.worker from shift s) own),
+  -- Whoever has an order signed before they clock out types the hours of that shift, unless there are earlier ones to ask for.
+  signed as materialized (
+    select distinct s.id from shift s join person p on p.worker = s.worker join ordered o on created_by = login and o.job_id = s.job_id
+    where s.clock_in < sent and s.clock_out >= sent and not exists (
+      select from shift e where e.worker = s.worker and e.job_id = s.job_id and e.clock_out < sent and e.clock_out >= before)),
+  last_sent as materialized (select distinct o.created_by, o.job_id, latest from ordered o)
   select s.id, s.worker, s.job_id, s.clock_in, s.clock_out,
-    case when s.clock_out < sent then 'order' when work is not null then 'price' when not s.approved then 'approval' end
+    case when s.clock_out < latest or g.id is not null then 'order' when work is not null then 'price' when not s.approved then 'approval' end
   from shift s join person p on p.worker = s.worker
-    left join ordered o on created_by = login and o.job_id = s.job_id left join priced on work = s.job_id
+    left join last_sent o on created_by = login and o.job_id = s.job_id left join signed g on g.id = s.id left join priced on work = s.job_id
   where settled is not true;
 end $$;
 

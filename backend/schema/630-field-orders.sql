@@ -24,13 +24,22 @@ begin
   where id = held.id;
 end $$;
 
+-- The estimate or the contract that a work order is a part of. What its customer has signed for on site comes on top, and the price of a visit
+-- holds none. One whose estimate was deleted goes by itself.
+create or replace function wf.work_of(ordered work_orders) returns uuid language sql stable security definer set search_path = public as $$
+  select coalesce(
+    (select id from estimates where id = ordered.source_estimate_id),
+    (select work from billed_items where work = ordered.id limit 1),
+    (select j.id from private.jobs j join wf.accounts(array[j.id]) on true
+      where j.id = ordered.job_id and ordered.client_signed_at is null and agreed > 0 and not wf.is_one_visit(j)))
+$$;
+
 -- Bills lines of a work order, in one step with what it bills. `p_wo_lines` is the order's whole new list; those that it calls billed
 -- and are on no invoice yet are those of `p_inv_items`. Lines that were billed before stay as they are: the table itself refuses
 -- anything else. `p_version` says which lines the page had read. `p_invoice` is the draft's id from the page: sent again after a lost
 -- answer, it is one, unless other lines are ticked by then.
--- An order that was made of an estimate asks for no more than is left of that, with its taxes. Any other is billed whole. On a project it
--- counts to the contract, unless its customer has signed for it as extra work; the price of a visit holds none. `p_beyond` bills it on top of
--- everything.
+-- An order that is part of an estimate or a contract asks for no more than is left of that. Any other is billed whole. `p_beyond` bills it on
+-- top of everything.
 drop function if exists convert_workorder_to_invoice(uuid, uuid, text, uuid, text, uuid, jsonb, numeric, jsonb, text, text, integer, uuid);
 create or replace function convert_workorder_to_invoice(
   p_wo_id uuid, p_owner uuid, p_customer text, p_customer_id uuid, p_subject text, p_job_id uuid, p_inv_items jsonb,
@@ -44,6 +53,7 @@ declare
   work uuid;
   due numeric;
   ahead numeric := 0;
+  over text; -- why not all of it is asked for
   ticked jsonb;
   lines jsonb;
   made invoices;
@@ -62,14 +72,15 @@ begin
   end if;
 
   perform wf.hold_agreement(array[held.source_estimate_id, held.job_id]);
-  select * into offer from estimates where id = held.source_estimate_id;
   select jsonb_agg(line - 'tax') into lines from jsonb_array_elements(p_inv_items) line;
-  if p_beyond then null;
-  elsif offer.id is not null then
-    work := offer.id;
+  if not p_beyond then
+    work := wf.work_of(held);
+    select a.ahead, case when billed > 0 then 'Billed before' else 'More than was agreed' end into ahead, over from wf.accounts(array[work]) a;
+  end if;
+  select * into offer from estimates where id = work;
+  if offer.id is not null then
     due := wf.due_of_estimate(offer);
     if due <= 0 then perform wf.refuse_billed(offer.id, 'Estimate ' || offer.number); end if;
-    ahead := (select a.ahead from wf.accounts(array[work]) a);
     select jsonb_agg(line || jsonb_build_object('gst', sold -> 'gst', 'pst', sold -> 'pst') order by place) into lines
     from jsonb_array_elements(lines) with ordinality l (line, place)
     -- The lines of the order are numbered as those of the estimate.
@@ -78,20 +89,19 @@ begin
       on id ~ '^li_[0-9a-f]{8}\d{1,3}$';
     if worth > due then
       lines := lines || (
-        select wf.taxed_lines('Billed before', due - worth, taxed.gst - a.gst - own.gst, taxed.pst - a.pst - own.pst)
+        select wf.taxed_lines(over, due - worth, taxed.gst - a.gst - own.gst, taxed.pst - a.pst - own.pst)
         from wf.accounts(array[work]) a, wf.taxed_of(offer) taxed, lateral (
           select coalesce(sum(amount) filter (where coalesce(gst, taxed.gst > 0)), 0) as gst, coalesce(sum(amount) filter (where pst), 0) as pst
           from jsonb_to_recordset(lines) line (amount numeric, gst boolean, pst boolean)) own);
     end if;
-  elsif exists (select from billed_items b where b.work = held.id) then
-    work := held.id;
-    ahead := (select a.ahead from wf.accounts(array[work]) a);
-  elsif held.client_signed_at is null then
-    select a.work, greatest(agreed - billed, 0) into work, due from wf.accounts(array[held.job_id]) a join private.jobs j on j.id = a.work
-    where agreed > 0 and not wf.is_one_visit(j);
+  elsif work = held.job_id then
+    offer := (select wf.estimate_of(j) from private.jobs j where id = work);
+    due := (select greatest(agreed - billed, 0) from wf.accounts(array[work]));
+    if due <= 0 then perform wf.refuse_billed(work, 'This project'); end if;
+    if worth > due then lines := lines || jsonb_build_array(jsonb_build_object('desc', over, 'rate', due - worth)); end if;
   end if;
   made := wf.make_invoice(jsonb_populate_record(null::invoices,
-    case when work = offer.id then wf.agreed_taxes(offer) else '{}' end || jsonb_build_object('id', p_invoice, 'owner', p_owner,
+    case when offer.id is not null then wf.agreed_taxes(offer) else '{}' end || jsonb_build_object('id', p_invoice, 'owner', p_owner,
       'customer_id', p_customer_id, 'customer_name', p_customer, 'job_id', p_job_id, 'subject', p_subject, 'line_items', lines)), ahead);
   update work_orders set decided_by_name = p_decided_by, decided_at = now(), line_items = (
     select coalesce(jsonb_agg(case when line ->> 'invoice_id' is null then line || '{"billed": false}' else line end order by place), '[]')
@@ -99,8 +109,8 @@ begin
   where id = p_wo_id;
   insert into billed_items (invoice_id, owner, kind, record, line, work, amount, ahead, gst, pst)
   select made.id, made.owner, 'order_line', held.id, line ->> 'id', work, counted, case when place = 1 then -made.less_billed else 0 end,
-    case when (lines -> (place::integer - 1) ->> 'gst')::boolean then counted else 0 end,
-    case when (lines -> (place::integer - 1) ->> 'pst')::boolean then counted else 0 end
+    case when (made.line_items -> (place::integer - 1) ->> 'gst')::boolean then counted else 0 end,
+    case when (made.line_items -> (place::integer - 1) ->> 'pst')::boolean then counted else 0 end
   from (select line, place, price, least(price, greatest(coalesce(due, price) - sum(price) over (order by place) + price, 0)) as counted
     from jsonb_array_elements(ticked) with ordinality l (line, place), lateral (
     select round(coalesce((line ->> 'qty')::numeric, 1) * coalesce((line ->> 'rate')::numeric, 0), 2) as price) worth) own;

@@ -92,8 +92,10 @@ const byHand = (job_id: string, rate: number) => {
 }
 
 /** The crew's order of an estimate, or one that it raised on a job, priced and billed line by line. */
-async function order(fields: Record<string, unknown>): Promise<(...rates: number[]) => Promise<number | string>> {
-  const id = crypto.randomUUID()
+async function order({
+  id = crypto.randomUUID(),
+  ...fields
+}: Record<string, unknown> & { id?: string }): Promise<(...rates: number[]) => Promise<number | string>> {
   if (fields.estimate) {
     await office.rpc('estimate_to_work_order', { p_estimate: fields.estimate as string, p_option: 0, p_order: id })
   } else {
@@ -236,6 +238,29 @@ test('a day of a project asks for what is done of it, and its draws for what not
   expect(board.billed.find(({ job_id }: any) => job_id === barn)).toMatchObject({ to_draw: 0, unbilled: 0 })
 })
 
+test('an order on a project asks for no more than is left of the contract, unless its customer has signed for it', async () => {
+  const barn = await project({ contract_value: 1000, progress: 50 })
+  const [over, late, extra] = [crypto.randomUUID(), crypto.randomUUID(), crypto.randomUUID()]
+  const leftFor = async (p_record: string) =>
+    ((await office.rpc('billing_of', { p_kind: 'work_order', p_record })).data as any).left?.net
+  const bill = await order({ id: over, job_id: barn })
+  const billExtra = await order({ id: extra, job_id: barn, client_signed_at: new Date() })
+  expect([await draw(barn), await leftFor(over), await leftFor(extra)]).toEqual([525, 500, undefined])
+  expect([await bill(700), await billExtra(700)]).toEqual([525, 735])
+  const billLate = await order({ id: late, job_id: barn })
+  expect([await leftFor(late), await billLate(10)]).toEqual([
+    0,
+    expect.stringMatching(/^This project is billed in full/),
+  ])
+
+  // What was paid ahead for its estimate comes off, and its taxes are charged once.
+  const offer = await signed()
+  const shed = await project({ source_estimate_id: offer })
+  expect([await deposit(offer, 30), await (await order({ job_id: shed }))(1000), await draw(shed)]).toEqual([
+    660, 390, 1150,
+  ])
+})
+
 test('hours are offered once they are approved and nothing else asks for them', async () => {
   const shop = await project({ contract_value: null })
   const shift = (day: number, approved: boolean) =>
@@ -267,6 +292,19 @@ test('hours are offered once they are approved and nothing else asks for them', 
       [null, 1],
     ].sort(),
   )
+  // Somebody types the hours of the day before they clock out.
+  const typed = JSON.stringify([{ id: 'a', description: 'Labour', qty: 2, unit: 'Hrs.' }])
+  const early = await put('work_orders', {
+    employer: firm,
+    line_items: typed,
+    ...logged,
+    created_at: '2026-03-04T09:00Z',
+  })
+  expect((await held()).sort()).toEqual([
+    ['approval', 1],
+    ['order', 2],
+  ])
+  await set('work_orders', early, { status: 'rejected' })
   await set('work_orders', sent, { status: 'rejected' })
   expect((await held()).sort()).toEqual(
     [

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type Billing, tellBilled } from './billed-notes'
+import { type Billing, tellBilled, tellMore } from './billed-notes'
 
 const amount = (total: number) => ({ net: total, total })
 const invoice = { id: '1', number: 'INV-7', issued_on: '2026-03-02', amount: 300 }
@@ -26,6 +26,12 @@ test('whoever bills work again reads what is billed and what is left, and bills 
   expect([drawn.note, drawn.validate({})]).toEqual([
     expect.stringMatching(/nothing of it now/),
     expect.stringMatching(/Tick the box/),
+  ])
+  const first = tellMore(tellBilled({ ...partly, billed: amount(0), left: amount(1000), invoices: [] }))
+  expect([first.note, first.fields.length, first.isBeyond({ beyond: true })]).toEqual([
+    expect.stringMatching(/1,000\.00 before taxes was agreed/),
+    1,
+    true,
   ])
   for (const none of [
     { ...partly, invoices: [] },

@@ -31,19 +31,21 @@ export interface BilledBefore {
 }
 
 const MOST_NAMED = 5
+const BEYOND: Field = { name: 'beyond', label: 'Bill all of it, on top of what was agreed', type: 'checkbox' }
 export const NONE: BilledBefore = {
   note: '',
   left: null,
   offered: null,
   fields: [],
   validate: () => false,
-  isBeyond: () => false,
+  isBeyond: ({ beyond }) => Boolean(beyond),
 }
 
 export function tellBilled({ agreed, billed, left, offered, invoices }: Billing): BilledBefore {
   const isDone = left !== null && left.total < 0.005
   // Some was billed without an invoice of ours.
-  if (!agreed || !left || !(invoices.length || isDone)) return { ...NONE, offered: offered.net }
+  if (!agreed || !left || !(invoices.length || isDone))
+    return { ...NONE, left: left?.net ?? null, offered: offered.net }
   const named = invoices
     .slice(0, MOST_NAMED)
     .map(({ number, issued_on, amount }) => `${number ?? 'Draft'}, ${fmtDate(issued_on)}: ${money(amount)}`)
@@ -54,15 +56,22 @@ export function tellBilled({ agreed, billed, left, offered, invoices }: Billing)
   const now = !isDone && offered.net !== null && offered.total < left.total - 0.005 && `, ${part} of it now`
   const taxed = agreed.net !== null && agreed.total - agreed.net > 0.005 && ' (taxes included)'
   return {
+    ...NONE,
     note: [
       ...(named.length ? [`${money(billed.total)} of this is billed already:`, ...named, ...more, ''] : []),
       `${rest} of the ${money(agreed.total)} that was agreed${taxed || ''}${now || ''}.`,
     ].join('\n'),
     left: left.net,
     offered: offered.net,
-    fields: [{ name: 'beyond', label: 'Bill all of it, on top of what was agreed', type: 'checkbox' }],
+    fields: [BEYOND],
     validate: ({ beyond }) =>
       !isDue && !beyond && 'There is nothing more to bill now. Tick the box if you want to bill it once more.',
-    isBeyond: ({ beyond }) => Boolean(beyond),
   }
+}
+
+/** What a step that would ask for more than is left says and asks, also when nothing is billed yet. */
+export function tellMore(before: BilledBefore): BilledBefore {
+  if (before.note) return before
+  const note = `${money(before.left)} before taxes was agreed for this work. The invoice asks for no more.`
+  return { ...before, note, fields: [BEYOND] }
 }

@@ -1,6 +1,6 @@
 import { logAdmin } from '../../business/audit'
 import { billedBefore } from '../../business/billed-before'
-import type { BilledBefore } from '../../business/billed-notes'
+import { type BilledBefore, tellMore } from '../../business/billed-notes'
 import { custIdFor } from '../../business/customers/customers'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
@@ -197,7 +197,9 @@ async function bill(): Promise<boolean> {
   }
   // An order asks for its own lines, as long as that much is left.
   const isMore = before.left !== null && made.subtotal > before.left + 0.005
-  const sure = isMore ? await openDialog({ title: 'Bill this work?', okText: 'Create invoice', ...before }) : {}
+  const sure = isMore
+    ? await openDialog({ title: 'Bill this work?', okText: 'Create invoice', ...tellMore(before) })
+    : {}
   if (!sure) return false
   say('wo-q-msg', 'Creating draft invoice…')
   const { id, employer, job_id } = order
