@@ -178,7 +178,7 @@ create or replace function wf.net_of(invoice invoices) returns numeric language 
 $$;
 
 -- The invoice that asks for a one-time visit: its own, or the one that closed its estimate, unless that left some of its price.
-create or replace function wf.invoice_of_job(job uuid) returns uuid language sql stable as $$
+create or replace function wf.invoice_of_job(job uuid) returns uuid language sql stable security definer set search_path = public as $$
   select coalesce(
     (select invoice_id from public.billed_items where kind = 'job' and record = job and stands),
     (select converted_invoice from (

@@ -147,10 +147,17 @@ export function keepIconsDrawn(): void {
   }).observe(document.body, { childList: true, subtree: true })
 }
 
+/** Copying a drawing takes a tenth of reading it from its text, and a busy day has a thousand. */
+const drawn = new Map<IconName, Node>()
+
 function fill(place: HTMLElement): void {
   const name = place.dataset.ic ?? ''
   if (!isIcon(name)) return
-  place.innerHTML = drawing(name).text
+  if (drawn.has(name)) place.replaceChildren(drawn.get(name)!.cloneNode(true))
+  else {
+    place.innerHTML = drawing(name).text
+    drawn.set(name, place.firstChild!.cloneNode(true))
+  }
   place.dataset.icd = '1'
   nameControl(place, name)
 }

@@ -20,10 +20,7 @@ const written = new Map<Element, Text[]>()
 throughout(() => {
   for (const view of globalThis.document?.querySelectorAll('.view:not(:has(> script))') ?? []) {
     if (written.has(view)) continue
-    const texts: Text[] = []
-    const all = document.createNodeIterator(view, NodeFilter.SHOW_TEXT)
-    for (let text = all.nextNode(); text; text = all.nextNode()) texts.push(text as Text)
-    written.set(view, texts)
+    written.set(view, textsIn(view))
   }
 })
 
@@ -52,7 +49,10 @@ function hasWords(): boolean {
 
 function reword(root: ParentNode): void {
   const wording = wordingOf(currentPack().terms)
-  for (const scope of root.querySelectorAll(SCOPES)) for (const text of textsIn(scope)) lay(text, wording)
+  const around = root instanceof Element && root.closest(SCOPES)
+  for (const scope of around ? [around] : root.querySelectorAll(SCOPES)) {
+    for (const text of textsIn(scope)) if (text.data.trim() && !isOwn(text, scope)) lay(text, wording)
+  }
   for (const text of root === document ? [...written.values()].flat() : []) {
     if (text.isConnected && text.data.trim() && !text.parentElement!.closest(NEVER)) lay(text, wording)
   }
@@ -79,11 +79,15 @@ function watchPage(): void {
   // Looking at the whole console after every key that somebody presses would take a phone too long.
   const changed = new Set<Element>()
   const rewordChanged = delayed(() => {
-    if (hasWords()) for (const place of changed) reword(place)
+    if (hasWords()) for (const place of changed) if (!liesWithin(place, changed)) reword(place)
     changed.clear()
   }, 30)
   const watch = new MutationObserver((changes) => {
-    for (const { target } of changes) changed.add((target as Element).closest('.view') ?? document.body)
+    for (const { target, addedNodes } of changes) {
+      for (const place of target === document.body ? addedNodes : [target]) {
+        if (place instanceof Element) changed.add(place)
+      }
+    }
     rewordChanged()
   })
   watch.observe(main, { childList: true, subtree: true })
@@ -99,12 +103,20 @@ function lay(text: Text, wording: (text: string) => string): void {
   given.set(text, own)
 }
 
-function textsIn(scope: Element): Text[] {
-  const walker = document.createTreeWalker(scope, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT, (node) => {
-    if (node instanceof Element) return node.matches(NEVER) ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_SKIP
-    return node.nodeValue?.trim() ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_SKIP
-  })
+function liesWithin(place: Element, others: Set<Element>): boolean {
+  for (let around = place.parentElement; around; around = around.parentElement) if (others.has(around)) return true
+  return false
+}
+
+function textsIn(element: Element): Text[] {
+  const all = document.createNodeIterator(element, NodeFilter.SHOW_TEXT)
   const texts: Text[] = []
-  while (walker.nextNode()) texts.push(walker.currentNode as Text)
+  for (let text = all.nextNode(); text; text = all.nextNode()) texts.push(text as Text)
   return texts
+}
+
+/** Whether somebody wrote it, within a part whose own words are the page's. */
+function isOwn(text: Text, scope: Element): boolean {
+  const own = text.parentElement!.closest(NEVER)
+  return own !== null && own !== scope && scope.contains(own)
 }

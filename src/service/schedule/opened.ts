@@ -23,7 +23,7 @@ const opened: View<Panel> = view<Panel>({
   draw({ markup, follow }, place) {
     draw(place, markup)
     follow?.(place)
-    WF._applyTerminology?.()
+    WF._applyTerminology?.(place)
   },
   blank: (place) => place.replaceChildren(),
 })
