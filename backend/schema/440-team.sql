@@ -106,12 +106,17 @@ create or replace function list_time_entries(p_employer uuid, p_from timestamptz
     order by clock_in desc, id) listed
 $$;
 
--- Seconds of the breaks that have ended, as far as they lie within the shift; null where there are no breaks.
+-- Seconds of a break that has ended, as far as it lies within the shift; null where it doesn't.
+create or replace function wf.pause(break jsonb, began timestamptz, ended timestamptz) returns float language sql stable as $$
+  select case when break is not null and ((break ->> 'start_time')::timestamptz >= ended) is not true then greatest(0, case when break ->> 'end_time' is not null then
+    extract(epoch from least((break ->> 'end_time')::timestamptz, ended) - greatest((break ->> 'start_time')::timestamptz, began)) end) end
+$$;
+
+-- The same of all breaks of a shift. Most have one at most, and going through a list takes three times as long.
 drop function if exists wf.rest(jsonb);
 create or replace function wf.rest(breaks jsonb, began timestamptz, ended timestamptz) returns table (rest float) language sql stable as $$
-  select sum(greatest(0, case when b ->> 'end_time' is not null then
-    extract(epoch from least((b ->> 'end_time')::timestamptz, ended) - greatest((b ->> 'start_time')::timestamptz, began)) end))::float
-  from jsonb_array_elements(breaks) b where ended is null or b ->> 'start_time' is null or (b ->> 'start_time')::timestamptz < ended
+  select case when jsonb_array_length(breaks) > 1 then (select sum(wf.pause(break, began, ended)) from jsonb_array_elements(breaks) break)
+    else wf.pause(breaks -> 0, began, ended) end
 $$;
 
 -- What people are owed follows from all the shifts there ever were: when each began, how many seconds it took, and how many of
@@ -139,14 +144,14 @@ $$;
 -- The shifts of a business with their paid hours: punched breaks come off, or else the lunch of long ones. The pages work out the
 -- hours of single shifts alike in `netHoursOf`. What somebody added for themselves counts once it is approved.
 drop function if exists wf.worked(uuid);
-create or replace function wf.worked(p_employer uuid) returns table (
+create or replace function wf.worked(p_employer uuid, first timestamptz default '-infinity', last timestamptz default 'infinity') returns table (
   worker uuid, record uuid, job_id uuid, code text, clock_in timestamptz, clock_out timestamptz, flagged boolean, counts boolean, hours float
 ) language sql stable as $$
   select worker, coalesce(worked_as, worker), job_id, cost_category, clock_in, clock_out, flagged_review, approved or not worker_added,
     greatest(0, took / 60 - coalesce(rest / 60, case when auto_lunch and took / 60 > longer_than then lunch end, 0)) / 60
   from time_entries left join wf.pay_rules(p_employer) on clock_in >= since and clock_in < until, wf.rest(breaks, clock_in, clock_out),
     lateral (select extract(epoch from clock_out - clock_in)::float as took) length
-  where employer = p_employer
+  where employer = p_employer and clock_in >= first and clock_in < last offset 0 -- or the hours are worked out for each sum that they go into
 $$;
 
 -- What an hour cost the business by some terms of pay. A salary is spread over a full-time year, as in `effHourly` on the pages.
@@ -180,8 +185,8 @@ returns json language sql stable as $$
     select w.worker, count(*) as count, count(*) filter (where clock_out is null) as open, count(*) filter (where flagged) as flagged,
       coalesce(sum(hours) filter (where counts), 0) as hours, coalesce(sum(hours * rate) filter (where counts), 0) as cost,
       coalesce(json_agg(clock_in) filter (where counts and clock_out is null), '[]') as running
-    from wf.worked(p_employer) w left join wf.hourly_costs(p_employer) c on c.worker = w.worker and c.record = w.record and clock_in >= since and clock_in < until
-    where clock_in >= coalesce(p_from, '-infinity') and clock_in < coalesce(p_until, 'infinity')
+    from wf.worked(p_employer, coalesce(p_from, '-infinity'), coalesce(p_until, 'infinity')) w
+      left join wf.hourly_costs(p_employer) c on c.worker = w.worker and c.record = w.record and clock_in >= since and clock_in < until
     group by w.worker) c
 $$;
 
@@ -191,9 +196,9 @@ drop function if exists wf.job_work(uuid);
 create or replace function wf.job_work(p_employer uuid, first date default '-infinity', last date default 'infinity')
 returns table (job_id uuid, worker uuid, code text, hours float, cost float) language sql stable as $$
   select job_id, w.worker, code, sum(hours), sum(hours * coalesce(rate, 0))
-  from wf.worked(p_employer) w left join wf.hourly_costs(p_employer) c on c.worker = w.worker and c.record = w.record and clock_in >= since and clock_in < until
+  from wf.worked(p_employer, first::timestamp at time zone wf.zone(p_employer), (last + 1)::timestamp at time zone wf.zone(p_employer)) w
+    left join wf.hourly_costs(p_employer) c on c.worker = w.worker and c.record = w.record and clock_in >= since and clock_in < until
   where clock_out is not null and job_id is not null and counts
-    and clock_in >= first::timestamp at time zone wf.zone(p_employer) and clock_in < (last + 1)::timestamp at time zone wf.zone(p_employer)
   group by job_id, w.worker, code
 $$;
 create or replace function job_work(p_employer uuid, p_jobs uuid[] default null) returns json language sql stable as $$
