@@ -5,11 +5,15 @@ import { $ } from '../../core/page'
  * only once they are seen.
  */
 export function keepInSight(draw: () => void): void {
-  const seen = window.scrollY > 0 && stops().find((stop) => stop.getBoundingClientRect().top >= 0)
-  const top = seen && seen.getBoundingClientRect().top
+  if (window.scrollY === 0) {
+    draw()
+    return
+  }
+  const seen = stops().find((stop) => stop.getBoundingClientRect().top >= 0)
+  const top = seen?.getBoundingClientRect().top
   draw()
   const same = seen && stops().find(({ dataset }) => dataset.id === seen.dataset.id)
-  if (same) window.scrollBy({ top: same.getBoundingClientRect().top - Number(top), behavior: 'instant' })
+  if (same) window.scrollBy({ top: same.getBoundingClientRect().top - top!, behavior: 'instant' })
 }
 
 const stops = () => [...$('sched-main')!.querySelectorAll<HTMLElement>('.stop')]
