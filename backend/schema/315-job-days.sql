@@ -28,7 +28,10 @@ drop policy if exists "The office reads the days of a job" on job_days;
 create policy "The office reads the days of a job" on job_days for select using (employer = any ((select wf.businesses('read'))::uuid[]));
 drop policy if exists "The crew reads the days of its jobs" on job_days;
 create policy "The crew reads the days of its jobs" on job_days for select using (job_id = any ((select wf.crew_jobs())::uuid[]));
+drop policy if exists "The office corrects reports" on job_days;
+create policy "The office corrects reports" on job_days for update using (employer = any ((select wf.businesses('work'))::uuid[]));
 revoke insert, update, delete on job_days from anon, authenticated;
+grant update (report, report_at) on job_days to authenticated;
 
 -- A later day begins anew: whoever goes hears of it and has its steps to take. Taken off the schedule, or put back, before anybody
 -- went, the job is on the day that was done last.

@@ -263,10 +263,14 @@ begin
   return wf.visit_stamps(visit) || jsonb_build_object('report', visit.report, 'report_at', visit.report_at);
 end $$;
 
--- The office corrects a report: the fields that it has changed. What the crew files meanwhile stays.
-create or replace function correct_visit_report(p_job uuid, p_change jsonb) returns boolean
+-- The office corrects a report: the fields that it has changed. What the crew files meanwhile stays, and so does the day that the page shows
+-- (`p_day`), though another one may be planned by now.
+drop function if exists correct_visit_report(uuid, jsonb);
+create or replace function correct_visit_report(p_job uuid, p_change jsonb, p_day date default null) returns boolean
 language plpgsql set search_path = public as $$
 begin
+  update job_days set report = coalesce(report, '{}') || p_change, report_at = now() where job_id = p_job and scheduled_date = p_day;
+  if found then return true; end if;
   update private.jobs set report = coalesce(report, '{}') || p_change, report_at = now() where id = p_job;
   return found;
 end $$;

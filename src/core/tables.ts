@@ -2007,7 +2007,7 @@ export interface Database {
       convert_workorder_to_invoice: { Args: { p_wo_id: string | null; p_owner: string | null; p_customer: string | null; p_customer_id: string | null; p_subject: string | null; p_job_id: string | null; p_inv_items: Json | null; p_subtotal: number | null; p_wo_lines: Json | null; p_status: string | null; p_decided_by: string | null; p_version?: number | null; p_invoice?: string | null; p_beyond?: boolean | null }; Returns: Json }
       correct_invoice_payment: { Args: { p_payment: string | null; p_amount: number | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
       correct_received: { Args: { p_invoice: string | null; p_before: number | null; p_amount: number | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
-      correct_visit_report: { Args: { p_job: string | null; p_change: Json | null }; Returns: boolean | null }
+      correct_visit_report: { Args: { p_job: string | null; p_change: Json | null; p_day?: string | null }; Returns: boolean | null }
       cost_request_proof: { Args: { p_id: string | null }; Returns: string | null }
       create_delivery: { Args: { p_dest_type: string | null; p_job: string | null; p_customer_id: string | null; p_customer_name: string | null; p_dest_address: string | null; p_source: string | null; p_driver: string | null; p_proof: string | null; p_items: Json | null; p_notes: string | null; p_id?: string | null }; Returns: undefined }
       create_stock_location: { Args: { p_name: string | null; p_kind: string | null; p_job?: string | null }; Returns: string | null }

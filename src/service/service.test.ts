@@ -301,6 +301,11 @@ test('a day that was done stays on the schedule while the job goes on on another
   await on(0).getByRole('button').click()
   const sheet = page.locator('dialog[open]')
   await sheet.getByText('Bowness repipe').first().waitFor()
+  await sheet.getByRole('button', { name: 'Adjust the report' }).click()
+  await sheet.getByLabel('Work performed').fill('Risers replaced')
+  await sheet.getByRole('button', { name: 'Save changes' }).click()
+  await sheet.locator('dd', { hasText: 'Risers replaced' }).waitFor()
+  expect(await backend.sql('select report from private.jobs where id = $1', [id])).toEqual([{ report: null }])
   await sheet.getByRole('button', { name: 'Close' }).first().click()
 
   await page.getByRole('button', { name: 'Month', exact: true }).click()

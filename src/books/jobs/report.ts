@@ -6,10 +6,14 @@ import { explain } from '../../core/failure'
 import { toast } from '../../core/toast'
 import type { Job } from './invoice'
 
-/** Lets the office correct what the crew reported of a visit. Answers whether it was saved. */
-export async function editJobReport(job: Job, _owner?: string, onSaved?: () => unknown): Promise<boolean> {
-  // The crew may have filed it since the page was opened.
-  const { data: stored, error } = await supa.from('jobs').select('report').eq('id', job.id).maybeSingle()
+/** Lets the office correct what the crew reported of a visit, or of one of its earlier days. Answers whether it was saved. */
+export async function editJobReport(
+  job: Job,
+  _owner?: string,
+  onSaved?: () => unknown,
+  day = job.scheduled_date,
+): Promise<boolean> {
+  const { data: stored, error } = await storedReport(job, day)
   if (error || !stored) {
     toast(`The report could not be opened: ${error ? explain(error.message) : 'this visit has been deleted.'}`)
     return false
@@ -35,9 +39,10 @@ export async function editJobReport(job: Job, _owner?: string, onSaved?: () => u
         followup_note: fnote.trim() || null,
       }
       const p_change = changesTo({ followup: false, ...report }, written)
-      const { data, error } = await supa.rpc('correct_visit_report', { p_job: job.id, p_change })
+      const { data, error } = await supa.rpc('correct_visit_report', { p_job: job.id, p_change, p_day: day ?? null })
       if (error) return `Couldn't save: ${explain(error.message)}`
       if (!data) return "Couldn't save: this visit has been deleted, or you may not change it."
+      if (day !== job.scheduled_date) return
       Object.assign(job, { report: { ...report, ...p_change }, report_at: new Date().toISOString() })
     },
   })
@@ -45,4 +50,11 @@ export async function editJobReport(job: Job, _owner?: string, onSaved?: () => u
   logAudit('job', 'report_adjusted', job.id, 'Visit report adjusted by the office')
   await onSaved?.()
   return true
+}
+
+/** As it is now: the crew may have filed it since the page was opened, and the job may be on a further day by now. */
+async function storedReport({ id }: Job, day: string | null) {
+  const over =
+    day && (await supa.from('job_days').select('report').match({ job_id: id, scheduled_date: day }).maybeSingle())
+  return over && (over.data || over.error) ? over : supa.from('jobs').select('report').eq('id', id).maybeSingle()
 }

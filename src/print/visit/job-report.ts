@@ -91,7 +91,7 @@ async function jobReport(job: Job, owner: string | null | undefined, photosFor?:
     ${told('Condition on arrival', arrival_notes)}${told('Work performed', notes)}
     ${followup && html`<p style="margin:20px 0;padding:10px 14px;border:2px solid #b45309;border-radius:6px"><b>⚠ Follow-up needed</b>${followup_note && `: ${followup_note}`}</p>`}
     ${photos.length > 0 && html`<div style="margin-top:20px">${photos}</div>`}
-    ${days.map((day) => told(moment(day.work_done_at, settings) || 'Earlier', [reportOf(day).notes, reportOf(day).materials].filter(Boolean).join('\n') || 'Done'))}`
+    ${days.map((day) => told(moment(day.work_done_at, settings) || 'Earlier', doneOn(day)))}`
   return { label, whom: job.customer_name || job.name || '', body }
 }
 
@@ -99,6 +99,11 @@ async function jobReport(job: Job, owner: string | null | undefined, photosFor?:
 export async function earlierDays({ id }: Job): Promise<EarlierDay[]> {
   const { data } = await supa.from('job_days').select('*').eq('job_id', id!).order('work_done_at', { ascending: false })
   return data ?? []
+}
+
+export function doneOn(day: EarlierDay): string {
+  const { notes, materials } = reportOf(day)
+  return [notes, materials].filter(Boolean).join('\n') || 'Done'
 }
 
 // It also travels by mail, where no stylesheet follows.

@@ -6,8 +6,8 @@ import { pictured } from '../../core/label'
 import { showModal } from '../../core/modal'
 import { WF } from '../../core/namespace'
 import { hasView } from '../../core/page'
-import { written } from '../record-parts'
-import { earlierDays, type Job, kilometres, printJobReport, reportOf, travelOf } from './job-report'
+import { type RecordOf, written } from '../record-parts'
+import { doneOn, earlierDays, type Job, kilometres, printJobReport, reportOf, travelOf } from './job-report'
 import { photosOf } from './photos'
 import { moment } from './time'
 
@@ -38,7 +38,11 @@ export async function openVisitRecord(job: Job, owner = job.employer): Promise<v
       <button type="button" class="btn" data-print>${pictured('🖨 Print record')}</button></footer>
   </section>`)
   dialog.querySelector('[data-print]')!.addEventListener('click', () => printJobReport(job, owner))
-  dialog.addEventListener('click', ({ target }) => (target as Element).closest('a') && dialog.close())
+  dialog.addEventListener('click', ({ target }) => {
+    const day = (target as Element).closest<HTMLElement>('[data-day]')?.dataset.day
+    if (day || (target as Element).closest('a')) dialog.close()
+    if (day) void correctReport(job, owner, day)
+  })
   WF._applyTerminology?.()
 
   const [photos, travel, bill, estimate, logs, days] = await Promise.all([
@@ -54,13 +58,22 @@ export async function openVisitRecord(job: Job, owner = job.employer): Promise<v
   ])
   const before = days.map(
     (day) =>
-      html`<div><dt>${moment(day.work_done_at, settingsOf(owner ?? ''))}</dt><dd>${written(reportOf(day).notes || 'Done')}</dd></div>`,
+      html`<div><dt>${moment(day.work_done_at, settingsOf(owner ?? ''))}${WF.editJobReport && correction(day.scheduled_date)}</dt><dd>${written(doneOn(day))}</dd></div>`,
   )
   draw(
     dialog.querySelector('[data-rest]'),
     html`${estimate && html`<p class="muted">From estimate ${estimate}</p>`}${before.length > 0 && html`<dl>${before}</dl>`}${logs}${photos}${travelled(travel)}${bill}`,
   )
 }
+
+/** The office corrects what was reported of an earlier day, and is back at the record. */
+async function correctReport(job: Job, owner: Job['employer'], day: string): Promise<void> {
+  await WF.editJobReport!(job as RecordOf<'jobs'>, undefined, undefined, day)
+  await openVisitRecord(job, owner)
+}
+
+const correction = (day: string | null) =>
+  html` <button type="button" class="mini" data-day="${day}" title="Adjust the report (office edit)" aria-label="Adjust the report (office edit)"><i data-ic=edit></i></button>`
 
 function travelled({ km, amount, count }: Awaited<ReturnType<typeof travelOf>>): Markup | false {
   const parts = [amount > 0 && money(amount), count > 1 && `${count} drives`].filter(Boolean)
