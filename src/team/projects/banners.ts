@@ -3,7 +3,7 @@ import { pictured } from '../../core/label'
 import { $ } from '../../core/page'
 import { manager } from '../manager'
 import { type Projects, parts } from './projects'
-import { isGoingOn } from './rows'
+import { isUnderWay } from './rows'
 
 /** What can't wait, above the list. */
 parts.push({
@@ -15,7 +15,7 @@ const MOST_RISKS = 6
 const MOST_STALLED = 5
 
 function atRisk({ jobs, health }: Projects) {
-  const risky = jobs.filter((job) => isGoingOn(job) && health.get(job.id)!.score === 2)
+  const risky = jobs.filter((job) => isUnderWay(job) && health.get(job.id)!.score === 2)
   const listed = risky
     .slice(0, MOST_RISKS)
     .map(({ id, name }, at) => html`${at > 0 && ' · '}${name} <b>(${pictured(health.get(id)!.reasons[0]!)})</b>`)
@@ -26,7 +26,7 @@ function atRisk({ jobs, health }: Projects) {
 }
 
 function stalled({ jobs, signals }: Projects) {
-  const waiting = jobs.filter((job) => isGoingOn(job) && signals.stalledByJob.has(job.id))
+  const waiting = jobs.filter(({ id, active }) => active && signals.stalledByJob.has(id))
   const names = waiting.flatMap(({ name }) => name || []).slice(0, MOST_STALLED)
   return (
     waiting.length > 0 &&

@@ -5,7 +5,7 @@ import { LEVELS } from './health'
 import { marginOf } from './labour'
 import type { Project } from './project'
 import { crewOf, type Projects, parts, projects } from './projects'
-import { isGoingOn, standing } from './rows'
+import { isOnHold } from './rows'
 
 /** The projects under way, by their stage. */
 parts.push({
@@ -60,12 +60,11 @@ function cards(all: Projects, phase: number, from = 0): Markup[] {
 function card(project: Project, all: Projects): Markup {
   const { id, name, address } = project
   const { score } = all.health.get(id)!
-  const rated = isGoingOn(project)
   const labour = all.signals.jobLabor.get(id)
   const margin = labour && labour.rev > 0 ? marginOf(labour.rev, labour.cost) : null
-  return html`<button type="button" data-do="open" data-id="${id}" ${rated && html`data-level="${score}"`}>
-    <b>${rated && html`<span class="pic">${LEVELS[score].icon} </span><span class="sr">${LEVELS[score].label}: </span>`}${name}</b>
-    ${!rated && html`<small>${standing(project)}</small>`}
+  return html`<button type="button" data-do="open" data-id="${id}" ${!isOnHold(project) && html`data-level="${score}"`}>
+    <b>${!isOnHold(project) && html`<span class="pic">${LEVELS[score].icon} </span><span class="sr">${LEVELS[score].label}: </span>`}${name}</b>
+    ${isOnHold(project) && html`<small><span class="pill draft">On hold</span></small>`}
     ${address && html`<small>${address}</small>`}
     <small>${crewOf(project, all).length} crew${margin !== null && html` · <span class="${margin < 0 ? 'loss' : 'gain'}">${margin}% margin on labour</span>`}</small>
   </button>`

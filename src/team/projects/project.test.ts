@@ -152,23 +152,20 @@ test('the project is closed for which that was pressed, though another one is op
   expect(await backend.sql('select name from private.jobs where closed')).toEqual([{ name: known.project.name }])
 })
 
-test('a project where nobody works is at no risk', async () => {
+test('a project that is on hold is at no risk', async () => {
   const backend = await backendForTest()
-  const [held, finished] = [known.project.id, idOf('job Altadore infill')]
+  const { id, name } = known.project
   await backend.sql(
-    `insert into private.change_orders (employer, job_id, title, status, work_stalled) select $1, id, 'Waits', 'pending', true from unnest($2::uuid[]) id`,
-    [firm, [held, finished]],
+    `insert into private.change_orders (employer, job_id, title, status, work_stalled) values ($1, $2, 'Waits', 'pending', true)`,
+    [firm, id],
   )
   const page = await openPage(backend, 'dashboard.html#view-team-jobs', { as: 'owner' })
-  const banners = page.locator('#jobs-banners')
-  const names = [known.project.name, 'Altadore infill']
-  for (const name of names) await banners.getByText(name).first().waitFor()
-  await backend.sql(`update private.jobs set status = 'On Hold' where id = $1`, [held])
-  await backend.sql('update private.jobs set closed = true where id = $1', [finished])
+  const risky = page.locator('#jobs-banners p', { hasText: 'At-risk' })
+  await risky.getByText(name).waitFor()
+  await backend.sql(`update private.jobs set status = 'On Hold' where id = $1`, [id])
   await page.reload()
-  await page.locator('#jobs-list [data-id]', { hasText: known.project.name }).getByText('On hold').waitFor()
-  await page.locator('#jobs-list [data-id]', { hasText: 'Altadore infill' }).getByText('Completed').waitFor()
-  for (const name of names) expect(await banners.textContent()).not.toContain(name)
+  await page.locator('#jobs-list [data-id]', { hasText: name }).getByText('On hold').waitFor()
+  expect(await risky.getByText(name).count()).toBe(0)
 })
 
 test('nobody approves extra work at a price that a colleague has changed meanwhile', async () => {

@@ -14,27 +14,21 @@ export function standingOf({ status, closed, active }: Pick<Project, 'status' | 
   return active ? 'active' : 'archived'
 }
 
-const isOnHold = ({ status }: Pick<Project, 'status'>) => status === 'On Hold'
+export const isOnHold = ({ status }: Pick<Project, 'status'>) => status === 'On Hold'
 
 /** Nothing is at risk where nobody works. */
-export const isGoingOn = (project: Project) => standingOf(project) === 'active' && !isOnHold(project)
+export const isUnderWay = (project: Project) => Boolean(project.active) && !isOnHold(project)
 
 /** How it stands; whoever works there, and what changes that, is folded away. */
 export function projectRow(project: Project, all: Projects): Markup {
   const { id, name, customer_name, active, phase, progress, target_completion_date: target } = project
   return html`<tr data-id="${id}" class="${!active && 'past'}">
-    <td class="ac-title"><div><b>${name}</b> ${isGoingOn(project) ? states(project, all) : standing(project)}${customer_name && html`<small data-no-tr>${customer_name}</small>`}</div></td>
+    <td class="ac-title"><div><b>${name}</b> ${isOnHold(project) && html`<span class="pill draft">On hold</span> `}${!active && html`<span class="pill draft">archived</span>`}${isUnderWay(project) && states(project, all)}${customer_name && html`<small data-no-tr>${customer_name}</small>`}</div></td>
     <td class="ac-lead"><div>Phase ${phase || 1}: ${PHASES[phase || 1]} · ${progress || 0}%${target && html`<small>due ${fmtDate(target)}</small>`}</div></td>
     <td class="ac-lead"><div>${moneyCell(project, all)}</div></td>
     <td class="ac-lead">${crewFold(project, all)}</td>
     <td><div class="acts"><button type="button" class="mini" data-do="menu" title="Project actions" aria-label="Actions for ${name}">Actions ▾</button></div></td>
   </tr>`
-}
-
-/** What stands in the place of its health where nobody works. */
-export function standing(project: Project): Markup {
-  const isCompleted = standingOf(project) === 'completed'
-  return html`${isOnHold(project) && html`<span class="pill draft">On hold</span> `}${isCompleted && html`<span class="pill paid">Completed</span> `}${!project.active && html`<span class="pill draft">archived</span>`}`
 }
 
 function states({ id }: Project, { health, signals }: Projects): Markup {
