@@ -49,7 +49,6 @@ interface Line extends Listed {
   state: string
   by: string | undefined
   job: string | undefined
-  supplier: Queue['suppliers'][number] | undefined
 }
 
 const table = heldTable<Line>({
@@ -211,7 +210,7 @@ export function inOrder<Order extends Pick<Listed, 'status' | 'created_at'>>(
   return [...orders].sort((one, other) => group(one) - group(other) || (newest ? -1 : 1) * age(one, other))
 }
 
-function drawQueue({ orders, jobs, people, suppliers }: Queue): void {
+function drawQueue({ orders, jobs, people }: Queue): void {
   setBadge('badge-team-materials', orders.filter(({ status }) => status === 'pending_office').length)
   $('mo-q-sort')!.textContent = newestFirst ? '↕ Newest first' : '↕ Oldest waiting first'
   table.show(
@@ -220,7 +219,6 @@ function drawQueue({ orders, jobs, people, suppliers }: Queue): void {
       state: order.status,
       by: people.get(order.created_by ?? ''),
       job: jobs.get(order.job_id ?? ''),
-      supplier: suppliers.find(({ id }) => id === order.supplier_id),
     })),
   )
 }
