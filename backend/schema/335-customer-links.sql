@@ -1,8 +1,10 @@
 -- A document that went to the wrong customer is none of theirs once it names another: their link ends, and the other gets one of their own.
 
--- Customers are known by their record. One that was deleted is still the same person.
+-- Customers are known by their record. Where one of the two has none, because it was deleted or nobody had looked for it yet, their name
+-- tells.
 create or replace function wf.is_someone_else(customer uuid, called text, before uuid, called_before text) returns boolean language sql immutable as $$
-  select before is not null and customer is distinct from before and (customer is not null or called is distinct from called_before)
+  select case when customer is not null and before is not null then customer <> before
+    else trim(called_before) <> '' and lower(trim(called_before)) is distinct from lower(trim(called)) end
 $$;
 
 create or replace function wf.new_link(before text) returns text language sql volatile as $$
@@ -21,7 +23,7 @@ declare
   shared text;
 begin
   foreach shared in array '{invoices,estimates,sales_receipts}'::text[] loop
-    execute format('create or replace trigger end_links after update of customer_id on %I for each row
+    execute format('create or replace trigger end_links after update of customer_id, customer_name on %I for each row
       when (wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.end_links()', shared);
   end loop;
 end $$;
@@ -33,7 +35,7 @@ begin
   new.reminded_at := null;
   return new;
 end $$;
-create or replace trigger other_customer before update of customer_id on invoices for each row
+create or replace trigger other_customer before update of customer_id, customer_name on invoices for each row
   when (wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.follow_invoiced_customer();
 
 -- The receipt of an invoice is whose the invoice is. It keeps the name that it was written to while they are the same person.
@@ -42,8 +44,9 @@ begin
   update sales_receipts set customer_id = new.customer_id, customer_name = new.customer_name where source_invoice_id = new.id;
   return null;
 end $$;
-create or replace trigger hand_over_receipt after update of customer_id on invoices for each row
-  when (new.customer_id is not null and new.customer_id is distinct from old.customer_id) execute function wf.hand_over_receipt();
+create or replace trigger hand_over_receipt after update of customer_id, customer_name on invoices for each row
+  when (new.customer_id is not null and new.customer_id is distinct from old.customer_id
+    or wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.hand_over_receipt();
 revoke execute on function wf.hand_over_receipt from public, anon, authenticated;
 
 -- What one customer answered is no answer of another.
@@ -63,7 +66,7 @@ begin
   end if;
   return new;
 end $$;
-create or replace trigger other_customer before update of customer_id on estimates for each row
+create or replace trigger other_customer before update of customer_id, customer_name on estimates for each row
   when (wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.follow_quoted_customer();
 
 -- Whoever had the links of a project could follow it, and sign for its extra work.
@@ -73,7 +76,7 @@ begin
   update private.change_orders set share_token = null where job_id = old.id and share_token is not null;
   return new;
 end $$;
-create or replace trigger other_customer before update of customer_id on private.jobs for each row
+create or replace trigger other_customer before update of customer_id, customer_name on private.jobs for each row
   when (wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.follow_served_customer();
 
 -- A customer reads a page behind one of their links in this language.

@@ -8,14 +8,15 @@ create index if not exists warranties_customer on warranties (customer_id);
 create index if not exists callbacks_customer on callbacks (customer_id);
 create index if not exists work_orders_customer on work_orders (customer_id);
 
--- Whoever writes a name alone, as the crew does, means the customer of the job, or else the only one of that name.
+-- Whoever writes a name alone, as the crew and older pages do, means the customer of the job, or else the only one of that name.
 create or replace function wf.know_customer() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   if tg_op = 'UPDATE' and new.customer_id = old.customer_id and new.customer_name is distinct from old.customer_name then
     new.customer_id := null;
   end if;
   if new.customer_id is null then
-    select coalesce((select c.id from private.jobs j join customers c on c.id = j.customer_id where j.id = new.job_id and lower(c.name) = wanted),
+    select coalesce((select c.id from private.jobs j join customers c on c.id = j.customer_id
+        where j.id = (to_jsonb(new) ->> 'job_id')::uuid and lower(c.name) = wanted),
       (select min(id::text)::uuid from customers where owner = new.employer and lower(name) = wanted having count(*) = 1))
     into new.customer_id from lower(trim(new.customer_name)) wanted;
   end if;
@@ -28,6 +29,10 @@ create or replace trigger know_customer before insert or update of customer_id, 
   for each row when (pg_trigger_depth() = 0) execute function wf.know_customer();
 create or replace trigger know_customer before insert or update of customer_id, customer_name on work_orders
   for each row when (pg_trigger_depth() = 0) execute function wf.know_customer();
+create or replace trigger know_customer before insert or update of customer_name on private.jobs
+  for each row when (new.customer_id is null and new.customer_name <> '') execute function wf.know_customer();
+create or replace trigger know_customer before insert or update of customer_name on private.service_schedules
+  for each row when (new.customer_id is null and new.customer_name <> '') execute function wf.know_customer();
 
 -- What is begun for a customer goes by their name of today, also when it is copied or planned from something older.
 create or replace function wf.name_customer() returns trigger language plpgsql security definer set search_path = public as $$

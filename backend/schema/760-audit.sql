@@ -42,7 +42,9 @@ declare
   held_in constant regclass := (select name from (values
     ('invoice', 'public.invoices'), ('estimate', 'public.estimates'), ('receipt', 'public.sales_receipts'), ('expense', 'public.expenses'),
     ('customer', 'private.customers'), ('item', 'public.items'), ('job', 'private.jobs'), ('project', 'private.jobs'),
-    ('payroll', 'public.worker_payments'), ('incident', 'public.incidents'), ('marketplace_connection', 'public.marketplace_connections')
+    ('payroll', 'public.worker_payments'), ('incident', 'public.incidents'), ('marketplace_connection', 'public.marketplace_connections'),
+    ('purchase_order', 'public.purchase_orders'), ('material_order', 'public.purchase_orders'), ('work_order', 'public.work_orders'),
+    ('change_order', 'private.change_orders'), ('callback', 'public.callbacks'), ('service_visit', 'public.service_visits')
   ) known (kind, name) where known.kind = business_of_record.kind);
   business uuid;
 begin

@@ -51,6 +51,12 @@ test('whoever is renamed is billed by their new name for what was written before
     } as never)
   expect(order.error).toBeNull()
   const claim = await add('callbacks', { employer: firm, title: 'Drips', billable: true, customer_name: 'Ida Marsh' })
+  const named = [
+    claim,
+    await add('jobs', { employer: firm, name: 'Sink', customer_name: 'Ida Marsh' }),
+    await add('service_schedules', { employer: firm, frequency: 'monthly', customer_name: 'ida marsh ' }),
+  ]
+  expect(named.map(({ customer_id }) => customer_id)).toEqual(named.map(() => buyer.customer_id))
 
   await office.from('customers').update({ name: 'Ida Holt' }).eq('id', buyer.customer_id)
   const [written] = (await office.from('work_orders').select('*').eq('job_id', project.id)).data as any[]
@@ -96,8 +102,8 @@ test('whoever is renamed is billed by their new name for what was written before
     }),
     (await bill('bill_visits', { p_invoice: draft, p_visits: [service.id] })) && draft.id,
   ]
-  const { data: named } = await office.from('invoices').select('customer_id, customer_name').in('id', bills)
-  expect(named).toEqual(bills.map(() => ({ ...buyer, customer_name: 'Ida Holt' })))
+  const { data: billed } = await office.from('invoices').select('customer_id, customer_name').in('id', bills)
+  expect(billed).toEqual(bills.map(() => ({ ...buyer, customer_name: 'Ida Holt' })))
   expect((await office.from('customers').select('name').ilike('name', 'Ida %')).data).toEqual([{ name: 'Ida Holt' }])
 })
 

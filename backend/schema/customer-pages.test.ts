@@ -299,7 +299,13 @@ test('an account shows what names its customer, and nothing of a namesake or a d
   expect([(await read('')).data, (await read('bob')).data]).toEqual([null, null])
 })
 
-test('what went to the wrong customer is closed to them once it names another', async () => {
+// Whom it named first, and how the same customer is called then.
+test.each([
+  ['on file', true, [true, 'Anne']],
+  ['known by name', false, [false, 'ann ']],
+  ['found on file', false, [true, 'Ann']],
+] as const)('what went to the wrong customer, %s, is closed to them once it names another', async (_, known, again) => {
+  const mark = crypto.randomUUID()
   const office = backend.client('owner')
   const add = async (table: string, row: object) =>
     (
@@ -310,36 +316,36 @@ test('what went to the wrong customer is closed to them once it names another', 
         .single()
     ).data!.id as string
   const [ann, bob] = [await add('customers', { name: 'Ann' }), await add('customers', { name: 'Bob' })]
-  const theirs = { customer_id: ann, customer_name: 'Ann', sent_at: '2026-02-03' }
-  const offer = { ...theirs, status: 'sent', amount: 100, share_token: 'ann-offer', options: [{ amount: 100 }] }
+  const theirs = { customer_id: known ? ann : null, customer_name: 'Ann', sent_at: '2026-02-03' }
+  const offer = { ...theirs, status: 'sent', amount: 100, share_token: `offer-${mark}`, options: [{ amount: 100 }] }
   const documents = {
-    invoices: (await invoice({ ...theirs, share_token: 'ann-invoice' })).id,
+    invoices: (await invoice({ ...theirs, share_token: `invoice-${mark}` })).id,
     estimates: await add('estimates', offer),
-    sales_receipts: await add('sales_receipts', { customer_id: ann, amount: 5 }),
+    sales_receipts: await add('sales_receipts', { customer_id: theirs.customer_id, customer_name: 'Ann', amount: 5 }),
   }
   const [project] = await backend.sql(
-    `insert into private.jobs (employer, name, customer_id, progress_token) values ($1, 'Deck', $2, 'ann-project') returning id`,
-    [firm, ann],
+    `insert into private.jobs (employer, name, customer_id, customer_name, progress_token) values ($1, 'Deck', $2, 'Ann', $3) returning id`,
+    [firm, theirs.customer_id, `project-${mark}`],
   )
   await backend.sql(
-    `insert into private.change_orders (employer, job_id, title, status, share_token) values ($1, $2, 'Rail', 'pending_client', 'ann-extra')`,
-    [firm, project!.id],
+    `insert into private.change_orders (employer, job_id, title, status, share_token) values ($1, $2, 'Rail', 'pending_client', $3)`,
+    [firm, project!.id, `extra-${mark}`],
   )
-  const receipt = { owner: firm, doc_type: 'receipt', doc_id: documents.sales_receipts, share_token: 'ann-receipt' }
+  const receipt = { owner: firm, doc_type: 'receipt', doc_id: documents.sales_receipts, share_token: `receipt-${mark}` }
   await office.from('document_shares').insert(receipt)
   const customer = backend.client()
-  await customer.rpc('estimate_respond', { tok: 'ann-offer', action: 'accept', p_name: 'Ann' })
+  await customer.rpc('estimate_respond', { tok: `offer-${mark}`, action: 'accept', p_name: 'Ann' })
   const found = async () => {
     const shown = [
-      customer.rpc('shared_doc_public', { tok: 'ann-invoice' }),
-      customer.rpc('shared_doc_public', { tok: 'ann-receipt' }),
-      customer.rpc('estimate_public', { tok: 'ann-offer' }),
-      customer.rpc('job_progress', { tok: 'ann-project' }),
-      customer.rpc('co_public', { tok: 'ann-extra' }),
+      customer.rpc('shared_doc_public', { tok: `invoice-${mark}` }),
+      customer.rpc('shared_doc_public', { tok: `receipt-${mark}` }),
+      customer.rpc('estimate_public', { tok: `offer-${mark}` }),
+      customer.rpc('job_progress', { tok: `project-${mark}` }),
+      customer.rpc('co_public', { tok: `extra-${mark}` }),
     ]
     return (await Promise.all<{ data: unknown }>(shown)).map(({ data }) => data !== null)
   }
-  const name = async (customer_id: string, customer_name: string) => {
+  const name = async (customer_id: string | null, customer_name: string) => {
     for (const [table, id] of Object.entries(documents)) {
       await office
         .from(table as 'invoices')
@@ -349,8 +355,7 @@ test('what went to the wrong customer is closed to them once it names another', 
     await office.from('jobs').update({ customer_id, customer_name }).eq('id', project!.id)
   }
 
-  // The same customer, whose name was misspelt.
-  await name(ann, 'Anne')
+  await name(again[0] ? ann : null, again[1])
   expect(await found()).toEqual([true, true, true, true, true])
   await name(bob, 'Bob')
   expect(await found()).toEqual([false, false, false, false, false])

@@ -79,7 +79,8 @@ test('a weekly plan makes its visits, and what was done is billed once', async (
   )
   expect(tasks, 'the crew’s tasks after many loads').toEqual([{ worker: idOf('crew'), due_date: day(1) }])
   const invoices = await backend.sql(
-    `select amount::float, jsonb_path_query_array(line_items, '$[*].desc') as lines, status from invoices where customer_name = 'Reyes'`,
+    `select amount::float, jsonb_path_query_array(line_items, '$[*].desc') as lines, status from invoices
+     where customer_id = (select id from customers where name = 'Reyes')`,
   )
   const lines = [day(1), day(9)].map((date) => `Weekly cleaning — ${fmtDate(date)}`)
   expect(invoices).toEqual([{ amount: 169.05, lines, status: 'draft' }])

@@ -31,7 +31,7 @@ export async function exportItems(business: string): Promise<void> {
     supa.from('items').select('*').eq('owner', business).order('name').order('id').range(from, to),
   )
   downloadCSV('items-catalog.csv', catalogueCells(items), (rows) => plainCsvText(rows, '\n'))
-  logAudit('item', 'exported', null, `${items.length} items → CSV`)
+  logAudit('item', 'exported', null, `${items.length} items → CSV`, null, business)
 }
 
 /** Adds and changes items from a spreadsheet, by their names. Answers whether anything was written. */
@@ -51,7 +51,7 @@ export async function importItems(business: string, file: File): Promise<boolean
 
   const writes = planWrites(entries, await idsByName(business), uuid)
   const outcome = await write(business, writes, remarks)
-  logAudit('item', 'imported', null, `${outcome.added} added, ${outcome.updated} updated`)
+  logAudit('item', 'imported', null, `${outcome.added} added, ${outcome.updated} updated`, null, business)
   tell(outcome)
   return true
 }

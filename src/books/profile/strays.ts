@@ -61,7 +61,7 @@ export function followSelectAll({ target }: Event): void {
 }
 
 /** Puts the ticked invoices on a customer's account. Answers whether any were. */
-export async function linkStrays({ id, name }: Customer): Promise<boolean> {
+export async function linkStrays({ id, name, owner }: Customer): Promise<boolean> {
   const ticked = [...document.querySelectorAll<HTMLElement>('#cust-link tbody tr:has(:checked)')]
   const ids = ticked.map(({ dataset }) => dataset.id!)
   if (!ids.length) {
@@ -74,18 +74,27 @@ export async function linkStrays({ id, name }: Customer): Promise<boolean> {
   say(MESSAGE, 'Linking…')
   const linked: { id: string }[] = []
   for (const some of portions(ids)) {
-    // Somebody else may have found out whose they are.
-    const strays = supa.from('invoices').update({ customer_id: id, customer_name: name }).is('customer_id', null)
-    const { data, error } = await strays.in('id', some).select('id')
-    if (error) {
-      say(MESSAGE, explain(error.message), 'err')
+    // Somebody else may have found out whose they are. They are renamed once they are known to be this customer's, whose links to them
+    // go on to work.
+    const found = await supa
+      .from('invoices')
+      .update({ customer_id: id })
+      .is('customer_id', null)
+      .in('id', some)
+      .select('id')
+    const renamed = found.error
+      ? found
+      : await supa.from('invoices').update({ customer_name: name }).eq('customer_id', id).in('id', some)
+    if (renamed.error) {
+      say(MESSAGE, explain(renamed.error.message), 'err')
       return false
     }
-    linked.push(...data)
+    linked.push(...found.data!)
   }
   say(MESSAGE)
   if (await hasChanged({ data: linked })) {
-    logAdmin('link_customer', 'invoice', linked.map((invoice) => invoice.id).join(','), name, { count: linked.length })
+    const invoices = linked.map((invoice) => invoice.id).join(',')
+    logAdmin('link_customer', 'invoice', invoices, name, { count: linked.length }, owner)
   }
   return true
 }

@@ -100,7 +100,7 @@ async function remove({ id, number, customer_name, amount }: Receipt): Promise<v
   const note = `${[number, customer_name, money(amount)].filter(Boolean).join(' · ')}\nThis can't be undone.`
   if (!(await openDialog({ title, note, okText: 'Delete', danger: true }))) return
   if (await hasChanged(supa.from('sales_receipts').delete().eq('id', id).select('id'))) {
-    logAudit('receipt', 'deleted', id, customer_name ?? '')
+    logAudit('receipt', 'deleted', id, customer_name ?? '', null, receipts.business)
   }
   await receipts.load()
 }

@@ -1,3 +1,4 @@
+import { custIdFor } from '../../business/customers/customers'
 import { offerCrew } from '../../business/people/choices'
 import { notePoint } from '../../core/addresses/fields'
 import { addrReady } from '../../core/addresses/service'
@@ -22,6 +23,7 @@ let id = uuid()
 /** What the form says, as it was typed. */
 interface Typed {
   texts: Record<string, string>
+  custId?: string
   billed: boolean
   point: Point | null
 }
@@ -31,6 +33,7 @@ const TEXTS = ['customer', 'addr', 'title', 'worker', 'notes', 'freq', 'weekday'
 function typed(): Typed {
   return {
     texts: Object.fromEntries(TEXTS.map((name) => [name, textIn(`svc-${name}`)])),
+    custId: $('svc-customer')!.dataset.custId,
     billed: $<HTMLInputElement>('svc-auto-on')!.checked,
     point: pointOf($('svc-addr')!.dataset),
   }
@@ -51,10 +54,11 @@ export function wireForm(services: View<unknown>): void {
     isNew: () => true,
     read: () => ({ id, data: typed() }),
     isMeaningful,
-    restore({ id: known, data: { texts, billed, point } }) {
+    restore({ id: known, data: { texts, custId, billed, point } }) {
       begin(form)
       id = known!
       for (const [name, text] of Object.entries(texts)) put(`svc-${name}`, text)
+      $('svc-customer')!.dataset.custId = custId ?? ''
       $<HTMLInputElement>('svc-auto-on')!.checked = billed
       notePoint($<HTMLInputElement>('svc-addr')!, point ?? {})
       fitFrequency()
@@ -86,6 +90,7 @@ export function wireForm(services: View<unknown>): void {
       await services.load()
     })
   })
+  WF.mountCustomerPicker?.($<HTMLInputElement>('svc-customer'), { owner: () => services.business })
   serveAddress($<HTMLInputElement>('svc-addr')!)
   watchDraft(form)
   begin(form)
@@ -100,6 +105,7 @@ export function offerPeople(business: string): Promise<void> {
 function begin(form: HTMLFormElement): void {
   id = uuid()
   form.reset()
+  $('svc-customer')!.dataset.custId = ''
   // Emptied by the page, the field would keep the place of the last address.
   notePoint($<HTMLInputElement>('svc-addr')!, {})
   $<HTMLInputElement>('svc-start')!.value = today10()
@@ -151,6 +157,7 @@ async function save(business: string): Promise<boolean> {
     id,
     employer: business,
     customer_name,
+    customer_id: await custIdFor(business, customer_name, $('svc-customer')!.dataset.custId),
     address: textIn('svc-addr').trim() || null,
     ...pointOf($('svc-addr')!.dataset),
     title: textIn('svc-title').trim() || null,

@@ -77,6 +77,7 @@ async function addProject(form: HTMLFormElement): Promise<void> {
   const lead = entered(ids.jobWorker)
   const address = entered(ids.jobAddr) || null
   const kind = entered('jb-worktype')
+  await customer?.recognise()
   const picked = $('jb-gc')?.dataset.custId
   const { error, id: stored } = await saveNew('jobs', {
     id,
