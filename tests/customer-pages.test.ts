@@ -53,7 +53,12 @@ test('a customer opens an invoice on the phone, pays it by card, and finds it pa
 test('a payment that takes a while to arrive is shown once it is there', async () => {
   const page = await openPage(backend, `share.html?t=${linkTo('invoice 469')}&paid=1&session_id=late`, PHONE)
   await page.getByText('Your payment is being confirmed.').waitFor()
+  await page.clock.install()
+  const look = () => Promise.all([page.waitForResponse(/shared_doc_public/), page.clock.runFor('05:00')])
+  // Long after the first looks it still looks again.
+  for (let looks = 0; looks < 8; looks++) await look()
   await backend.sql('update invoices set amount_paid = amount where id = $1', [idOf('invoice 469')])
+  await look()
   await page.getByText('✓ Payment received — thank you!').waitFor()
   expect(await page.locator('.pill').innerText()).toBe('PAID')
 })

@@ -147,10 +147,13 @@ test('a service that is down gets the mail when it is back, and again only what 
   })
 
   state = 'down'
+  await backend.client('owner').from('customers').insert({ owner: firm, name: 'Kim', email: 'Kim@Marlow.test' })
   await send(backend, 'kim@marlow.test')
   state = 'picky'
   await later(backend)
   expect(await bell(backend)).toEqual(['Your email to kim@marlow.test wasn’t delivered'])
+  const links = await backend.sql(`select link from notifications where title like '%kim@marlow.test%'`)
+  expect(links).toEqual([{ link: 'view-customers' }])
 })
 
 test('crew who agreed to texts about their work get their tasks as one', async () => {

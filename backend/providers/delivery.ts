@@ -208,8 +208,13 @@ async function tellSender({ database }: Context, message: Message, failure: Outc
     failure.outcome === 'unclear'
       ? [`${what} may not have arrived`, 'Ask before you send it again.']
       : [`${what} wasn’t delivered`, 'Check the address, then send it again.']
+  // The office corrects the address where the customer is on file.
   await database.query(
-    `insert into notifications (recipient, title, body) select id, $2, $3 from private.profiles where id = $1`,
-    [sender, title, `“${subject ?? body.slice(0, 80)}”: ${failure.message}. ${next}`],
+    `insert into notifications (recipient, title, body, link) select p.id, $2, $3, (
+       select wf.link_to(p.id, c.owner, 'view-customers') from private.customers c
+       where c.owner = coalesce(p.employer, p.id) and p.role is distinct from 'worker'
+         and (lower(c.email) = lower($4) or nullif(wf.phone_key($4), '') in (wf.phone_key(c.phone), wf.phone_key(c.mobile))) limit 1)
+     from private.profiles p where p.id = $1`,
+    [sender, title, `“${subject ?? body.slice(0, 80)}”: ${failure.message}. ${next}`, recipient],
   )
 }

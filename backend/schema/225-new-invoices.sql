@@ -96,6 +96,13 @@ $$;
 -- What was billed before and is taken off this invoice. A copy of it asks for the whole again.
 alter table invoices add column if not exists less_billed numeric;
 
+-- Locked books keep the status, where reports go by it: what is called off was never sold, and an invoice that all was paid ahead of names its
+-- taxes once it is sent.
+create or replace trigger keep_locked_status before update of status on invoices for each row
+  when (pg_trigger_depth() = 0 and ((old.status in ('void', 'cancelled')) <> (new.status in ('void', 'cancelled'))
+    or (old.status = 'draft') <> (new.status = 'draft') and new.amount = 0 and new.less_billed > 0))
+  execute function wf.keep_books_locked('owner', 'issued_on');
+
 -- Makes the invoice. What `draft` says stands, and the rest follows from business and customer: a number that was typed by hand, the
 -- day, the terms. An `amount` comes with all sums of a document that somebody has agreed to; without one they follow from the lines.
 -- `less` was billed before and is taken off. For procedures, which check the caller's right themselves.

@@ -63,6 +63,11 @@ test('locked books take no changes but payments and reminders', async () => {
     .insert({ ...invoice, issued_on: '2026-02-01' })
     .select('*')
     .single()
+  const { data: ahead } = await owner
+    .from('invoices')
+    .insert({ ...invoice, status: 'draft', amount: 0, less_billed: 105, gst_amount: 5 })
+    .select('id')
+    .single()
   const cost = { client_id: shop, vendor: 'Fuel', amount: 9, spent_on: '2026-01-31' }
   const { data: spent } = await owner.from('expenses').insert(cost).select('*').single()
   await owner.from('client_settings').upsert({ client_id: shop, lock_date: '2026-01-31' })
@@ -73,6 +78,9 @@ test('locked books take no changes but payments and reminders', async () => {
     await owner.from('invoices').update({ issued_on: '2026-02-02' }).eq('id', old!.id),
     await owner.from('invoices').update({ issued_on: '2026-01-02' }).eq('id', later!.id),
     await owner.from('invoices').delete().eq('id', old!.id),
+    await owner.from('invoices').update({ status: 'void' }).eq('id', old!.id),
+    // Its taxes would count from then on.
+    await owner.from('invoices').update({ status: 'unpaid' }).eq('id', ahead!.id),
     await owner.from('expenses').insert(cost),
     await owner.from('expenses').update({ amount: 1 }).eq('id', spent!.id),
     await owner.from('expenses').delete().eq('id', spent!.id),

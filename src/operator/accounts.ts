@@ -31,10 +31,13 @@ export async function readAccounts(): Promise<Start | null> {
   return data as Start | null
 }
 
-/** The accounts to choose from, marked where they are no business. */
+/** What an account to choose is called: marked where it is no business. */
+export function accountLabel({ name, role }: { name: string; role?: string | null }): string {
+  return role && role !== 'client' ? `${name} (${role.replaceAll('_', ' ')})` : name
+}
+
 export function accountOptions(accounts: Account[]): Markup {
-  const marked = ({ name, role }: Account) => (role === 'client' ? name : `${name} (${role?.replaceAll('_', ' ')})`)
-  return html`${accounts.map((account) => html`<option value="${account.id}">${marked(account)}</option>`)}`
+  return html`${accounts.map((account) => html`<option value="${account.id}">${accountLabel(account)}</option>`)}`
 }
 
 /** Fills a choice of one account, or of one among all. */

@@ -1,4 +1,4 @@
-import { inCurrencyOf, localise } from '../business/locale/countries'
+import { localise, moneyIn } from '../business/locale/countries'
 import { settingsOf } from '../business/settings'
 import { textIn } from '../core/controls'
 import { money } from '../core/format'
@@ -29,11 +29,6 @@ export function followBusiness(): void {
   document.addEventListener('change', ({ target }) => target instanceof HTMLSelectElement && follow(), true)
   const views = new MutationObserver(follow)
   for (const view of document.querySelectorAll('.view')) views.observe(view, { attributeFilter: ['class'] })
-}
-
-/** An amount of one business among those of others. */
-export function moneyIn(currency: string, amount: number | null): string {
-  return inCurrencyOf({ currency }, () => money(amount))
 }
 
 /** Shows what businesses come to together in a tile, and in a line below what those with other currencies do. */

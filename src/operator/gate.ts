@@ -4,6 +4,7 @@ import { draw, html, type Markup } from '../core/html'
 import { logOut, watchSession } from '../core/log-out'
 import { $ } from '../core/page'
 import { leaveFor, leaveForSignIn } from '../shell/sign-in/go-home'
+import { turnAway } from '../shell/sign-in/turn-away'
 
 /** Who runs the platform, in which of its roles. */
 export interface Operator {
@@ -33,8 +34,7 @@ export async function letIn(
     leaveForSignIn()
     return
   }
-  const leave = async () => (await logOut()) && leaveFor('index')
-  $('logout')?.addEventListener('click', leave)
+  $('logout')?.addEventListener('click', async () => (await logOut()) && leaveFor('index'))
   watchSession()
 
   const { data: profile, error } = await supa.from('profiles').select('role, full_name').eq('id', user.id).maybeSingle()
@@ -44,9 +44,7 @@ export async function letIn(
   }
   const role = profile?.role ?? ''
   if (!Object.hasOwn(roles, role)) {
-    // A phone keeps the other button in the menu, which is for those who are let in.
-    draw($('loading'), html`${refusal} <button type="button" class="mini">Log out</button>`)
-    $('loading')!.querySelector('button')!.addEventListener('click', leave)
+    turnAway(refusal)
     return
   }
   const name = profile!.full_name || user.email || ''

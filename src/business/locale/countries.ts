@@ -1,3 +1,4 @@
+import { money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { throughout } from '../../core/whole-page'
 import { setCurrency, symbolFor } from './currency-sign'
@@ -68,6 +69,11 @@ export function inCurrencyOf<Drawn>(business: Parameters<typeof currencyOf>[0], 
   } finally {
     window.__ccy = shown
   }
+}
+
+/** An amount of one business among those of others. */
+export function moneyIn(currency: string, amount: number | null): string {
+  return inCurrencyOf({ currency }, () => money(amount))
 }
 
 function entry<Value>(table: Record<string, Value>, key?: string | null): Value | undefined {

@@ -50,16 +50,15 @@ async function showDocument(): Promise<void> {
 
 let look = 0
 
-/** After so many seconds each the page looks again whether the money is there: the card provider may take a while. */
-const PAUSES = [3, 5, 10, 20, 40, 60]
+/** After so many seconds each the page looks again whether the money is there, from a bank perhaps days later: the last pause repeats. */
+const PAUSES = [3, 5, 10, 20, 40, 60, 300]
 
-function awaitPayment(client: PlainClient, token: string, [pause, ...later] = PAUSES): void {
-  if (!pause) return
+function awaitPayment(client: PlainClient, token: string, [pause = 0, ...later] = PAUSES): void {
   look = window.setTimeout(async () => {
     const received = await confirmPayment(client, token)
     const { data } = await client.rpc('shared_doc_public', { tok: token })
     if (data && (received || isSettled((data as unknown as Shared).doc))) showDocument()
-    else awaitPayment(client, token, later)
+    else awaitPayment(client, token, later.length ? later : [pause])
   }, pause * 1000)
 }
 

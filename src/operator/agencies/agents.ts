@@ -11,6 +11,7 @@ import { onSubmit } from '../../core/submit'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { lazyView } from '../../core/views'
+import { accountLabel } from '../accounts'
 
 interface Agents {
   agents: { id: string; name: string; clients: number }[]
@@ -95,7 +96,7 @@ function offerAccounts(select: string): Promise<void> {
       const { rows } = await accounts('', { search, most })
       return rows.map(({ id, name, role, email }) => {
         names.set(id, name)
-        return { id, name: role && role !== 'client' ? `${name} (${role.replaceAll('_', ' ')})` : name, facts: [email] }
+        return { id, name: accountLabel({ name, role }), facts: [email] }
       })
     },
     nameOf: async (id) => (await accounts('', { id, most: 1 })).rows[0]?.name ?? null,

@@ -1,6 +1,6 @@
 import { logAdmin } from '../../business/audit'
 import { donut } from '../../business/donut'
-import { localise } from '../../business/locale/countries'
+import { localise, moneyIn } from '../../business/locale/countries'
 import { readSettingsOf } from '../../business/read-settings'
 import { openShare } from '../../business/share/share'
 import { supa } from '../../core/client'
@@ -14,7 +14,7 @@ import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { lazyView } from '../../core/views'
 import { run } from '../../shell/areas'
-import { moneyIn, showSum } from '../currencies'
+import { showSum } from '../currencies'
 
 interface Invoice {
   id: string

@@ -1,4 +1,5 @@
 import { logAdmin } from '../../business/audit'
+import { moneyIn } from '../../business/locale/countries'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
@@ -7,7 +8,6 @@ import { today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import { changeAccount } from '../accounts'
-import { moneyIn } from '../currencies'
 
 interface Hits {
   accounts: { id: string; full_name: string | null; business: string | null; role: string | null; active: boolean }[]

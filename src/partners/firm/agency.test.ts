@@ -100,6 +100,18 @@ test('somebody invited joins with the account that they have, and is out at once
   expect(await backend.sql('select from auth.sessions where user_id = $1', [idOf('other')])).toEqual([])
 })
 
+test('who signs in with Google goes on to the view that they came for, and who isn’t let in can log out', async () => {
+  const page = await openPage(backend, 'affiliateagent.html#view-add', PHONE)
+  await page.getByRole('button', { name: 'Continue with Google' }).click()
+  await page.getByRole('textbox', { name: 'Email' }).fill('agent@demo.test')
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await page.locator('#agc-biz').waitFor()
+
+  const stranger = await openPage(backend, 'agency.html', { as: 'office', ...PHONE })
+  await stranger.locator('#loading').getByRole('button', { name: 'Log out' }).click()
+  await stranger.waitForURL('**/index.html')
+})
+
 test('the platform’s owner has the say in a firm that took them on', async () => {
   await backend.sql(
     `insert into agency_staff (agency_user_id, user_id, email, role, status) values ($1, $2, 'boss@demo.test', 'viewer', 'active')`,

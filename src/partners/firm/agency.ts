@@ -10,8 +10,9 @@ import type {} from '../../shell/frame'
 import { clearCode, storedCode } from '../../shell/referral/store'
 import { offerGoogle, on, onLink } from '../../shell/sign-in/fields'
 import { leaveFor } from '../../shell/sign-in/go-home'
+import { turnAway } from '../../shell/sign-in/turn-away'
 import { startHub } from '../hub/hub'
-import { askForReset, signIn, withGoogle } from '../sign-in'
+import { askForReset, goOnToView, signIn, withGoogle } from '../sign-in'
 import { startAdding } from './add'
 import { startBranding } from './branding'
 import { startDirectory } from './directory'
@@ -41,6 +42,7 @@ export async function initAgency(): Promise<void> {
   const { data } = await supa.auth.getSession()
   const user = data.session?.user
   if (!user) return showSignIn()
+  goOnToView()
   void attachReferrer()
   void run('_churnSurvey')
   $('logout')!.addEventListener('click', async () => (await logOut()) && leaveFor('index'))
@@ -59,8 +61,7 @@ export async function initAgency(): Promise<void> {
   const { data: role, error: unread } = await supa.rpc('my_agency_role')
   if (error || unread) return offerAgain()
   if (!profile || !role) {
-    return draw(
-      $('loading'),
+    return turnAway(
       profile?.role === 'super_admin'
         ? html`You're a super-admin — agencies are managed from the <a href="boss.html#view-agencies">Super-admin console → Agencies</a>.
             <br><small class="muted">This is the agent's own console (for bookkeeping firms).</small>`

@@ -1,6 +1,5 @@
-import { inCurrencyOf } from '../../business/locale/countries'
+import { moneyIn } from '../../business/locale/countries'
 import { supa } from '../../core/client'
-import { money } from '../../core/format'
 
 /** A business whose books the firm keeps, with what waits there. */
 export interface Client {
@@ -36,5 +35,5 @@ export function nameOf({ business_name, owner_name, client_id }: Client): string
 export function totalOwed(clients: Client[], owed: 'outstanding' | 'overdue'): string {
   const sums = new Map<string, number>()
   for (const client of clients) sums.set(client.currency, (sums.get(client.currency) ?? 0) + client[owed])
-  return [...sums].flatMap(([currency, sum]) => (sum ? inCurrencyOf({ currency }, () => money(sum)) : [])).join(' + ')
+  return [...sums].flatMap(([currency, sum]) => (sum ? moneyIn(currency, sum) : [])).join(' + ')
 }

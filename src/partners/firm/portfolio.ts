@@ -1,4 +1,4 @@
-import { inCurrencyOf } from '../../business/locale/countries'
+import { moneyIn } from '../../business/locale/countries'
 import { supa } from '../../core/client'
 import { explain, isConnectionLost } from '../../core/failure'
 import { money } from '../../core/format'
@@ -44,7 +44,12 @@ const list = heldTable<Row>({
     { head: 'Business', text: ({ name }) => name, cell: nameCell, as: 'ac-title', sort: 'name' },
     { head: 'Stage', text: ({ onboarding_status }) => onboarding_status, cell: stageCell },
     { head: 'Needs attention', text: ({ waits }) => waits, cell: exceptionsCell, sort: 'waits' },
-    { head: 'Outstanding', text: owed, as: 'num', sort: 'outstanding' },
+    {
+      head: 'Outstanding',
+      text: ({ currency, outstanding }) => moneyIn(currency, outstanding),
+      as: 'num',
+      sort: 'outstanding',
+    },
     { head: '', cell: ({ id }) => html`<a class="mini" href="dashboard.html?as=${id}">Open ↗</a>` },
   ],
   search: 'Search clients…',
@@ -107,10 +112,6 @@ function exceptionsCell(client: Row): Markup {
   if (client.waits === 0) return html`<span class="note">— clear</span>`
   const waiting = EXCEPTIONS.filter(([kind]) => client[kind] > 0)
   return html`<span class="pills">${waiting.map(([kind, icon, words]) => html`<span class="pill plain"${setting.hints && html` title="${words}"`}><i data-ic="${icon}"></i><span class="sr">${words}: </span> ${client[kind]}</span>`)}</span>`
-}
-
-function owed({ currency, outstanding }: Row): string {
-  return inCurrencyOf({ currency }, () => money(outstanding))
 }
 
 async function changeStage(client: Row, control: HTMLElement): Promise<void> {

@@ -1,6 +1,7 @@
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { logOut } from '../../core/log-out'
+import { tab } from '../../core/memory'
 import { $, say, untilGone } from '../../core/page'
 import { entered } from '../../shell/sign-in/fields'
 import { describe } from '../../shell/sign-in/form'
@@ -11,6 +12,7 @@ import '../later'
 /** A connection that dropped says nothing about it. */
 export async function isSignedIn(): Promise<boolean> {
   const { data, error } = await supa.auth.getSession()
+  if (data.session) goOnToView()
   return data.session !== null || error?.name === 'AuthRetryableFetchError'
 }
 
@@ -33,14 +35,24 @@ export async function leave(): Promise<void> {
   if (await logOut()) window.location.reload()
 }
 
-/** Comes back to the page that it was started on. */
+const ASKED = 'wf_asked_view'
+
+/** Comes back to the page that it was started on, with the answer where the address named a view. */
 export async function withGoogle(): Promise<void> {
   await busy($('google-btn'), async () => {
+    tab.keep(ASKED, window.location.hash)
     const redirectTo = window.location.origin + window.location.pathname
     const { error } = await supa.auth.signInWithOAuth({ provider: 'google', options: { redirectTo } })
     if (error) say('msg', describe(error), 'err')
     else await untilGone()
   })
+}
+
+/** For whoever is signed in: names the view again that they came for. */
+export function goOnToView(): void {
+  const asked = tab.recall(ASKED)
+  tab.forget(ASKED)
+  if (asked && !window.location.hash) window.history.replaceState(null, '', asked)
 }
 
 /** Where the mailed link leads, and what the card says meanwhile: each console has words of its own. */
