@@ -59,6 +59,37 @@ create policy "The office changes customers" on private.customers for update usi
 drop policy if exists "Who sees money deletes customers" on private.customers;
 create policy "Who sees money deletes customers" on private.customers for delete using (owner = any ((select wf.businesses('money'))::uuid[]));
 
+-- The names that customers have given up, for another one or because somebody deleted their record.
+create table if not exists private.former_names (
+  owner uuid not null references private.profiles on delete cascade,
+  name text not null,
+  customer uuid not null,
+  until timestamptz not null default now(),
+  primary key (owner, name, customer)
+);
+alter table private.former_names enable row level security;
+create or replace function wf.as_sought(name text) returns text language sql immutable as $$ select left(lower(trim(name)), 500) $$;
+create or replace function wf.keep_former_name() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  insert into private.former_names (owner, name, customer) select old.owner, wf.as_sought(old.name), old.id
+  from private.profiles where id = old.owner -- the business may be on its way out, too
+  on conflict (owner, name, customer) do update set until = now();
+  return null;
+end $$;
+create or replace trigger keep_former_name after update of name on private.customers for each row
+  when (wf.as_sought(old.name) <> wf.as_sought(new.name)) execute function wf.keep_former_name();
+create or replace trigger keep_deleted_name after delete on private.customers for each row execute function wf.keep_former_name();
+
+-- A record that names nobody on file may mean the customer of its name: not if another one had that name when it was written. This is
+-- since when a customer's name means nobody else.
+alter table private.customers add column if not exists name_since timestamptz;
+create or replace function wf.name_since(customer private.customers) returns timestamptz
+language sql stable security definer set search_path = public as $$
+  select max(until) from private.former_names f
+  where f.owner = name_since.customer.owner and f.name = wf.as_sought(name_since.customer.name) and f.customer <> name_since.customer.id
+$$;
+revoke execute on function wf.keep_former_name from public, anon, authenticated;
+
 select wf.show('customers', 'portal_token', 'owner = any ((select wf.businesses(''books''))::uuid[])');
 
 -- The moment of a consent is the database's to tell.
@@ -315,6 +346,9 @@ create table if not exists recurring_invoices (
 -- The customer's record, as names change, and the day of the month that the runs keep to where a month has it.
 alter table recurring_invoices add column if not exists customer_id uuid references private.customers on delete set null,
   add column if not exists run_day smallint;
+-- Nobody knows it of the older ones.
+alter table recurring_invoices add column if not exists created_at timestamptz;
+alter table recurring_invoices alter created_at set default now();
 create index if not exists recurring_invoices_due on recurring_invoices (owner, next_run);
 create index if not exists recurring_invoices_customer on recurring_invoices (customer_id);
 

@@ -8,13 +8,14 @@ create index if not exists warranties_customer on warranties (customer_id);
 create index if not exists callbacks_customer on callbacks (customer_id);
 create index if not exists work_orders_customer on work_orders (customer_id);
 
--- Whoever writes a name alone, as the crew and older pages do, means the customer of the job, or else the only one of that name.
+-- Whoever writes a name alone, as the crew and older pages do, means the customer of the job, or else the only one of that name. What was
+-- written earlier may have meant somebody whose record was deleted since.
 create or replace function wf.know_customer() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   if tg_op = 'UPDATE' and new.customer_id = old.customer_id and new.customer_name is distinct from old.customer_name then
     new.customer_id := null;
   end if;
-  if new.customer_id is null then
+  if new.customer_id is null and (tg_op = 'INSERT' or old.customer_id is not null or new.customer_name is distinct from old.customer_name) then
     select coalesce((select c.id from private.jobs j join customers c on c.id = j.customer_id
         where j.id = (to_jsonb(new) ->> 'job_id')::uuid and lower(c.name) = wanted),
       (select min(id::text)::uuid from customers where owner = new.employer and lower(name) = wanted having count(*) = 1))

@@ -120,6 +120,31 @@ test('a name that two customers have means neither until somebody says which, an
   expect(await change({ customer_name: 'Kim' })).toEqual({ customer_id: first, customer_name: 'Kim' })
 })
 
+test('what was written for a customer whose record was deleted means nobody else who takes the name', async () => {
+  const gone = await customer('Noor Vance')
+  const about = { employer: firm, customer_name: 'Noor Vance', customer_id: gone }
+  const visit = { name: 'Alarm panel', status: 'Active' }
+  const before = [
+    await add('jobs', { ...about, ...visit }),
+    await add('jobs', { ...about, ...visit, customer_id: null }),
+  ]
+  const claim = await add('callbacks', { ...about, title: 'Beeps' })
+  await office.from('customers').delete().eq('id', gone)
+  const next = await customer('noor vance ')
+  const after = await add('jobs', { ...about, ...visit, customer_id: null })
+  const meant = await backend.sql(
+    'select (wf.customer_of(j)).id from private.jobs j where id = any ($1) order by created_at',
+    [[...before, after].map(({ id }) => id)],
+  )
+  expect(meant).toEqual([{ id: null }, { id: null }, { id: next }])
+  const { data } = await office
+    .from('callbacks')
+    .update({ title: 'Beeps again', customer_name: 'Noor Vance' })
+    .eq('id', claim.id)
+    .select()
+  expect(data).toEqual([expect.objectContaining({ title: 'Beeps again', customer_id: null })])
+})
+
 test('an invoice is due by the customer’s own terms, else by those of the business', async () => {
   const due = async (customer_id: string | null, more = {}) => {
     const p_invoice = { owner: firm, customer_id, issued_on: '2026-03-02', line_items: [], ...more }

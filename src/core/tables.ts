@@ -542,6 +542,7 @@ export interface Database {
         last_name: string | null
         mobile: string | null
         name: string
+        name_since: string | null
         notes: string | null
         opening_balance: number | null
         owner: string
@@ -1399,6 +1400,7 @@ export interface Database {
         active: boolean
         amount: number | null
         category: string | null
+        created_at: string | null
         customer_id: string | null
         customer_name: string | null
         frequency: string | null

@@ -7,7 +7,16 @@ type Tables = Database['public']['Tables']
 export type Customer = Tables['customers']['Row']
 export type Invoice = Pick<
   Tables['invoices']['Row'],
-  'id' | 'number' | 'customer_name' | 'job_id' | 'issued_on' | 'due_on' | 'amount' | 'amount_paid' | 'status'
+  | 'id'
+  | 'number'
+  | 'customer_name'
+  | 'job_id'
+  | 'issued_on'
+  | 'due_on'
+  | 'amount'
+  | 'amount_paid'
+  | 'status'
+  | 'created_at'
 >
 export type Estimate = Tables['estimates']['Row']
 export type Job = Tables['jobs']['Row']

@@ -1,3 +1,4 @@
+import { meansThem } from '../../business/customers/customers'
 import { jobNamesOf } from '../../business/jobs/names'
 import { likeLiterally } from '../../business/name-match'
 import { supa } from '../../core/client'
@@ -42,7 +43,7 @@ const latestFirst =
   (one: Record<Column, string | null>, other: Record<Column, string | null>) =>
     (other[column] ?? '').localeCompare(one[column] ?? '')
 
-const INVOICE = 'id, number, customer_name, job_id, issued_on, due_on, amount, amount_paid, status'
+const INVOICE = 'id, number, customer_name, job_id, issued_on, due_on, amount, amount_paid, status, created_at'
 
 function linkedInvoices({ id, owner }: Customer): Promise<Invoice[]> {
   return pageAll((from, to) =>
@@ -51,7 +52,8 @@ function linkedInvoices({ id, owner }: Customer): Promise<Invoice[]> {
 }
 
 /** Invoices of nobody on file that carry the customer's name. */
-async function namedInvoices({ name, owner }: Customer): Promise<Invoice[]> {
+async function namedInvoices(customer: Customer): Promise<Invoice[]> {
+  const { name, owner } = customer
   const alike = await pageAll((from, to) =>
     supa
       .from('invoices')
@@ -62,11 +64,11 @@ async function namedInvoices({ name, owner }: Customer): Promise<Invoice[]> {
       .order('id')
       .range(from, to),
   )
-  return alike.filter((invoice) => isNamed(invoice, name))
+  return alike.filter((invoice) => isNamed(invoice, customer))
 }
 
-const isNamed = ({ customer_name }: Invoice, name: string) =>
-  (customer_name ?? '').trim().toLowerCase() === name.trim().toLowerCase()
+const isNamed = ({ customer_name, created_at }: Invoice, customer: Customer) =>
+  (customer_name ?? '').trim().toLowerCase() === customer.name.trim().toLowerCase() && meansThem(customer, created_at)
 
 async function countUnlinked({ owner }: Customer): Promise<number> {
   const all = supa.from('invoices').select('id', { count: 'exact', head: true })
@@ -75,12 +77,13 @@ async function countUnlinked({ owner }: Customer): Promise<number> {
   return count ?? 0
 }
 
-/** Invoices of nobody on file with another name: some may be the customer's. */
-export async function readStrays({ name, owner }: Customer): Promise<Invoice[]> {
+/** Other invoices of nobody on file: some may be the customer's. */
+export async function readStrays(customer: Customer): Promise<Invoice[]> {
+  const { owner } = customer
   const unlinked = await pageAll((from, to) =>
     supa.from('invoices').select(INVOICE).eq('owner', owner).is('customer_id', null).order('id').range(from, to),
   )
-  return unlinked.filter((invoice) => !isNamed(invoice, name)).sort(latestFirst('issued_on'))
+  return unlinked.filter((invoice) => !isNamed(invoice, customer)).sort(latestFirst('issued_on'))
 }
 
 interface Rows {
@@ -93,7 +96,7 @@ interface Rows {
 async function recordsOf<Table extends keyof Rows>(
   table: Table,
   business: 'owner' | 'employer',
-  { id, name, owner }: Customer,
+  { id, name, owner, name_since }: Customer,
 ): Promise<Rows[Table][]> {
   const records = () =>
     supa
@@ -101,9 +104,13 @@ async function recordsOf<Table extends keyof Rows>(
       .select('*')
       .eq(business as 'employer', owner)
       .order('id')
+  const named = () => {
+    const alike = records().is('customer_id', null).eq('customer_name', name)
+    return name_since ? alike.gte('created_at', name_since) : alike
+  }
   const found = await Promise.all([
     pageAll((from, to) => records().eq('customer_id', id).range(from, to)),
-    pageAll((from, to) => records().is('customer_id', null).eq('customer_name', name).range(from, to)),
+    pageAll((from, to) => named().range(from, to)),
   ])
   return found.flat() as Rows[Table][]
 }

@@ -40,7 +40,7 @@ export async function moveOn(template: Template, period: string): Promise<void> 
 /** The record of its customer. A template that only says a name finds it by that, once. */
 export async function withCustomer(template: Template): Promise<Template> {
   if (template.customer_id) return template
-  const customer_id = await custIdFor(template.owner, template.customer_name)
+  const customer_id = await custIdFor(template.owner, template.customer_name, null, template.created_at)
   if (customer_id) await supa.from('recurring_invoices').update({ customer_id }).eq('id', template.id)
   return { ...template, customer_id }
 }

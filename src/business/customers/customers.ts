@@ -16,7 +16,7 @@ export const customers = kindOf({
 })
 
 const COLUMNS =
-  'id, name, email, tax_exempt, payment_terms, phone, mobile, address, city, province, postal_code, ship_address, ship_city, ship_province, ship_postal'
+  'id, name, email, tax_exempt, payment_terms, phone, mobile, address, city, province, postal_code, ship_address, ship_city, ship_province, ship_postal, name_since'
 
 export type Customer = NonNullable<Awaited<ReturnType<typeof customerNamed>>>
 
@@ -44,16 +44,30 @@ async function allNamed(business: string | null | undefined, name: string | null
   return data.filter((customer) => withName([customer], name))
 }
 
+interface Named {
+  customer_id?: string | null
+  customer_name?: string | null
+  created_at?: string | null
+}
+
+/**
+ * Whether the name on a record means a customer. Where somebody else had it before, whose record was deleted or renamed since, what was
+ * written until then is theirs.
+ */
+export const meansThem = ({ name_since }: Pick<Customer, 'name_since'>, written?: string | null): boolean =>
+  !name_since || Date.parse(written ?? '') >= Date.parse(name_since)
+
 /**
  * Where to write to the customer of a record. A name counts only where the record names nobody on file, and only one customer
  * has it: others of that name mustn't read what isn't theirs. It throws when nobody could look.
  */
 export async function emailOf(
-  { customer_id, customer_name }: { customer_id?: string | null; customer_name?: string | null },
+  { customer_id, customer_name, created_at }: Named,
   business: string | null | undefined,
 ): Promise<string> {
-  const found = customer_id ? await customers.byId([customer_id], ['email']) : await allNamed(business, customer_name)
-  return (found.length === 1 && found[0]!.email) || ''
+  if (customer_id) return (await customers.byId([customer_id], ['email']))[0]?.email ?? ''
+  const [found, other] = await allNamed(business, customer_name)
+  return (found && !other && meansThem(found, created_at) && found.email) || ''
 }
 
 /** The language that whoever has this address or number read their last page in. */
@@ -70,12 +84,14 @@ export function findCustomers(business: string, text: string, most: number): Pro
 
 /**
  * The id of the business's customer of that name, made when the name is new. Whoever was `picked` is meant, unless their
- * record was deleted since. Without an answer the caller saves its document without the link.
+ * record was deleted since. `written` is when a name was written that stands on an older record. Without an answer the
+ * caller saves its document without the link.
  */
 export async function custIdFor(
   owner: string | null | undefined,
   name: string | null | undefined,
   picked?: string | null,
+  written?: string | null,
 ) {
   const wanted = String(name ?? '').trim()
   const found = picked ? await customers.byId([picked], ['name']).catch(() => [picked]) : []
@@ -83,7 +99,7 @@ export async function custIdFor(
   if (!owner || !wanted) return null
   try {
     const known = await customerNamed(owner, wanted)
-    if (known) return known.id
+    if (known) return written === undefined || meansThem(known, written) ? known.id : null
     const made = await saveNew('customers', { id: uuid(), owner, name: wanted })
     return made.error ? null : made.id
   } catch {

@@ -119,7 +119,7 @@ export async function emailClientUpdate(job: string, name: string | null | undef
 }
 
 async function readProject(job: string) {
-  const columns = 'name, progress, phase, customer_id, customer_name, weekly_update_email'
+  const columns = 'name, progress, phase, customer_id, customer_name, weekly_update_email, created_at'
   const { data, error } = await supa.from('jobs').select(columns).eq('id', job).single()
   if (error) throw new Error(error.message)
   return data

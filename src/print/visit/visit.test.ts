@@ -42,6 +42,9 @@ test('a visit’s report reaches the customer, and its record tells only what it
   const namesake = { owner: firm, name: 'Ann_Lee' }
   const { data: other } = await owner.from('customers').insert(namesake).select('id').single()
   expect([await send({ customer_id: other!.id }), await send({})]).toEqual([false, false])
+  // The one who is left isn't meant by what was written before the other was deleted.
+  await owner.from('customers').delete().eq('id', other!.id)
+  expect(await send({})).toBe(false)
 
   const open = () => page.evaluate((visit) => void window.WF.openVisitRecord!(visit), { ...job!, report })
   await open()

@@ -16,6 +16,7 @@ export async function billCallback({
   title,
   customer_id,
   customer_name,
+  reported_on,
   invoice_id,
 }: Callback): Promise<boolean> {
   if (invoice_id) {
@@ -38,7 +39,7 @@ export async function billCallback({
         p_invoice,
         p_line: line.trim(),
         p_amount: money2(amount),
-        p_customer: (await custIdFor(employer, customer_name, customer_id)) ?? undefined,
+        p_customer: (await custIdFor(employer, customer_name, customer_id, reported_on)) ?? undefined,
       })
       if (error) return `Couldn't create the invoice: ${explain(error.message)}`
       logAdmin('bill_callback', 'callback', id, `${title || 'Callback'} → ${data}`, { amount: money2(amount) })
