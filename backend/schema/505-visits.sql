@@ -83,6 +83,14 @@ begin
     select from service_visits v where v.schedule_id = t.schedule_id and v.visit_date = t.visit_date and v.status = 'started');
 end $$;
 
+-- Brought back from the archive, a job is still to be done, however long ago its day was.
+create or replace function wf.open_again() returns trigger language plpgsql as $$
+begin
+  new.open_since := least(new.open_since, new.scheduled_date);
+  return new;
+end $$;
+create or replace trigger open_again before update of active on private.jobs for each row when (new.active and not old.active) execute function wf.open_again();
+
 -- Plans bill their visits by themselves, once. Whoever deletes such an invoice has a reason: the next one is theirs to make.
 alter table service_visits add column if not exists billed_by_hand boolean not null default false;
 create or replace function wf.leave_billing() returns trigger language plpgsql security definer set search_path = public as $$

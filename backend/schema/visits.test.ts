@@ -223,6 +223,9 @@ test('a dated job stays on the schedule until it is done, called off or billed',
     (await backend.client('owner').rpc('bill_job', { p_job: id, p_invoice: crypto.randomUUID() })).error,
   ).toBeNull()
   expect(await left()).toEqual([])
+  // Whoever brings one back from the archive has it on the board again.
+  for (const active of [false, true]) await office.from('jobs').update({ active }).eq('name', 'Left of old')
+  expect(await left()).toEqual(['Left of old'])
 })
 
 test('nobody drives to a customer whose plan has ended', async () => {

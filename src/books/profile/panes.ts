@@ -63,13 +63,19 @@ function invoicePane(customer: Customer, { invoices, strays, jobNames }: Account
 }
 
 function jobPane(jobs: Job[]): Markup {
-  const row = ({ name, scheduled_date, created_at, contract_value, active, progress }: Job) => html`<tr>
-    <td data-no-tr><b>${name || 'Job'}</b></td>
-    <td class="date">${fmtDate(scheduled_date || created_at)}</td>
-    <td class="num">${contract_value ? money(contract_value) : '—'}</td>
-    <td>${active === false ? html`<span class="pill paid">complete</span>` : html`<span class="pill unpaid">active</span>${progress != null && ` ${progress}%`}`}</td>
+  const row = (job: Job) => html`<tr>
+    <td data-no-tr><b>${job.name || 'Job'}</b></td>
+    <td class="date">${fmtDate(job.scheduled_date || job.created_at)}</td>
+    <td class="num">${job.contract_value ? money(job.contract_value) : '—'}</td>
+    <td>${standing(job)}</td>
   </tr>`
   return table(['Job', 'Date', '#Contract', 'Status'], jobs.map(row), 'No jobs yet.')
+}
+
+function standing({ active, progress, visit_no, status, work_done_at }: Job): Markup {
+  if (active !== false) return html`<span class="pill unpaid">active</span>${progress != null && ` ${progress}%`}`
+  const isCalledOff = visit_no && !status && !work_done_at
+  return isCalledOff ? html`<span class="pill draft">archived</span>` : html`<span class="pill paid">complete</span>`
 }
 
 function visitPane(account: Account): Markup {

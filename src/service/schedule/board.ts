@@ -7,12 +7,12 @@ import { finishVisit, reopenVisit, rescheduleVisit, type Standing, skipVisit } f
 import { tellMarked } from '../visits/undo'
 import { dayLabel, parseBooking } from './bookings'
 import { drawDays, showMoreDays } from './days'
-import { addCustomer, assignBooking, cancelJob, changeStatus, unschedule } from './dispatch'
+import { addCustomer, assignBooking, cancelJob, changeStatus, keepJob, removeJob, unschedule } from './dispatch'
 import { dropped } from './dropping'
 import { healAddresses } from './healing'
 import { finishJob, moveJob, settleLeft, unfinishJob } from './moving'
 import { newVisit } from './new-visit'
-import { openUnderWeek, renewOpened } from './opened'
+import { ARCHIVE, openUnderWeek, renewOpened } from './opened'
 import { editReport, invoiceVisit, mailReport, openRecord, printReport } from './paperwork'
 import { readSchedule, type Schedule } from './reading'
 import { keepInSight } from './sight'
@@ -75,6 +75,9 @@ const board: View<Schedule> = view<Schedule>({
     },
     undo: (id) => (visitOf(id).visit_date ? reopenVisit(id) : unfinishJob(id)),
     cancel: (id) => void cancelJob(id, board.load),
+    archive: () => openUnderWeek(ARCHIVE),
+    restore: (id) => keepJob(id, true),
+    delete: (id) => removeJob(id),
     'move-visit': (key, schedule) => settle(key, schedule, rescheduleVisit),
     'finish-visit': (key, schedule) => settle(key, schedule, (visit) => finishVisit(visit, board.load)),
     'skip-visit': (key, schedule) => settle(key, schedule, (visit) => skipVisit(visit, board.load)),

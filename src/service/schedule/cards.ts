@@ -134,6 +134,18 @@ export function undatedCard({ id, name, customer_name, lead_worker }: Job, who: 
   )
 }
 
+export function archivedCard(job: Job, who: Pick<Schedule, 'people'>, when: string): Markup {
+  const { id, name, customer_name, lead_worker, visit_no } = job
+  return card(
+    html`data-id="${id}"`,
+    when,
+    html`<b data-no-tr>${customer_name || name || '—'}</b> ${lead_worker && crewPill(who, lead_worker, false)}
+      <p><span data-no-tr>${name || 'Job'}</span> ${button('visit-record', visit_no!, 'Open the visit record — timeline, report, photos, invoice')}</p>`,
+    html`${button('restore', 'Restore', 'Put it back on the schedule')}
+      <button type="button" class="mini danger" data-do="delete">Delete</button>`,
+  )
+}
+
 /** A visit that a plan has on a day, or what became of it. */
 export function visitCard(visit: PlanVisit, who: Pick<Schedule, 'business' | 'people' | 'today'>): Markup {
   const { key, plan, day, date, record, worker } = visit

@@ -9,7 +9,7 @@ import { openSheet } from '../../core/sheet'
 import { toast } from '../../core/toast'
 import type { Booking } from './bookings'
 import { placeJob } from './moving'
-import { readJob, type Schedule } from './reading'
+import { readJob, type Schedule, type StoredJob } from './reading'
 import { timeField } from './times'
 
 /** Makes a dated job of what a customer asked for and sends somebody. Answers whether there is something new to see. */
@@ -97,23 +97,35 @@ export async function unschedule(id: string): Promise<boolean> {
 
 /** A visit that won't take place leaves the schedule and the crew's phones; what it was asked for by is settled. */
 export async function cancelJob(id: string, reload: () => unknown): Promise<void> {
-  const job = await readJob(id)
-  const called = job.status ? 'project' : 'visit'
-  const settle = async (isDone: boolean, status: string) => {
-    if (isDone && job.source_quote_id) await changeStatus(job.source_quote_id, status)
-    await reload()
-    return isDone
-  }
-  const restore = async () => settle(await setActive(job, true, called), 'quoted')
+  const { customer_name, name } = await readJob(id)
   const archive = async () => {
-    if (await settle(await setActive(job, false, called), 'closed')) {
-      toast(`${job.customer_name || job.name} is off the schedule.`, { label: 'Undo', go: restore })
-    }
+    const isDone = await keepJob(id, false)
+    await reload()
+    const undo = async () => (await keepJob(id, true)) && reload()
+    if (isDone) toast(`${customer_name || name} is off the schedule.`, { label: 'Undo', go: undo })
   }
-  openSheet([job.customer_name, job.name].filter(Boolean).join(' · '), [
+  openSheet([customer_name, name].filter(Boolean).join(' · '), [
     { label: '📦 Archive', run: archive },
-    { label: '🗑️ Delete', run: async () => settle(await deleteJob(job, called), 'closed'), danger: true, apart: true },
+    { label: '🗑️ Delete', run: async () => (await removeJob(id)) && reload(), danger: true, apart: true },
   ])
+}
+
+/** Archives a visit, or puts it back on the schedule. */
+export async function keepJob(id: string, active: boolean): Promise<boolean> {
+  const job = await readJob(id)
+  return settleRequest(job, await setActive(job, active, calledOf(job)), active ? 'quoted' : 'closed')
+}
+
+export async function removeJob(id: string): Promise<boolean> {
+  const job = await readJob(id)
+  return settleRequest(job, await deleteJob(job, calledOf(job)), 'closed')
+}
+
+const calledOf = ({ status }: StoredJob) => (status ? 'project' : 'visit')
+
+async function settleRequest({ source_quote_id }: StoredJob, isDone: boolean, status: string): Promise<boolean> {
+  if (isDone && source_quote_id) await changeStatus(source_quote_id, status)
+  return isDone
 }
 
 export async function changeStatus(request: string, status: string): Promise<boolean> {
