@@ -142,11 +142,9 @@ test('a new firm invites few strangers in a day, and one place makes no crowd of
     `with made as (insert into private.profiles (id, role) select gen_random_uuid(), 'client' from generate_series(1, 30) returning id)
      select id from made`,
   )
-  let sent = 0
-  for (const { id } of places) {
-    for (let mail = 0; mail < 20; mail++) if ((await spend(id, '198.51.100.7'))[0]!.most === null) sent++
-  }
-  expect(sent).toBe(400)
+  // Asked all at once, they are no more.
+  const asked = places.flatMap(({ id }) => Array.from({ length: 20 }, () => spend(id, '198.51.100.7')))
+  expect((await Promise.all(asked)).filter(([answer]) => answer!.most === null)).toHaveLength(400)
   expect(await spend(places.at(-1)!.id, '203.0.113.9')).toEqual([{ most: null }])
   expect(await spend(idOf('owner'), '198.51.100.7')).toEqual([{ most: null }])
 })

@@ -67,6 +67,10 @@ declare
     when 'alarms' then '{100, 2000, 300}' end; -- as texts, besides the mails and the bell
   most constant integer := known[1] + trunc((known[2] - known[1]) * trust);
 begin
+  -- What is asked at once is counted one after the other. A trigger doesn't wait: whoever is before it may wait for what it holds.
+  if pg_trigger_depth() = 0 then
+    perform pg_advisory_xact_lock(hashtextextended(what || ' of ' || one, 0)) from unnest(array[account, newcomers]) one where one is not null;
+  end if;
   if wf.used(account, what) >= most or wf.used(newcomers, what) >= known[3] then return most; end if;
   perform wf.note_used(array[account, newcomers], what, 1);
   return null;
