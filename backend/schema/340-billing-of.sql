@@ -27,9 +27,6 @@ begin
     when 'estimate' then select owner, id into business, root from estimates where id = p_record;
     when 'change_order' then select employer, id into business, root from private.change_orders where id = p_record;
     when 'work_order' then select employer, wf.work_of(o) into business, root from work_orders o where id = p_record;
-    when 'visit' then
-      select v.employer, coalesce(source_estimate_id, s.id), coalesce(v.price, s.price) into business, root, agreed
-      from service_visits v join private.service_schedules s on s.id = schedule_id where v.id = p_record;
     when 'callback' then select employer into business from callbacks where id = p_record;
     else raise exception 'Nothing is billed of the kind "%".', p_kind using errcode = '22023';
   end case;
@@ -42,10 +39,7 @@ begin
   if p_kind = 'estimate' then offer.chosen_option := coalesce(p_option, offer.chosen_option); end if;
   rate := case when offer.id is not null and extra.id is null and wf.agreed_net(offer) > 0 then wf.agreed_price(offer) / wf.agreed_net(offer)
     else (select 1 + charged::integer * gst / 100 + doubled::integer * pst / 100 from wf.taxes(business, job.customer_id)) end;
-  if p_kind = 'visit' then
-    billed := case when (select invoiced from service_visits where id = p_record) then agreed else 0 end;
-    due := agreed - billed;
-  elsif extra.id is not null then
+  if extra.id is not null then
     agreed := extra.amount;
     due := wf.due_of_extra(extra);
     billed := agreed - due; -- older draws, which name no invoice, included
@@ -56,10 +50,10 @@ begin
     select a.agreed, a.billed + a.ahead / rate, a.agreed - a.billed into agreed, billed, due from wf.accounts(array[root], offer) a;
     due := case when job.id is null then wf.due_of_estimate(offer) when p_kind = 'work_order' then due else wf.due_of_job(job) end;
   end if;
-  if extra.id is null and p_kind <> 'visit' then ahead := (select a.ahead from wf.accounts(array[root], offer) a); end if;
+  if extra.id is null then ahead := (select a.ahead from wf.accounts(array[root], offer) a); end if;
 
   -- The lines of an estimate may be taxed differently, and those that are left otherwise than the whole.
-  if root = offer.id and p_kind <> 'visit' and agreed = wf.agreed_net(offer) then
+  if root = offer.id and agreed = wf.agreed_net(offer) then
     rest := jsonb_build_object('total', wf.left_of_estimate(offer));
   end if;
 

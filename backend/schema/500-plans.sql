@@ -142,14 +142,51 @@ create or replace function visits_to_bill(p_business uuid) returns setof service
   where employer = p_business and status = 'done' and not invoiced and wf.may(p_business, 'money') order by visit_date, id
 $$;
 
+-- What finished visits that are on no invoice ask for, each line of `draft` for the visit at its place in `visits`: its own lines and their
+-- sum with taxes. What was asked for ahead of them, by deposits of a plan's estimate or by its invoice, is `taken` off the first ones.
+create or replace function wf.price_visits(draft invoices, visits uuid[])
+returns table (place bigint, id uuid, work uuid, worth numeric, lines jsonb, total numeric, taken numeric, counted numeric)
+language sql stable security definer set search_path = public as $$
+  with visit as (
+    select place, v.id, coalesce(e.id, s.id) as work, worth, lines, (
+        select sum(coalesce(own ->> 'amount', own ->> 'rate')::numeric * (1 + case when coalesce((own ->> 'gst')::boolean, charged) then gst / 100 else 0 end
+          + case when coalesce((own ->> 'pst')::boolean, doubled) then pst / 100 else 0 end)) from jsonb_array_elements(lines) own) as total
+    from wf.taxes(draft.owner, draft.customer_id), jsonb_array_elements(draft.line_items) with ordinality given (line, place)
+    join service_visits v on v.id = visits[place] join private.service_schedules s on s.id = schedule_id
+    left join estimates e on e.id = source_estimate_id
+    cross join lateral (select coalesce((line ->> 'amount')::numeric, 0) as worth) asked_for
+    cross join lateral (select case when e.id is null then jsonb_build_array(line - 'tax') else wf.agreed_lines(e, line ->> 'desc', worth) end as lines) own
+    where v.employer = draft.owner and v.status = 'done' and not invoiced),
+  known as (
+    select a.work, ahead + converted * coalesce(ratio, 1) as ahead, case when agreed > 0 then greatest(agreed - billed, 0) end as due
+    from (select work, sum(total) / nullif(sum(worth), 0) as ratio from visit group by work) v join wf.accounts(array(select work from visit)) a using (work)
+    cross join lateral (select coalesce(sum(amount), 0) as converted from billed_items b where b.work = a.work and kind = 'estimate' and stands) own)
+  select place, id, work, worth, lines, total, least(greatest(ahead - sum(total) over earlier + total, 0), total),
+    coalesce(least(greatest(due - sum(worth) over earlier + worth, 0), worth), worth)
+  from visit join known using (work) window earlier as (partition by work order by place)
+$$;
+
+-- What somebody reads before they have that invoice written, as `billing_of` tells it of other work: billed is what comes off.
+create or replace function billing_of_visits(p_invoice jsonb, p_visits uuid[]) returns jsonb
+language sql stable security definer set search_path = public as $$
+  select jsonb_build_object('agreed', wf.with_taxes(worth, rate), 'billed', wf.with_taxes(taken / rate, rate),
+    'left', wf.with_taxes(worth - taken / rate, rate), 'offered', wf.with_taxes(worth - taken / rate, rate),
+    'invoices', (select coalesce(jsonb_agg(i order by issued_on desc, created_at desc), '[]') from (
+      select id, number, status, issued_on, amount, created_at from invoices where taken > 0 and id in (
+        select invoice_id from billed_items b where b.work = any (works) and stands and (ahead > 0 or kind = 'estimate'))) i))
+  from jsonb_populate_record(null::invoices, p_invoice) draft cross join lateral (
+    select sum(worth) as worth, sum(taken) as taken, coalesce(sum(total) / nullif(sum(worth), 0), 1) as rate, array_agg(work) as works
+    from wf.price_visits(draft, p_visits)) own
+  where wf.may(draft.owner, 'books') and worth > 0
+$$;
+
 -- The draft invoice for finished visits, in one step with what it bills: only those that nobody has billed by now. Each line of
 -- `p_invoice` is for the visit at its place in `p_visits`. The page's own id keeps it the only one when it is sent again after a lost
--- answer. Answers nothing when no visit is left. What was billed of a plan's estimate is taken off its first visits.
+-- answer. Answers nothing when no visit is left.
 create or replace function bill_visits(p_invoice jsonb, p_visits uuid[]) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   draft invoices := jsonb_populate_record(null::invoices, p_invoice - '{number, amount}'::text[]);
-  asked constant jsonb := draft.line_items;
   made invoices;
   booked jsonb;
   less numeric;
@@ -160,30 +197,11 @@ begin
     perform from service_visits where id = any (p_visits) order by id for update;
     perform wf.hold_agreement(array(
       select source_estimate_id from service_visits v join private.service_schedules s on s.id = schedule_id where v.id = any (p_visits)));
-    with visit as (
-      select place, v.id, coalesce(e.id, s.id) as work, worth, lines, (
-          select sum(coalesce(own ->> 'amount', own ->> 'rate')::numeric * (1 + case when coalesce((own ->> 'gst')::boolean, charged) then gst / 100 else 0 end
-            + case when coalesce((own ->> 'pst')::boolean, doubled) then pst / 100 else 0 end)) from jsonb_array_elements(lines) own) as total
-      from wf.taxes(draft.owner, draft.customer_id), jsonb_array_elements(asked) with ordinality given (line, place)
-      join service_visits v on v.id = p_visits[place] join private.service_schedules s on s.id = schedule_id
-      left join estimates e on e.id = source_estimate_id
-      cross join lateral (select coalesce((line ->> 'amount')::numeric, 0) as worth) asked_for
-      cross join lateral (select case when e.id is null then jsonb_build_array(line - 'tax') else wf.agreed_lines(e, line ->> 'desc', worth) end as lines) own
-      where v.employer = draft.owner and v.status = 'done' and not invoiced),
-    -- What a converted estimate asked for was asked ahead of the visits, too.
-    known as (
-      select a.work, ahead + converted * coalesce(ratio, 1) as ahead, case when agreed > 0 then greatest(agreed - billed, 0) end as due
-      from (select work, sum(total) / nullif(sum(worth), 0) as ratio from visit group by work) v join wf.accounts(array(select work from visit)) a using (work)
-      cross join lateral (select coalesce(sum(amount), 0) as converted from billed_items b where b.work = a.work and kind = 'estimate' and stands) own),
-    share as (
-      select v.*, least(greatest(ahead - sum(total) over earlier + total, 0), total) as taken,
-        coalesce(least(greatest(due - sum(worth) over earlier + worth, 0), worth), worth) as counted
-      from visit v join known using (work) window earlier as (partition by work order by place))
     select jsonb_agg(jsonb_build_object('record', id, 'work', work, 'amount', counted, 'ahead', -round(taken, 2),
         'gst', (select sum((own ->> 'rate')::numeric) from jsonb_array_elements(lines) own where counted > 0 and (own ->> 'gst')::boolean),
         'pst', (select sum((own ->> 'rate')::numeric) from jsonb_array_elements(lines) own where counted > 0 and (own ->> 'pst')::boolean))), round(sum(taken), 2),
-      (select jsonb_agg(line order by place) from share, jsonb_array_elements(lines) line)
-    into booked, less, draft.line_items from share;
+      jsonb_path_query_array(jsonb_agg(lines order by place), '$[*][*]')
+    into booked, less, draft.line_items from wf.price_visits(draft, p_visits);
     if booked is null then return null; end if;
     made := wf.make_invoice(draft, less);
     insert into billed_items (invoice_id, owner, kind, record, work, amount, ahead, gst, pst)

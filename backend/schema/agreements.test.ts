@@ -417,6 +417,32 @@ test('a visit of a plan that is taken back and done again is billed once, and on
   expect(known!.find(({ id }) => id === moved)).toMatchObject({ status: 'planned', moved_to: '2026-03-12' })
 })
 
+test('before visits of a plan are billed, whoever does it reads what comes off: what its estimate asked for ahead of them', async () => {
+  const offer = await signed()
+  const plan = { employer: firm, customer_name: 'Ann', frequency: 'weekly', price: 100, source_estimate_id: offer }
+  const schedule_id = await put('private.service_schedules', plan)
+  await deposit(offer, 5)
+  const visits: string[] = []
+  for (const visit_date of ['2026-03-02', '2026-03-09', '2026-03-16']) {
+    visits.push(await put('service_visits', { employer: firm, schedule_id, status: 'done', visit_date }))
+  }
+  const ask = (p_visits: string[], id: string = crypto.randomUUID()) => {
+    const line_items = p_visits.map(() => ({ desc: 'Visit', rate: 100, amount: 100 }))
+    return { p_invoice: { id, owner: firm, line_items }, p_visits }
+  }
+  const told = async (p_visits: string[], who: 'bookkeeper' | 'crew' = 'bookkeeper') =>
+    (await backend.client(who).rpc('billing_of_visits', ask(p_visits))).data
+  expect(await told(visits.slice(0, 2))).toMatchObject({
+    agreed: { net: 200 },
+    billed: { total: 110 },
+    invoices: [{ amount: 110 }],
+  })
+  expect(await told(visits, 'crew')).toBeNull()
+  const { left } = (await told(visits.slice(0, 2))) as any
+  expect(await asked((id) => office.rpc('bill_visits', ask(visits.slice(0, 2), id)))).toBe(left.total)
+  expect(await told(visits.slice(2))).toMatchObject({ billed: { total: 0 }, invoices: [] })
+})
+
 test('whoever sees money reads what was agreed, what is billed and what is left before they bill it', async () => {
   const offer = await signed()
   const planned = await visit({ source_estimate_id: offer })
