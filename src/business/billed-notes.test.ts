@@ -33,10 +33,11 @@ test('whoever bills work again reads what is billed and what is left, and bills 
     1,
     true,
   ])
-  for (const none of [
-    { ...partly, invoices: [] },
-    { ...partly, agreed: null, left: null },
-  ]) {
-    expect(tellBilled(none).note).toBe('')
-  }
+  expect(tellBilled({ ...partly, invoices: [] }).note).toBe('')
+  // At the price of the catalogue.
+  const whole = tellBilled({ ...partly, agreed: null, left: null, offered: amount(0) })
+  expect([whole.note, whole.validate({})]).toEqual([
+    expect.stringMatching(/^This is billed already:\nINV-7, .*300\.00$/),
+    expect.stringMatching(/Tick the box/),
+  ])
 })

@@ -42,31 +42,37 @@ export const NONE: BilledBefore = {
 }
 
 export function tellBilled({ agreed, billed, left, offered, invoices }: Billing): BilledBefore {
-  const isDone = left !== null && left.total < 0.005
+  const isDue = offered.total >= 0.005
   // Some was billed without an invoice of ours.
-  if (!agreed || !left || !(invoices.length || isDone))
+  if (!invoices.length && !(left && left.total < 0.005))
     return { ...NONE, left: left?.net ?? null, offered: offered.net }
   const named = invoices
     .slice(0, MOST_NAMED)
     .map(({ number, issued_on, amount }) => `${number ?? 'Draft'}, ${fmtDate(issued_on)}: ${money(amount)}`)
   const more = invoices.length > MOST_NAMED ? [`and ${invoices.length - MOST_NAMED} more`] : []
-  const isDue = offered.total >= 0.005
-  const rest = isDone ? 'Nothing is left to bill' : `${money(left.total)} is left`
-  const part = isDue ? money(offered.total) : 'nothing'
-  const now = !isDone && offered.net !== null && offered.total < left.total - 0.005 && `, ${part} of it now`
-  const taxed = agreed.net !== null && agreed.total - agreed.net > 0.005 && ' (taxes included)'
+  const part = agreed ? `${money(billed.total)} of this` : 'This'
+  const paragraphs = [
+    named.length > 0 && [`${part} is billed already:`, ...named, ...more].join('\n'),
+    agreed && left && restOf(agreed, left, offered),
+  ]
   return {
     ...NONE,
-    note: [
-      ...(named.length ? [`${money(billed.total)} of this is billed already:`, ...named, ...more, ''] : []),
-      `${rest} of the ${money(agreed.total)} that was agreed${taxed || ''}${now || ''}.`,
-    ].join('\n'),
-    left: left.net,
+    note: paragraphs.filter(Boolean).join('\n\n'),
+    left: left?.net ?? null,
     offered: offered.net,
     fields: [BEYOND],
     validate: ({ beyond }) =>
       !isDue && !beyond && 'There is nothing more to bill now. Tick the box if you want to bill it once more.',
   }
+}
+
+function restOf(agreed: Amount, left: Amount, offered: Amount): string {
+  const taxed = agreed.net !== null && agreed.total - agreed.net > 0.005 ? ' (taxes included)' : ''
+  const whole = `of the ${money(agreed.total)} that was agreed${taxed}`
+  if (left.total < 0.005) return `Nothing is left to bill ${whole}.`
+  const isPart = offered.net !== null && offered.total < left.total - 0.005
+  const part = offered.total < 0.005 ? 'nothing' : money(offered.total)
+  return `${money(left.total)} is left ${whole}${isPart ? `, ${part} of it now` : ''}.`
 }
 
 /** What a step that would ask for more than is left says and asks, also when nothing is billed yet. */

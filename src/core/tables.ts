@@ -1978,6 +1978,7 @@ export interface Database {
       bill_visits: { Args: { p_invoice: Json | null; p_visits: string[] | null }; Returns: Json }
       bill_work: { Args: { p_invoice: Json | null; p_time: Json | null; p_expenses: Json | null }; Returns: boolean | null }
       billing_of: { Args: { p_kind: string | null; p_record: string | null; p_option?: number | null }; Returns: Json }
+      billing_of_visits: { Args: { p_invoice: Json | null; p_visits: string[] | null }; Returns: Json }
       budgeted_jobs: { Args: { p_employer: string | null }; Returns: Json }
       business_report: { Args: { p_owner: string | null; p_from: string | null; p_to: string | null; p_today: string | null }; Returns: Json }
       business_setup_bypass: { Args: { p_note: string | null }; Returns: undefined }

@@ -17,7 +17,7 @@ import { answerFiles, showFiles } from './builder/attachments'
 import { clearDraft, keepDraft, offerDraft, stashDraft } from './builder/autosave'
 import { draftOf, isMeaningful } from './builder/draft'
 import { fillForm, followTerms, itemTable, offerTerms, readForm } from './builder/fields'
-import { fillJobs, tellReferral } from './builder/jobs'
+import { fillJobs, tellJob } from './builder/jobs'
 import { answerLines, beginLine, followCatalogue } from './builder/lines'
 import { clearFault, say } from './builder/messages'
 import { offerSalespeople } from './builder/salespeople'
@@ -117,7 +117,7 @@ function answerForm(form: HTMLElement): void {
   answerFiles()
   $('ib-add')!.addEventListener('click', () => beginLine(itemTable()))
   for (const id of ['ib-date', 'ib-terms']) $(id)!.addEventListener('change', followTerms)
-  $('ib-job')!.addEventListener('change', tellReferral)
+  $('ib-job')!.addEventListener('change', tellJob)
   $('ib-customer')!.addEventListener('input', () => {
     forgetEmail('ib-custemail')
     offerTerms()
@@ -164,7 +164,7 @@ function resetNew(): void {
   say('')
   fillForm({ date: today10(), ...before })
   showFiles([])
-  tellReferral()
+  tellJob()
   applyDefaults()
   offerDraft()
 }

@@ -14,6 +14,7 @@ import { keptFiles, MOST_FILES, storeFiles } from './attachments'
 import { storeDraft } from './autosave'
 import type { Draft } from './draft'
 import { itemTable, readForm } from './fields'
+import { isMeant } from './jobs'
 import { followCatalogue, isFromBefore, isNewItem } from './lines'
 import { clearFault, say, showFault } from './messages'
 import { faultIn, linesToLearn, rowOf } from './row'
@@ -45,7 +46,10 @@ export async function saveForm(): Promise<Saved | null> {
     followCatalogue(itemTable())
     const draft = readForm()
     const totals = recalc()
-    return confirmNewItems(business, draft) ? await write(business, draft, totals) : null
+    if (!confirmNewItems(business, draft)) return null
+    if (await isMeant(draft.job, totals.sub - totals.disc)) return await write(business, draft, totals)
+    say('')
+    return null
   } catch (error) {
     say(reasonFor('invoices', error as Error), 'err')
     return null
