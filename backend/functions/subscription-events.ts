@@ -13,8 +13,9 @@ export const subscriptionEvents = stripeEvents(
   'STRIPE_SUBSCRIPTIONS_SECRET',
   async (context, stripe, event) => {
     const account = event.account ? null : await follow(context, stripe, event)
-    await context.database.query('select wf.run_subscriptions()')
-    if (account) await rewardReferrers(context, stripe, account)
+    if (!account) return null
+    await context.database.query('select wf.run_subscriptions($1)', [account])
+    await rewardReferrers(context, stripe, account)
     return account
   },
 )

@@ -204,13 +204,16 @@ begin
     on c.subject_id = b.subject_id;
 end $$;
 
--- Takes up how businesses stand for those who ask the table. Some of it changes only because time goes by.
-create or replace function wf.run_subscriptions() returns void
-language plpgsql security definer set search_path = public as $$
+-- Takes up how businesses stand for those who ask the table: one that something was told of, or all, because some of it changes only as
+-- time goes by.
+drop function if exists wf.run_subscriptions();
+create or replace function wf.run_subscriptions(business uuid default null) returns void
+language plpgsql security definer set search_path = public set plan_cache_mode = force_custom_plan as $$
 begin
   insert into subscriptions as known (user_id, status)
   select s.client_id, s.status from wf.subscribers s join private.profiles p on p.id = s.client_id
-  where not exists (select from subscriptions k where k.user_id = s.client_id and k.status = s.status)
+  where (run_subscriptions.business is null or s.client_id = run_subscriptions.business)
+    and not exists (select from subscriptions k where k.user_id = s.client_id and k.status = s.status)
   on conflict (user_id) do update set status = excluded.status, updated_at = now();
   perform wf.run_commissions();
 end $$;

@@ -55,6 +55,8 @@ export function draftsOf<Draft>({ prefix, table, called, business, isNew, read, 
   let key = ''
   /** What the form holds now. Whoever begins anew leaves what they began before as it is. */
   let form = uuid()
+  /** When it was copied last, by this page or by the one that it was resumed from. */
+  let copied = 0
   alsoKept((field) => isNew() && Boolean($(`${prefix}-form`)?.contains(field)))
 
   /** Makes a copy a moment after the last change. */
@@ -74,8 +76,12 @@ export function draftsOf<Draft>({ prefix, table, called, business, isNew, read, 
     clearTimeout(timer)
     timer = 0
     const copy = read()
-    const own = isMeaningful(copy.data) ? [{ t: Date.now(), form, ...copy }] : []
-    keepAll(place, [...own, ...storedDrafts(place).filter((stored) => stored.form !== form)])
+    const stored = storedDrafts(place)
+    // Another tab goes on writing the same: from here on each has a copy of its own.
+    if (stored.some((other) => other.form === form && other.t !== copied)) form = uuid()
+    copied = Date.now()
+    const own = isMeaningful(copy.data) ? [{ t: copied, form, ...copy }] : []
+    keepAll(place, [...own, ...stored.filter((other) => other.form !== form)])
   }
 
   function keepAll(place: string, drafts: Stored<Draft>[]): void {
@@ -110,6 +116,7 @@ export function draftsOf<Draft>({ prefix, table, called, business, isNew, read, 
       if (now) {
         restore(now)
         form = now.form
+        copied = now.t
       }
       offerOther()
       const line = bar().parentElement!.querySelector<HTMLElement>('.ib-d')

@@ -195,6 +195,7 @@ test('a draft is resumed as it stands by then, not as it was when this tab was o
       const [draft, ...others] = JSON.parse(localStorage[key])
       const [line] = draft.data.items
       draft.data.items = items.map((desc) => ({ ...line, desc }))
+      draft.t++
       localStorage[key] = JSON.stringify(items.length ? [draft, ...others] : others)
     }, lines)
   await inOtherTab(['Mowing', 'Hedge', 'Leaves'])
@@ -202,8 +203,21 @@ test('a draft is resumed as it stands by then, not as it was when this tab was o
   expect(
     await page.locator('.ib-d').evaluateAll((all) => all.map((field) => (field as HTMLInputElement).value)),
   ).toEqual(['Mowing', 'Hedge', 'Leaves'])
+  // It goes on there, and here as well: neither takes the other's place.
+  await inOtherTab(['Mowing', 'Hedge', 'Leaves', 'Snow'])
+  await page.fill('#ib-subject', 'Autumn')
+  const copies = () =>
+    page.evaluate(() => {
+      const key = Object.keys(localStorage).find((name) => name.startsWith('wf_ibdraft_'))!
+      return JSON.parse(localStorage[key]).map(({ data }: any) => [data.subject, data.items.length])
+    })
+  await expect.poll(copies).toEqual([
+    ['Autumn', 3],
+    ['', 4],
+  ])
 
-  // Once it is saved there, there is nothing to resume.
+  // Once both are saved, there is nothing to resume.
+  await inOtherTab([])
   await page.reload()
   await startInvoices(page)
   await startForm(page)
