@@ -80,8 +80,14 @@ test('older data is repaired once, and a record that can’t be stays as it is',
      select $1, 'admin', $1, 'mark_paid', 'invoice', id from invoices where number = 'OLD-1' returning id`,
     [idOf('admin')],
   )
+  await sql(
+    `insert into warehouse_shifts (employer, staff_id, clock_in, clock_out)
+     select employer, id, now() - interval '80 hours', now() - interval '16 hours' from warehouse_staff where employer = $1 limit 1`,
+    [firm],
+  )
   await sql(`drop table wf.repairs`)
   await update(backend, LAST - 1)
+  expect(await sql('select 1 from warehouse_shifts where forgotten')).toHaveLength(1)
   expect(await sql('select owner from admin_audit where id = $1', [deed[0]!.id])).toEqual([{ owner: firm }])
   expect(await noted()).toEqual([{ sum: 1200 }, { sum: null }, { sum: 30 }])
   expect(await done(backend)).toEqual(files)

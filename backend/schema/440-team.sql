@@ -320,6 +320,12 @@ create or replace function wf.is_paid(person private.profiles) returns boolean l
 $$;
 revoke execute on function wf.retire_record, wf.join_pay from public, anon, authenticated;
 
+-- Two records turn out to be one person's, and the same hours may stand under both: the office looks at them again.
+create or replace function wf.doubt_joined(shifts uuid[]) returns void language sql as $$
+  update time_entries t set flagged_review = true, approved = false, approved_by = null, approved_at = null
+  where id = any (shifts) and clock_out is not null and wf.is_doubled(t)
+$$;
+
 -- Moves all that a business keeps of a duplicate onto the person it keeps, and retires the duplicate.
 create or replace function merge_worker(p_from uuid, p_to uuid) returns jsonb
 language plpgsql security definer set search_path = public as $$
@@ -348,8 +354,6 @@ begin
   perform wf.join_pay(p_from, p_to);
   mine := array(select id from time_entries where worker = p_from and employer = firm);
   moved := wf.replace_person(firm, p_from, p_to, false);
-  -- the same hours may stand under both
-  update time_entries t set flagged_review = true, approved = false, approved_by = null, approved_at = null
-  where id = any (mine) and clock_out is not null and wf.is_doubled(t);
+  perform wf.doubt_joined(mine);
   return jsonb_build_object('payments', moved -> 'worker_payments', 'time_entries', moved -> 'time_entries');
 end $$;

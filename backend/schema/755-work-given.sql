@@ -91,6 +91,9 @@ begin
       ticket_number = coalesce(me.ticket_number, paper.ticket_number)
     from private.profiles paper
     where me.id = known.reached and paper.id = known.before and not coalesce(me.is_apprentice or me.is_journeyman or me.is_master, false);
+    if tg_op = 'INSERT' or new.email is distinct from old.email then
+      perform wf.doubt_joined(array(select id from time_entries where worker = known.before));
+    end if;
   end loop;
   return null;
 end $$;

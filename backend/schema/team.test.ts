@@ -204,6 +204,11 @@ test('whoever gets a login takes the work along, so that the crew lead sees them
     idOf('crew'),
   ])
   await backend.sql(`insert into worker_tasks (employer, worker, title) values ($1, $2, 'Old task')`, [firm, paper])
+  await backend.sql(
+    `insert into time_entries (employer, worker, clock_in, clock_out, approved)
+     select $1, worker, '2026-03-02T15:00Z', '2026-03-02T19:00Z', true from unnest($2::uuid[]) worker`,
+    [firm, [paper, idOf('crew')]],
+  )
   await backend.client('office').from('profiles').update({ email: 'crew@demo.test' }).eq('id', paper)
   expect(await backend.sql('select job_id from job_crew where worker = $1 order by job_id', [idOf('crew')])).toEqual([
     { job_id: both },
@@ -213,6 +218,10 @@ test('whoever gets a login takes the work along, so that the crew lead sees them
     { worker: idOf('crew') },
   ])
   expect(await backend.sql('select id from job_crew where worker = $1', [paper])).toEqual([])
+  const doubted = 'select worker from time_entries where employer = $1 and flagged_review and not approved'
+  expect(await backend.sql(`${doubted} and clock_in = '2026-03-02T15:00Z'`, [firm]), 'paid twice').toEqual([
+    { worker: paper },
+  ])
 })
 
 test('a duplicate’s records move to the person who stays', async () => {

@@ -215,7 +215,7 @@ export function paidToDate(payments: Payment[]): { paid: number; deducted: numbe
 
 /** "Deducted", "$240.00" as papers and lists say it. */
 export function deduction(deducted: number): [label: string, amount: string] {
-  return [deducted < 0 ? 'Added' : 'Deducted', invMoney(Math.abs(deducted))]
+  return [deducted < 0 ? 'Added' : 'Deducted', money(Math.abs(deducted))]
 }
 
 /** "$32.50/hr", of a salary "$4,000.00/month"; empty where nothing is agreed. */

@@ -36,7 +36,7 @@ export function drawWarehouse({ warehouse }: Team): void {
     forgotten.length > 0 &&
       block(
         `${forgotten.length} warehouse shift${forgotten.length === 1 ? ' was' : 's were'} never clocked out.`,
-        'They ended by themselves after 12 hours and are not counted until you say when the work was over.',
+        'They are not counted until you say when the work was over.',
         forgotten,
         html`${button('end', 'Set the end')}${button('exclude', 'Exclude')}`,
       ),
