@@ -138,6 +138,15 @@ test('whoever works alone and doesn’t check in raises the alarm, and a list th
   await phone.getByRole('button', { name: "I'm OK" }).click()
   await phone.locator('#ck-body').getByText('45 min (').waitFor()
 
+  await office.reload()
+  await alone.getByRole('button', { name: 'End timer' }).waitFor()
+  const deadline = () => backend.sql(`select due_at from safety_checkins where status = 'active'`)
+  const shown = await deadline()
+  await phone.getByRole('button', { name: "I'm OK" }).click()
+  await expect.poll(deadline).not.toEqual(shown)
+  await alone.getByRole('button', { name: 'End timer' }).click()
+  await office.getByRole('button', { name: 'They are safe' }).click()
+  await office.getByText('somebody else was faster').waitFor()
   // A phone that was lost can't end its timer.
   await office.reload()
   await alone.getByRole('button', { name: 'End timer' }).click()

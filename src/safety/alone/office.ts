@@ -72,7 +72,7 @@ function take(id: string): Promise<boolean> {
   return hasChanged(supa.from('safety_checkins').update(taken).eq('id', id).is('taken_at', null).select('id'))
 }
 
-/** For a phone that was lost or has run out: nobody can check in on it any more. */
+/** For a phone that was lost or has run out: nobody can check in on it any more. Whoever has checked in since still counts on the timer. */
 async function end(timer: Timer, names: Alone['names']): Promise<boolean> {
   const sure = await openDialog({
     title: `End the timer of ${nameOf(timer, names)}?`,
@@ -82,5 +82,6 @@ async function end(timer: Timer, names: Alone['names']): Promise<boolean> {
   })
   if (!sure) return false
   const ended = { status: 'ended', ended_at: new Date().toISOString() }
-  return hasChanged(supa.from('safety_checkins').update(ended).eq('id', timer.id).neq('status', 'ended').select('id'))
+  const unheard = supa.from('safety_checkins').update(ended).eq('id', timer.id).eq('due_at', timer.due_at)
+  return hasChanged(unheard.neq('status', 'ended').select('id'))
 }
