@@ -134,5 +134,5 @@ export function geoBadge(entry: { geo_flag?: boolean | null; geo_distance?: numb
   const metres = entry.geo_distance
   const distance = metres == null ? 'out' : distanceText(metres)
   const title = metres == null ? 'out of bounds' : `${Math.round(metres)} m from jobsite`
-  return html` <span class="pill overdue" title="${title}">⚠ ${distance}</span>`
+  return html` <span class="pill overdue" title="${title}"><span class="pic">⚠ </span>${distance}</span>`
 }

@@ -5,7 +5,7 @@ import { rightNow } from './right-time'
 const amounts = onceAsked(
   () => new Intl.NumberFormat(undefined, { minimumFractionDigits: 2, maximumFractionDigits: 2, signDisplay: 'never' }),
 )
-const whole = onceAsked(() => new Intl.NumberFormat('en-CA', { maximumFractionDigits: 0 }))
+const whole = onceAsked(() => new Intl.NumberFormat(undefined, { maximumFractionDigits: 0 }))
 const dates = onceAsked(() => new Intl.DateTimeFormat(undefined, { year: 'numeric', month: 'short', day: 'numeric' }))
 const times = onceAsked(() => new Intl.DateTimeFormat(undefined, { hour: 'numeric', minute: '2-digit' }))
 
@@ -42,6 +42,11 @@ const minusOf = (amount: number | string | null | undefined) => (Number(amount) 
 /** An amount as the invoice and estimate builders and all documents show it, never grouped. */
 export function invMoney(value: unknown): string {
   return currencySign() + (Math.round((Number(value) || 0) * 100) / 100).toFixed(2)
+}
+
+/** Without the cents where there are none: $25, $12.50, $1,500. */
+export function shortMoney(amount: number | string | null | undefined, sign = currencySign()): string {
+  return minusOf(amount) + sign + grouped(amount).replace(/[.,]00$/, '')
 }
 
 /** Whole amounts, for charts and tiles. */

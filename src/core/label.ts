@@ -54,6 +54,12 @@ export function pictured(text: string): Markup {
   return icon ? html`<i data-ic=${icon}></i><span class="pic">${sign}</span>${rest}` : html`${text}`
 }
 
+/** A state as it stands on a pill, whose own mark says what the sign before the words does. */
+export function onPill(text: string): Markup {
+  const [, sign, words] = /^([^\p{L}\p{N}]+)(.+)$/su.exec(text) ?? []
+  return words ? html`<span class="pic">${sign}</span>${words}` : html`${text}`
+}
+
 /** A button for a place that the page's own markup leaves open. */
 export function makeButton(label: string, className: string): HTMLButtonElement {
   const button = document.createElement('button')

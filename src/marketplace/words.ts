@@ -1,7 +1,7 @@
-/** What the marketplace charges is in dollars wherever a business is: $25, $12.50, $1500. */
-export function dollars(amount: unknown): string {
-  return `$${(Number(amount) || 0).toFixed(2).replace(/\.00$/, '')}`
-}
+import { shortMoney } from '../core/format'
+
+/** What the marketplace charges is in dollars wherever a business is. */
+export const dollars = (amount: unknown) => shortMoney(Number(amount) || 0, '$')
 
 export interface Band {
   key: string

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { firm, known, otherFirm } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { backendForTest, idOf, PASSWORD, startBackend, type TestBackend } from '../../tests/backend'
-import { openPage } from '../../tests/browser'
+import { choose, openPage } from '../../tests/browser'
 import { outside } from '../../tests/outside'
 
 let backend: TestBackend
@@ -73,18 +73,18 @@ test('a payment that an admin records stands in the business’s own payments, a
   await expect
     .poll(trail)
     .toMatchObject([{ action: 'record_payment', target_label: invoice!.number, detail: { amount: 12.5 } }])
-  await row.getByText('Mark paid').click()
+  await choose(row, 'Mark paid')
   await page.click('.dlg-ok')
-  await row.getByText('Mark unpaid').waitFor()
+  await row.getByText('paid', { exact: true }).waitFor()
   await expect.poll(trail).toMatchObject([{ action: 'mark_paid' }])
   // What was recorded by mistake is taken back there, too.
-  await row.getByText('View').click()
+  await choose(row, 'View')
   await page.getByTitle('Remove this payment').first().click()
   await page.click('.dlg-ok')
   await page.locator('#inv-detail').getByText('Record payment').waitFor()
   await page.getByText('← Back to invoices').click()
   const draft = page.locator(`#recent-invoices [data-id="${known.draftInvoice.id}"]`)
-  await draft.getByText('Share').click()
+  await choose(draft, 'Share link')
   await page.fill('#share-email', 'dana@whitford.test')
   await page.getByText('Send from Wrenfold').click()
   await draft.getByText('unpaid').waitFor()
@@ -103,7 +103,7 @@ test('a locked owner is out at once on every open page, while their people work 
   await isIn()
   const page = await openPage(backend, 'admin.html#view-clients', { as: 'admin' })
   const row = page.locator(`#clients-list [data-id="${firm}"]`)
-  await row.getByText('Lock', { exact: true }).click()
+  await choose(row, 'Lock')
   await page.click('.dlg-ok')
   await row.getByText('locked').waitFor()
   await owner.evaluate(() => window.__reloadInvoices!())
@@ -111,8 +111,8 @@ test('a locked owner is out at once on every open page, while their people work 
   await signIn()
   await owner.getByText('Account suspended').waitFor()
   expect((await backend.client('office').from('invoices').select('id').limit(1)).data).toHaveLength(1)
-  await row.getByText('Unlock').click()
-  await row.getByText('Lock', { exact: true }).waitFor()
+  await choose(row, 'Unlock')
+  await row.getByText('locked').waitFor({ state: 'detached' })
   await owner.reload()
   await isIn()
   await expect.poll(trail).toMatchObject([{ action: 'unlock' }])
@@ -120,7 +120,7 @@ test('a locked owner is out at once on every open page, while their people work 
 
 test('a client’s team, projects, tasks, safety and pay are looked after in place, and then those of another', async () => {
   const page = await openPage(backend, 'admin.html#view-clients', { as: 'admin' })
-  const manage = (client: string) => page.locator(`#clients-list [data-id="${client}"]`).getByText('Team & pay').click()
+  const manage = (client: string) => choose(page.locator(`#clients-list [data-id="${client}"]`), 'Team & pay')
   await manage(firm)
   for (const list of ['m-workers', 'm-payroll-list', 'm-time', 'wt-list']) {
     await page.locator(`#${list} tr[data-id]`, { hasText: 'Sam Okafor' }).first().waitFor()
@@ -165,9 +165,12 @@ test('who helps with support does what support needs and nothing else', async ()
     { full_name: 'Nora Finch', email: null },
   ])
   const page = await openPage(backend, 'admin.html#view-audit', { as: 'admin' })
-  await page.locator(`#clients-list [data-id="${firm}"]`).getByText('Open & control →').waitFor()
+  const client = page.locator(`#clients-list [data-id="${firm}"]`)
+  await client.getByText('Open & control →').waitFor()
   expect(await page.locator('.side-menu [data-view]:visible').allInnerTexts()).not.toContain('Audit log')
-  expect(await page.getByRole('button', { name: 'Lock', exact: true }).count()).toBe(0)
+  await client.getByText('Actions').click()
+  await page.locator('.sheet').getByText('Team & pay').waitFor()
+  expect(await page.locator('.sheet').getByText('Lock').count()).toBe(0)
 })
 
 test('what businesses bill in different currencies is not added together', async () => {

@@ -60,9 +60,9 @@ test('the operator writes an estimate for any business and converts it with that
   await expect.poll(() => page.innerText('.eb-total')).toBe('$89.60')
   await page.click('#eb-save')
   const row = page.locator('#est-list tr', { hasText: 'Q-000007' })
-  await row.getByRole('button', { name: '→ Invoice' }).click()
+  await choose(row, 'Convert to invoice')
   await page.click('.dlg-ok')
-  await row.locator('.acts .pill', { hasText: 'invoiced' }).waitFor()
+  await row.locator('.pill', { hasText: 'invoiced' }).waitFor()
   expect(
     await backend.sql(
       `select owner, amount::float from invoices i where id = (select converted_invoice from estimates where number = 'Q-000007')`,

@@ -3,7 +3,7 @@ import { isLow } from '../../business/materials/materials'
 import { taxMode, taxName } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
 import { put, textIn } from '../../core/controls'
-import { invMoney } from '../../core/format'
+import { money } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { $ } from '../../core/page'
 import type { RecordForm } from '../directory'
@@ -137,7 +137,7 @@ async function tellStock(): Promise<void> {
   line.classList.toggle('loss', isLow(material))
   draw(
     line,
-    html`On hand: <b>${Number(material.qty_on_hand)}</b>${level !== 0 && ` · reorder at ${level}`}${cost > 0 && ` · avg cost ${invMoney(cost)}`}`,
+    html`On hand: <b>${Number(material.qty_on_hand)}</b>${level !== 0 && ` · reorder at ${level}`}${cost > 0 && ` · avg cost ${money(cost)}`}`,
   )
 }
 
@@ -149,5 +149,5 @@ function tellMargin(): void {
   const { markup, margin, profit } = known
   line.classList.toggle('loss', profit < 0)
   line.classList.toggle('gain', profit >= 0)
-  draw(line, html`Markup <b>${markup}%</b> · margin ${margin}% · profit ${invMoney(profit)}`)
+  draw(line, html`Markup <b>${markup}%</b> · margin ${margin}% · profit ${money(profit)}`)
 }

@@ -1,7 +1,7 @@
 import { logAudit } from '../../business/audit'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
-import { invMoney } from '../../core/format'
+import { money } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { html } from '../../core/html'
 import { stored } from '../../core/lists/portions'
@@ -61,7 +61,7 @@ const items: Table<Item> = catalogManager<'items', Item>({
       const { name, rate } = rows.find((item) => item.id === id)!
       const price = await askPrice(button, Number(rate) || 0)
       if (price === null) return false
-      if (await quickPatch(id, { rate: price })) logAudit('item', 'price changed', id, `${name} → ${invMoney(price)}`)
+      if (await quickPatch(id, { rate: price })) logAudit('item', 'price changed', id, `${name} → ${money(price)}`)
       return true
     },
     export: () => exportItems(business()),

@@ -1,11 +1,11 @@
 import { isLow } from '../../business/materials/materials'
 import { type Place, taxName } from '../../business/tax-name'
-import { invMoney } from '../../core/format'
+import { money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import type { Column } from '../../core/lists/drawing'
 import type { Database } from '../../core/tables'
 import { marginOf } from './margin'
-import { type Material, materialOf } from './materials'
+import { materialOf } from './materials'
 
 export type WholeItem = Database['public']['Tables']['items']['Row']
 /** What the list shows of an item. Packages are read whole when somebody opens them. */
@@ -36,12 +36,12 @@ export const columnsIn = (place: () => Place): Column<Item>[] => [
 function nameCell(item: Item): Markup {
   const material = stockOf(item)
   return html`<b data-no-tr>${item.name}</b><div class="marks">${typeOf(item) && html`<span class="pill plain">${typeOf(item)}</span>`}
-    ${material && html`<span class="pill ${isLow(material) ? 'overdue' : 'paid'}" title="Warehouse stock on hand">${stockText(material)}</span>`}</div>`
+    ${material && html`<span class="pill ${isLow(material) ? 'unpaid' : 'paid'}" title="Warehouse stock on hand">${Number(material.qty_on_hand)} in stock${isLow(material) && html`<span class="pic"> ⚠</span>`}</span>`}</div>`
 }
 
 function rateCell(item: Item): Markup {
   const margin = marginOf(item.cost_price, item.rate)
-  return html`<button type="button" class="btn-pay price" data-do="price" title="Click to edit price">${invMoney(item.rate)}</button>
+  return html`<button type="button" class="btn-pay price" data-do="price" title="Click to edit price">${money(item.rate)}</button>
     ${margin && html`<small class="${margin.markup < 0 ? 'loss' : 'gain'}">${costText(item)}</small>`}`
 }
 
@@ -63,9 +63,8 @@ export function taxLabel({ is_gst_eligible: gst, is_pst_eligible: pst, tax_pct }
 
 const typeOf = ({ item_type }: Item) => (Object.hasOwn(TYPES, item_type ?? '') ? TYPES[item_type!] : '')
 const stockOf = ({ track_inventory, material_id }: Item) => (track_inventory ? materialOf(material_id) : undefined)
-const stockText = (material: Material) => `${Number(material.qty_on_hand)} in stock${isLow(material) ? ' ⚠' : ''}`
 
 function costText({ cost_price, rate }: Item): string {
   const { markup } = marginOf(cost_price, rate)!
-  return `cost ${invMoney(cost_price)} · ${markup < 0 ? '' : '+'}${markup}%`
+  return `cost ${money(cost_price)} · ${markup < 0 ? '' : '+'}${markup}%`
 }

@@ -47,14 +47,14 @@ function invoicePane(customer: Customer, { invoices, strays, jobNames }: Account
     const { id, number, job_id, issued_on, due_on, amount, amount_paid } = invoice
     const left = leftToPay(invoice)
     const status = effStatus(invoice)
-    return html`<tr data-id="${id}"${left > 0 && html` class="owing"`}>
+    return html`<tr data-id="${id}"${status === 'overdue' && html` class="owing"`}>
       <td class="id"><b>${number || '—'}</b></td>
       <td class="ac-lead" data-no-tr>${jobNames.get(job_id ?? '') ?? '—'}</td>
       <td class="date ac-off">${fmtDate(issued_on)}</td>
       <td class="date ac-off">${fmtDate(due_on)}</td>
       <td class="num ac-third">${money(amount)}</td>
       <td class="num ac-third">${money(amount_paid)}</td>
-      <td class="num ac-third ${left > 0 && 'owed'}">${left > 0 ? html`<b>${money(left)}</b>` : money(0)}</td>
+      <td class="num ac-third ${status === 'overdue' && 'owed'}">${left > 0 ? html`<b>${money(left)}</b>` : money(0)}</td>
       <td><span class="pill ${status}">${status}</span></td>
       <td>${actions('invoice-actions')}</td>
     </tr>`

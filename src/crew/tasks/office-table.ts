@@ -37,7 +37,7 @@ export function showTasks({ tasks, names, jobs, people }: Office): void {
   table.show(
     tasks.map((task) => ({
       ...task,
-      name: names.get(task.worker ?? '') ?? 'Worker',
+      name: task.worker ? (names.get(task.worker) ?? 'Worker') : 'Unassigned',
       job: jobs.get(task.job_id ?? ''),
       names,
       people,

@@ -186,7 +186,7 @@ export function receiptView(receipt: SharedReceipt, company: Company): Markup {
       <p>${
         back > 0
           ? html`<span class="pill overdue line">${invMoney(back)} taken back</span>`
-          : html`<span class="pill paid line">✓ Payment received — thank you</span>`
+          : html`<span class="pill paid line"><span class="pic">✓ </span>Payment received — thank you</span>`
       }</p>
     </article>
     ${footer}`

@@ -88,7 +88,9 @@ test('an owner who comes to help with support keeps their business, with a way i
   const client = admin.locator(`#clients-list [data-id="${otherFirm}"]`)
   await client.getByText('Open & control →').waitFor()
   // Who runs the platform is locked out by nobody.
-  expect(await client.getByText('Lock').count()).toBe(0)
+  await client.getByText('Actions').click()
+  await admin.locator('.sheet').getByText('Team & pay').waitFor()
+  expect(await admin.locator('.sheet').getByText('Lock').count()).toBe(0)
 
   const owner = await openPage(backend, 'admin.html', { as: 'other' })
   await owner.getByText('My own business').click()

@@ -8,6 +8,7 @@ import { html, type Markup, mailAddress } from '../../core/html'
 import { stored } from '../../core/lists/portions'
 import { table } from '../../core/lists/table'
 import { setBadge } from '../../core/page'
+import { actionsButton, chooseAction } from '../../core/sheet'
 import { toast } from '../../core/toast'
 import { lazyView } from '../../core/views'
 import { approve, remind } from '../checks'
@@ -56,12 +57,7 @@ export const applications = table<Application>({
   empty: 'No agency applications yet.',
   changed: countWaiting,
   respond: {
-    view: (id, { rows }) => showApplication(rows.find((row) => row.id === id)!),
-    reviewing: (id) => decide(id, 'reviewing'),
-    async reject(id) {
-      const question = { title: 'Reject this agency application?', okText: 'Reject', danger: true }
-      return (await openDialog(question)) !== null && decide(id, 'rejected')
-    },
+    actions: (id, { rows }) => offerMore(rows.find((row) => row.id === id)!),
     approve: (id, _all, button) => accept(id, button),
     remind: (id, { rows }, button) => remind('agency-email', rows.find((row) => row.id === id)!.email, button),
   },
@@ -92,15 +88,27 @@ function contactCell({ contact_name, email, email_confirmed }: Application): Mar
   return html`<span data-no-tr>${contact_name || '—'}<br><small>${mailAddress(email)} <span title="${words}" aria-label="${words}">${sign}</span></small></span>`
 }
 
-function actionsCell({ status }: Application): Markup {
+function actionsCell({ status, firm_name }: Application): Markup {
   if (status === 'rejected') return html`<span><span class="pill draft">Rejected</span></span>`
   if (status === 'approved') {
-    return html`<div class="acts"><span class="pill paid">Approved ✓</span> <button type="button" class="mini" data-do="remind">✉ Remind KYC</button></div>`
+    return html`<div class="acts"><span class="pill paid">Approved<span class="pic"> ✓</span></span> <button type="button" class="mini" data-do="remind">✉ Remind KYC</button></div>`
   }
-  return html`<div class="acts"><button type="button" class="mini" data-do="view">View</button>
-    <button type="button" class="mini" data-do="reviewing">Reviewing</button>
-    <button type="button" class="mini" data-do="approve">Approve</button>
-    <button type="button" class="mini danger" data-do="reject">Reject</button></div>`
+  return html`<div class="acts"><button type="button" class="mini" data-do="approve">Approve</button>
+    ${actionsButton(firm_name)}</div>`
+}
+
+function offerMore(application: Application): Promise<unknown> {
+  const { id, firm_name, status } = application
+  return chooseAction(firm_name, [
+    { label: '👁️ View', run: () => showApplication(application) },
+    status !== 'reviewing' && { label: '🔎 Reviewing', run: () => decide(id, 'reviewing') },
+    { label: '✕ Reject', run: () => reject(id), danger: true, apart: true },
+  ])
+}
+
+async function reject(id: string): Promise<boolean> {
+  const question = { title: 'Reject this agency application?', okText: 'Reject', danger: true }
+  return (await openDialog(question)) !== null && decide(id, 'rejected')
 }
 
 async function decide(id: string, status: 'reviewing' | 'rejected'): Promise<boolean> {

@@ -82,7 +82,8 @@ function papersCell({ kyc_status }: Check): Markup {
 }
 
 function actionsCell({ kyc_status }: Check): Markup {
-  if (kyc_status === 'verified') return html`<span><span class="pill paid">Verified ✓</span></span>`
+  if (kyc_status === 'verified')
+    return html`<span><span class="pill paid">Verified<span class="pic"> ✓</span></span></span>`
   return html`<div class="acts">${
     kyc_status === 'submitted'
       ? html`<button type="button" class="mini" data-do="verify">Verify</button> <button type="button" class="mini danger" data-do="reject">Reject</button>`

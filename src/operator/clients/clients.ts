@@ -4,6 +4,7 @@ import { html, type Markup } from '../../core/html'
 import { stored } from '../../core/lists/portions'
 import { table } from '../../core/lists/table'
 import { $ } from '../../core/page'
+import { actionsButton, chooseAction } from '../../core/sheet'
 import { lazyView } from '../../core/views'
 import { changeAccount } from '../accounts'
 import { door } from '../search/search'
@@ -39,10 +40,8 @@ const clients = table<Client>({
   search: 'Search clients — business, owner, email…',
   empty: 'No clients yet.',
   respond: {
-    manage: (id, { rows }) => manageClient(id, rows.find((client) => client.id === id)!.name),
     contract: (id, _all, control) => setContract(id, control as HTMLInputElement),
-    lock: (id, { rows }) => lock(rows.find((client) => client.id === id)!),
-    unlock: (id, { rows }) => setActive(rows.find((client) => client.id === id)!, true),
+    actions: (id, { rows }) => offerMore(rows.find((client) => client.id === id)!),
   },
 })
 
@@ -67,11 +66,20 @@ function contractCell({ managed, role }: Client): Markup {
   return html`<label class="tick"><input type="checkbox" data-do="contract"${managed && html` checked`}> <span>under contract</span></label>`
 }
 
-function actionsCell({ id, active, role }: Client): Markup {
+function actionsCell({ id, name }: Client): Markup {
   const hint = "Open this client's account — you'll see and control ONLY their info across every section"
   return html`<div class="acts">${door(id, 'Open & control →', hint)}
-    <button type="button" class="mini" data-do="manage">Team &amp; pay</button>
-    ${!isSupport && role === 'client' && (active ? html`<button type="button" class="mini danger" data-do="lock">Lock</button>` : html`<button type="button" class="mini" data-do="unlock">Unlock</button>`)}</div>`
+    ${actionsButton(name)}</div>`
+}
+
+function offerMore(client: Client): Promise<unknown> {
+  const { id, name, active, role } = client
+  const mayLock = !isSupport && role === 'client'
+  return chooseAction(name, [
+    { label: '👥 Team & pay', run: () => manageClient(id, name) },
+    mayLock && !active && { label: '🔓 Unlock', run: () => setActive(client, true) },
+    mayLock && active && { label: '🔒 Lock', run: () => lock(client), danger: true, apart: true },
+  ])
 }
 
 async function setContract(id: string, box: HTMLInputElement): Promise<boolean> {

@@ -2,7 +2,7 @@ import { logAdmin } from '../../business/audit'
 import { moneyIn } from '../../business/locale/countries'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
-import { today10 } from '../../core/format'
+import { fmtDate, today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
 import { actionsButton, chooseAction } from '../../core/sheet'
@@ -130,11 +130,11 @@ function who({
     <small data-no-tr>${known}</small>${note && html`<small data-no-tr>${note}</small>`}</details><div class="tie">${tie}</div>`
 }
 
-/** As it is entered, whatever the device's own way to write a day. */
+/** Thirteen columns leave a day two lines, the second for its year. */
 function day(moment: string | null): Markup {
   if (!moment) return html`<span class="muted">—</span>`
-  const date = moment.length > 10 ? today10(new Date(moment)) : moment
-  return html`<b>${date.slice(0, 5)}<span>${date.slice(5)}</span></b>`
+  const [, date, year] = /^(.*\D)(\d{4})$/.exec(fmtDate(moment)) ?? ['', fmtDate(moment), '']
+  return html`<b><span>${date}</span>${year}</b>`
 }
 
 const typed = (date: string | null, stage: string) =>

@@ -1,7 +1,7 @@
 import { inCurrencyOf } from '../../business/locale/countries'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
-import { currencySign } from '../../core/format'
+import { shortMoney } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { heldTable } from '../../core/lists/held'
 import { $ } from '../../core/page'
@@ -67,9 +67,6 @@ export const sources = view<{ channels: Channel[]; tenants: Touched[] }>({
 
 const note = (text: string) => html`<tr data-nohit><td colspan="8">${text}</td></tr>`
 
-/** Without the cents where there are none. */
-const short = (amount: number, sign = '$') => sign + Number(amount).toFixed(2).replace(/\.00$/, '')
-
 function row(channel: Channel): Markup {
   const { attributed, attributed_30d, connections, hires } = channel
   return html`<tr>
@@ -78,9 +75,9 @@ function row(channel: Channel): Markup {
     <td class="num ac-third" data-label="Activated">${channel.activated}</td>
     <td class="num ac-third" data-label="Paying now">${channel.paying_now}</td>
     <td class="num" data-label="Connections / hires">${channel.channel === 'marketplace' ? `${connections} / ${hires}` : '—'}</td>
-    <td class="num ac-third" data-label="Revenue">${short(channel.revenue)}</td>
-    <td class="num ac-third" data-label="Fees">${short(channel.fees)}</td>
-    <td class="num ac-third" data-label="Rewards">${short(channel.rewards)}</td></tr>`
+    <td class="num ac-third" data-label="Revenue">${shortMoney(channel.revenue, '$')}</td>
+    <td class="num ac-third" data-label="Fees">${shortMoney(channel.fees, '$')}</td>
+    <td class="num ac-third" data-label="Rewards">${shortMoney(channel.rewards, '$')}</td></tr>`
 }
 
 const touches = heldTable<Touched>({
@@ -108,7 +105,7 @@ function firstTouch({ first_touch, code, first_touch_at }: Touched): Markup {
 }
 
 function paidOf({ paid_total, currency }: Touched): string {
-  return inCurrencyOf({ currency }, () => short(paid_total, currencySign()))
+  return inCurrencyOf({ currency }, () => shortMoney(paid_total))
 }
 
 function statusOf({ subscription_status, stripe }: Touched): string {

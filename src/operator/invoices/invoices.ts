@@ -10,6 +10,7 @@ import { draw, html, type Markup, safe } from '../../core/html'
 import { type Source, stored } from '../../core/lists/portions'
 import { table } from '../../core/lists/table'
 import { $ } from '../../core/page'
+import { actionsButton, chooseAction } from '../../core/sheet'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { lazyView } from '../../core/views'
@@ -73,13 +74,14 @@ const invoices = table<Invoice>({
     {
       head: 'Actions',
       cell: (invoice) =>
-        html`<div class="acts"><button type="button" class="mini" data-do="view">View</button><button type="button" class="mini" data-do="share">Share</button>${steps(invoice, 'Send')}</div>`,
+        html`<div class="acts">${nextStep(invoice)}${actionsButton(invoice.number || 'this invoice')}</div>`,
       as: 'num',
     },
   ],
   search: 'Search invoices — number, customer, client…',
   empty: 'No invoices.',
   respond: {
+    actions: (id, { rows }) => offerMore(rows.find((invoice) => invoice.id === id)!),
     view: preview,
     share: (id, { rows }) => share(rows.find((invoice) => invoice.id === id)!),
     back: showList,
@@ -143,6 +145,23 @@ export function startInvoices(accounts: Promise<string>): void {
       onSaved: reload,
     }),
   )
+}
+
+function nextStep({ status }: Invoice): Markup | false {
+  if (status === 'draft') return html`<button type="button" class="mini" data-do="send">Send</button>`
+  return status !== 'paid' && html`<button type="button" class="mini" data-do="pay">Record payment</button>`
+}
+
+function offerMore(invoice: Invoice): Promise<unknown> {
+  const { id, number, status } = invoice
+  return chooseAction(`Invoice ${number || ''}`, [
+    { label: '👁️ View', run: () => preview(id) },
+    { label: '🔗 Share link', run: () => share(invoice) },
+    status === 'draft' && { label: '💵 Record payment', run: () => act('pay', id) },
+    status !== 'paid' && { label: '✅ Mark paid', run: () => act('markPaid', id) },
+    status === 'paid' && { label: '↩︎ Mark unpaid', run: () => act('markUnpaid', id) },
+    { label: '🗑 Delete', run: () => act('delete', id), danger: true, apart: true },
+  ])
 }
 
 /** What can be done next follows from the stored status. */

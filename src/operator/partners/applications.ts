@@ -3,11 +3,12 @@ import { saying } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { firstOf } from '../../core/format'
+import { firstOf, fmtDate } from '../../core/format'
 import { callFunction } from '../../core/functions'
 import { html, type Markup, mailAddress } from '../../core/html'
 import { stored } from '../../core/lists/portions'
 import { table } from '../../core/lists/table'
+import { actionsButton, chooseAction } from '../../core/sheet'
 import { toast } from '../../core/toast'
 import { lazyView } from '../../core/views'
 import { approve, remind } from '../checks'
@@ -43,7 +44,7 @@ const applications = table<Application>({
   called: 'applications',
   source: stored('admin_list_affiliate_applications'),
   columns: [
-    { head: 'Applied', text: ({ created_at }) => created_at.slice(0, 10), as: 'date', sort: 'created_at' },
+    { head: 'Applied', text: ({ created_at }) => fmtDate(created_at), as: 'date', sort: 'created_at' },
     { head: 'Name', text: ({ full_name }) => full_name, cell: nameCell, as: 'ac-title', sort: 'full_name' },
     { head: 'Email', text: ({ email }) => email, cell: emailCell },
     { head: 'Location', text: ({ place, region }) => place || region || '—', cell: locationCell },
@@ -69,18 +70,11 @@ const applications = table<Application>({
   empty: 'No partner applications yet.',
   changed: () => waiting.load(),
   respond: {
-    view: (id, { rows }) => showApplication(rows.find((row) => row.id === id)!),
+    actions: (id, { rows }, button) => offerMore(rows.find((row) => row.id === id)!, button),
     resume: (id, { rows }, button) =>
       saying(button, 'Opening…', () => openUpload(rows.find((row) => row.id === id)!.resume_url!)),
     confirm: (id, _all, button) => askToConfirm(id, button),
     remind: (id, { rows }, button) => remind('partner-email', rows.find((row) => row.id === id)!.email, button),
-    reviewing: (id) => decide(id, 'reviewing'),
-    async reject(id, { rows }) {
-      const isPartner = rows.find((row) => row.id === id)!.state === 'approved'
-      const note = isPartner ? 'They stay an affiliate until you suspend them in the affiliate roster.' : undefined
-      const question = { title: 'Reject this application?', note, okText: 'Reject', danger: true }
-      return (await openDialog(question)) !== null && decide(id, 'rejected')
-    },
     approve: (id, _all, button) => accept(id, button),
   },
 })
@@ -96,7 +90,7 @@ function nameCell({ full_name, background }: Application): Markup {
 function emailCell({ email, email_confirmed }: Application): Markup {
   return html`<span><span data-no-tr>${mailAddress(email)}</span><br>${
     email_confirmed
-      ? html`<span class="pill paid">✓ email confirmed</span>`
+      ? html`<span class="pill paid"><span class="pic">✓ </span>email confirmed</span>`
       : html`<span class="pill draft">email unconfirmed</span> <button type="button" class="mini" data-do="confirm">✉ Send confirm</button>`
   }</span>`
 }
@@ -109,12 +103,31 @@ function resumeCell({ resume_url }: Application): Markup {
   return resume_url ? html`<button type="button" class="mini" data-do="resume">View →</button>` : html`—`
 }
 
-function actionsCell({ state }: Application): Markup {
-  return html`<div class="acts"><button type="button" class="mini" data-do="view">View / Print</button>
-    <button type="button" class="mini" data-do="reviewing">Reviewing</button>
-    <button type="button" class="mini" data-do="approve">Approve</button>
-    <button type="button" class="mini danger" data-do="reject">Reject</button>
-    ${state === 'approved' && html`<button type="button" class="mini" data-do="remind">✉ Remind KYC</button>`}</div>`
+function actionsCell({ state, full_name }: Application): Markup {
+  return html`<div class="acts">${
+    state === 'approved'
+      ? html`<button type="button" class="mini" data-do="remind">✉ Remind KYC</button>`
+      : html`<button type="button" class="mini" data-do="approve">Approve</button>`
+  }
+    ${actionsButton(full_name || 'this application')}</div>`
+}
+
+/** Whatever was decided can be decided anew. */
+function offerMore(application: Application, button: HTMLElement): Promise<unknown> {
+  const { id, full_name, state } = application
+  return chooseAction(full_name || 'Application', [
+    { label: '👁️ View / Print', run: () => showApplication(application) },
+    state !== 'reviewing' && { label: '🔎 Reviewing', run: () => decide(id, 'reviewing') },
+    state === 'approved' && { label: '✅ Approve', run: () => accept(id, button) },
+    { label: '✕ Reject', run: () => reject(application), danger: true, apart: true },
+  ])
+}
+
+async function reject({ id, state }: Application): Promise<boolean> {
+  const isPartner = state === 'approved'
+  const note = isPartner ? 'They stay an affiliate until you suspend them in the affiliate roster.' : undefined
+  const question = { title: 'Reject this application?', note, okText: 'Reject', danger: true }
+  return (await openDialog(question)) !== null && decide(id, 'rejected')
 }
 
 async function askToConfirm(id: string, button: HTMLElement): Promise<void> {

@@ -1,4 +1,5 @@
 import { supa } from '../../core/client'
+import { fmtDate } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { openStored } from '../../core/stored-file'
 import { webAddress } from '../../core/web-address'
@@ -42,7 +43,7 @@ function dossier(applicant: Application, resume: string, photo: string): Markup 
   return html`<button type="button" class="print">Print</button>
 ${photo ? portrait : html`<div class="photo quiet">No photo<br>on file</div>`}
 <h1>${full_name}</h1>
-<small>Partner application · applied ${created_at.slice(0, 10)} · status: ${state}</small>
+<small>Partner application · applied ${fmtDate(created_at)} · status: ${state}</small>
 <table>
 ${row('Email', email)}
 ${row('Email confirmed', email_confirmed ? 'Yes ✓' : 'No — awaiting confirmation')}

@@ -60,7 +60,7 @@ export function startPayouts(): void {
 
 function nameCell({ name, code, kyc }: Balance): Markup {
   return html`<span><b data-no-tr>${name || code}</b><small><span data-no-tr>${code}</span>${
-    kyc !== 'verified' && html` · <b class="bad">KYC ${kyc || 'pending'}</b>`
+    kyc !== 'verified' && html` · <b class="${kyc === 'rejected' ? 'bad' : 'warn'}">KYC ${kyc || 'pending'}</b>`
   }</small></span>`
 }
 

@@ -36,7 +36,7 @@ interface Account {
 const REVIEWS = {
   pending: html`<span class="pill draft"><span class="pic">🔎 </span>needs review</span>`,
   flagged: html`<span class="pill overdue"><span class="pic">⚑ </span>flagged</span>`,
-  approved: html`<span class="pill paid" style="--bg:none">reviewed ✓</span>`,
+  approved: html`<span class="pill paid" style="--bg:none">reviewed<span class="pic"> ✓</span></span>`,
 }
 
 /** Every business, with the decisions that its account may need. */

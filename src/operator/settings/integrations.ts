@@ -117,7 +117,7 @@ function group({ name, powers, secrets, note, sends }: Service, set: Record<stri
     <p class="note">${powers}</p>
     <ul class="rows">${secrets.map(
       ([status, secret, label]) => html`<li data-secret="${secret}">
-      <p>${label} <small class="muted">(secret)</small> <span class="pill ${set[status] ? 'paid' : 'overdue'}">${set[status] ? 'Configured ✓' : 'Not set'}</span></p>
+      <p>${label} <small class="muted">(secret)</small> <span class="pill ${set[status] ? 'paid' : 'overdue'}">${set[status] ? html`Configured<span class="pic"> ✓</span>` : 'Not set'}</span></p>
       <div class="acts"><button type="button" class="mini" data-act="edit" aria-label="${set[status] ? 'Update' : 'Set'} ${label}">${set[status] ? 'Update' : 'Set'}</button></div>
       <div class="adding" hidden>
         <div class="field"><input type="password" placeholder="Paste new value" aria-label="${label}" autocomplete="new-password"></div>

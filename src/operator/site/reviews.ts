@@ -7,6 +7,7 @@ import { html, type Markup } from '../../core/html'
 import { stored } from '../../core/lists/portions'
 import { table } from '../../core/lists/table'
 import { setBadge } from '../../core/page'
+import { actionsButton, chooseAction } from '../../core/sheet'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 import { lazyView } from '../../core/views'
@@ -32,14 +33,9 @@ const reviews = table<Review>({
   changed: countWaiting,
   respond: {
     approve: (id) => settle('approved', id, change(id, { status: 'approved' })),
-    reject: (id) => settle('rejected', id, change(id, { status: 'rejected' })),
     feature: (id) => settle('featured', id, change(id, { featured: true })),
     unfeature: (id) => settle('unfeatured', id, change(id, { featured: false })),
-    async delete(id) {
-      const question = { title: 'Delete this review permanently?', okText: 'Delete', danger: true }
-      if (!(await openDialog(question))) return
-      await settle('deleted', id, supa.from('reviews').delete().eq('id', id).select('id'))
-    },
+    actions: (id, { rows }) => offerMore(rows.find((review) => review.id === id)!),
   },
 })
 
@@ -74,14 +70,29 @@ function statusCell({ status, featured }: Review): Markup {
   return html`<span class="pill unpaid"><span class="pic">● </span>Pending</span>`
 }
 
-function actionsCell({ status, featured }: Review): Markup {
+function actionsCell({ name, status, featured }: Review): Markup {
   const action = (name: string, label: string) =>
     html`<button type="button" class="mini" data-do="${name}">${label}</button>`
   return html`<div class="acts">
     ${status !== 'approved' && action('approve', 'Approve')}
     ${status === 'approved' && (featured ? action('unfeature', 'Unfeature') : action('feature', '★ Feature'))}
-    ${status !== 'rejected' && action('reject', 'Reject')}
-    <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button></div>`
+    ${actionsButton(name || 'this review')}</div>`
+}
+
+function offerMore({ id, name, status }: Review): Promise<unknown> {
+  return chooseAction(name || 'Review', [
+    status !== 'rejected' && {
+      label: '✕ Reject',
+      run: () => settle('rejected', id, change(id, { status: 'rejected' })),
+    },
+    { label: '🗑️ Delete', run: () => remove(id), danger: true, apart: true },
+  ])
+}
+
+async function remove(id: string): Promise<void> {
+  const question = { title: 'Delete this review permanently?', okText: 'Delete', danger: true }
+  if (!(await openDialog(question))) return
+  await settle('deleted', id, supa.from('reviews').delete().eq('id', id).select('id'))
 }
 
 const change = (id: string, columns: Partial<Review>) => supa.from('reviews').update(columns).eq('id', id).select('id')

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { openPage } from '../../../tests/browser'
+import { choose, openPage } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -41,13 +41,13 @@ test('a visitor’s review is on the website once it is approved, and first when
   expect(await page.locator('#reviews-list b').allInnerTexts()).toEqual(['<b>Uma</b>', 'Otto', 'Ida'])
   await expectAccessible(page)
 
-  await review('Ida').getByText('Reject').click()
+  await choose(review('Ida'), 'Reject')
   await review('Ida').getByText('Rejected').waitFor()
   await review('Ida').getByText('Approve').click()
   await review('Ida').getByText('★ Feature').waitFor()
-  await review('Otto').getByLabel('Delete').click()
+  await choose(review('Otto'), 'Delete')
   await page.click('.dlg-cancel')
-  await review('Otto').getByLabel('Delete').click()
+  await choose(review('Otto'), 'Delete')
   await page.click('.dlg-ok')
   await review('Otto').waitFor({ state: 'detached' })
   expect(await shown()).toEqual([{ name: 'Ida', featured: false }])

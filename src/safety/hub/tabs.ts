@@ -19,7 +19,7 @@ const pages = new Map<string, FormPage>()
 export function wireTabs(): void {
   for (const [name, { form }] of Object.entries(TABS)) {
     if (!form) continue
-    const page = formPage({ formId: form.id, label: form.label, backLabel: 'Back to list', btnClass: 'cat-add' })!
+    const page = formPage({ formId: form.id, label: form.label, backLabel: 'Back to list', btnClass: 'cat-add quiet' })!
     speakTrade(page)
     pages.set(name, page)
   }

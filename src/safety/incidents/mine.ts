@@ -40,7 +40,7 @@ const reports = view<Report[]>({
 function row({ description, occurred_at, status, corrective_action: action }: Report): Markup {
   const state =
     status === 'resolved'
-      ? html`<span class="pill paid">✓ resolved</span>`
+      ? html`<span class="pill paid"><span class="pic">✓ </span>resolved</span>`
       : html`<span class="pill unpaid">under review by the office</span>`
   return html`<li><div><b>${description || 'Near-miss'}</b><small>${fmtDate(occurred_at)} · </small>${state}
     ${action && html`<small class="answered"><i data-ic=check></i> Office actioned: ${action}</small>`}</div></li>`

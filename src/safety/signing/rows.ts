@@ -31,12 +31,12 @@ export function paperRow({ id, title, line, acks, signers, submitted, nameOf, wo
 
   function stateOf(): Markup {
     if (signers) {
-      if (submitted) return html`<span class="pill paid">✓ Submitted</span>`
+      if (submitted) return html`<span class="pill paid"><span class="pic">✓ </span>Submitted</span>`
       const signed = signers.length - missing.length
       return html`<span class="pill ${missing.length ? 'unpaid' : 'paid'}">${signed}/${signers.length} signed</span>`
     }
     const standing = standingOf(acks, WF.worker!.user.id)
-    if (standing === 'signed') return html`<span class="pill paid">✓ Signed</span>`
+    if (standing === 'signed') return html`<span class="pill paid"><span class="pic">✓ </span>Signed</span>`
     return standing === 'read'
       ? html`<span class="pill unpaid">${words.read}</span>`
       : html`<span class="pill overdue"><span class="pic">● </span>${words.new}</span>`
@@ -50,7 +50,7 @@ export function dotted(facts: (string | null | undefined | false | '')[]): Marku
 
 /** How a paper stands with the office. Older ones may say nothing. */
 export function statePill(status: string | null): Markup {
-  if (status === 'submitted') return html`<span class="pill paid">✓ submitted</span>`
+  if (status === 'submitted') return html`<span class="pill paid"><span class="pic">✓ </span>submitted</span>`
   return html`${status === 'pending' && html`<span class="pill unpaid">collecting signatures</span>`}`
 }
 

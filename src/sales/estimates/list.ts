@@ -6,6 +6,7 @@ import { html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { stored } from '../../core/lists/portions'
 import { type Listed, table } from '../../core/lists/table'
+import { actionsButton } from '../../core/sheet'
 import { chosenIn, type Estimate, priceRange, shownStatus, styleOf } from './estimate'
 import { showFollowUps } from './follow-ups'
 
@@ -61,8 +62,7 @@ export const estimates = table<Estimate>({
     { head: 'Valid until', ...valid, only: isOwner },
     { head: 'Status', text: (estimate) => shownStatus(estimate), cell: statusCell },
     { head: 'Valid', ...valid, only: isOperator },
-    { head: '', cell: menuCell, as: 'ac-third', only: isOwner },
-    { head: '', cell: actionsCell, as: 'steps', only: isOperator },
+    { head: '', cell: menuCell, as: 'ac-third' },
   ],
   search: 'Search estimates — number, customer, subject…',
   chips: [
@@ -115,22 +115,6 @@ function statusCell(estimate: Estimate): Markup {
   return html`<span class="pill ${styleOf(status)}">${status}</span>${sent_at && html`<small>sent ${fmtDate(sent_at)}</small>`}`
 }
 
-function menuCell({ id }: Estimate): Markup {
-  return html`<div class="acts"><button type="button" class="mini" title="Estimate actions" data-do="menu" data-id="${id}"><span class="pic">⚙️ </span>Actions ▾</button></div>`
-}
-
-/** On the operator's page what can be done stands in the row. */
-function actionsCell(estimate: Estimate): Markup {
-  const isInvoiced = shownStatus(estimate) === 'invoiced'
-  return html`<div class="acts" data-id="${estimate.id}">
-    <button type="button" class="mini" data-do="view">View</button>
-    <button type="button" class="mini" data-do="share">Share</button>
-    ${!isInvoiced && html`<button type="button" class="mini" data-do="edit">${pictured('✏️ Edit')}</button>`}
-    ${
-      isInvoiced
-        ? html`<span><span class="pill paid">invoiced</span></span>`
-        : html`<button type="button" class="mini" data-do="convert">→ Invoice</button>`
-    }
-    <button type="button" class="mini danger" data-do="remove" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>
-  </div>`
+function menuCell({ number }: Estimate): Markup {
+  return html`<div class="acts">${actionsButton(number || 'this estimate', 'menu')}</div>`
 }

@@ -5,7 +5,7 @@ import { openSheet } from '../../core/sheet'
 import { toast } from '../../core/toast'
 import { act } from './actions'
 import { type Estimate, shownStatus, styleOf } from './estimate'
-import { actions } from './list'
+import { actions, operator } from './list'
 import { offersFor } from './offers'
 import { showPreview } from './preview'
 import { wholeEstimate } from './reading'
@@ -28,17 +28,22 @@ async function offerEstimate(id: string): Promise<void> {
   }
 }
 
+/** What an operator leaves to the business itself. */
+const OWN = new Set(['copy', 'follow', 'deposit', 'order'])
+
 function openEstimateSheet(estimate: Pick<Estimate, 'id' | 'number' | 'status' | 'valid_until'>): void {
   const status = shownStatus(estimate)
   const sheet = openSheet(
     html`Estimate ${estimate.number} · <span class="pill ${styleOf(status)}">${status}</span>`,
     offersFor(estimate).flatMap((group, place) =>
-      group.map(([action, label], first) => ({
-        label,
-        apart: place > 0 && first === 0,
-        danger: action === 'remove',
-        run: () => (action === 'view' ? showPreview(estimate.id) : act(action, estimate)),
-      })),
+      group
+        .filter(([action]) => !operator.names || !OWN.has(action))
+        .map(([action, label], first) => ({
+          label,
+          apart: place > 0 && first === 0,
+          danger: action === 'remove',
+          run: () => (action === 'view' ? showPreview(estimate.id) : act(action, estimate)),
+        })),
     ),
   )
   sheet.id = '__estlistsheet'

@@ -4,6 +4,7 @@ import { fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { stored } from '../../core/lists/portions'
 import { type Listed, table } from '../../core/lists/table'
+import { actionsButton } from '../../core/sheet'
 import { webAddress } from '../../core/web-address'
 import type { Invoice } from './invoice'
 import { reminderIsDue } from './reminder-due'
@@ -76,6 +77,6 @@ function isForgotten(invoice: Invoice): boolean {
   return reminderIsDue(invoice, settingsOf(invoices.business))
 }
 
-function actionsCell({ id }: Invoice): Markup {
-  return html`<div class="acts"><button type="button" class="mini" title="Invoice actions" data-do="menu" data-imenu="${id}"><span class="pic">⚙️ </span>Actions ▾</button></div>`
+function actionsCell({ number }: Invoice): Markup {
+  return html`<div class="acts">${actionsButton(number || 'this invoice', 'menu')}</div>`
 }

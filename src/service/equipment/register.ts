@@ -72,7 +72,7 @@ function show(data: Register, element: HTMLElement): void {
     $('equip-figures'),
     html`<div class="tile"><span>Total assets</span><b>${items.length}</b></div>
       <div class="tile ${free > 0 && 'good'}"><span>Available</span><b>${free}</b></div>
-      <div class="tile ${out > 0 && 'soon'}"><span>Checked out</span><b>${out}</b></div>
+      <div class="tile ${out > 0 && 'warn'}"><span>Checked out</span><b>${out}</b></div>
       <div class="tile ${due > 0 && 'late'}"><span>Needs service</span><b>${due}</b></div>`,
   )
   for (const name of ['csv', 'register'])

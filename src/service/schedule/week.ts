@@ -15,8 +15,8 @@ export function drawFigures({ jobs, visits, bookings, today }: Schedule): void {
     html`<div class="tile ${length > 0 && state}"><span>${label}</span><b>${length}</b></div>`
   draw(
     $('sched-figures'),
-    html`${tile('Scheduled today', scheduled)}${tile('To dispatch (7d)', toDispatch, 'waiting')}
-      ${tile('Past due', pastDue, 'late')}${tile('New requests', fresh, 'waiting')}`,
+    html`${tile('Scheduled today', scheduled)}${tile('To dispatch (7d)', toDispatch, 'warn')}
+      ${tile('Past due', pastDue, 'late')}${tile('New requests', fresh, 'warn')}`,
   )
 }
 

@@ -106,8 +106,8 @@ function drawFigures(warranties: Warranty[], callbacks: Callback[]): void {
   draw(
     $('warr-figures'),
     html`<div class="tile ${active > 0 && 'good'}"><span>Active warranties</span><b>${active}</b></div>
-      <div class="tile ${expiring > 0 && 'soon'}"><span>Expiring ≤60d</span><b>${expiring}</b></div>
-      <div class="tile ${open > 0 && 'soon'}"><span>Open callbacks</span><b>${open}</b></div>
+      <div class="tile ${expiring > 0 && 'warn'}"><span>Expiring ≤60d</span><b>${expiring}</b></div>
+      <div class="tile ${open > 0 && 'warn'}"><span>Open callbacks</span><b>${open}</b></div>
       <div class="tile ${overdue > 0 && 'late'}"><span>Overdue &gt;14d</span><b>${overdue}</b></div>`,
   )
 }

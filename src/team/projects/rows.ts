@@ -1,6 +1,7 @@
 import { PHASES, specialtyName } from '../../business/constants'
 import { displayName, fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
+import { actionsButton } from '../../core/sheet'
 import { workerOpts } from './choices'
 import { coverageOf, supervisionOf } from './crew'
 import { LEVELS } from './health'
@@ -27,7 +28,7 @@ export function projectRow(project: Project, all: Projects): Markup {
     <td class="ac-lead"><div>Phase ${phase || 1}: ${PHASES[phase || 1]} · ${progress || 0}%${target && html`<small>due ${fmtDate(target)}</small>`}</div></td>
     <td class="ac-lead"><div>${moneyCell(project, all)}</div></td>
     <td class="ac-lead">${crewFold(project, all)}</td>
-    <td><div class="acts"><button type="button" class="mini" data-do="menu" title="Project actions" aria-label="Actions for ${name}">Actions ▾</button></div></td>
+    <td><div class="acts">${actionsButton(name, 'menu')}</div></td>
   </tr>`
 }
 

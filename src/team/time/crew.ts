@@ -17,7 +17,7 @@ export function drawCrew(crew: Member[]): void {
 function row({ worker, name, sum }: Member): Markup {
   const open =
     sum.open > 0 && html` <span class="pill sent"><span class="pic">🟢 </span>${sum.open} on the clock</span>`
-  const flagged = sum.flagged > 0 && html` <span class="pill overdue">${sum.flagged} to review</span>`
+  const flagged = sum.flagged > 0 && html` <span class="pill unpaid">${sum.flagged} to review</span>`
   return html`<tr data-id="${worker}" data-do="person">
     <td class="ac-title"><div><b>${name}</b>${open}${flagged}</div></td>
     <td class="num ac-third" data-label="Shifts">${sum.shifts}</td>

@@ -7,7 +7,7 @@ import { pickPhotos, readPhoto } from '../../core/device/photos'
 import { explain } from '../../core/failure'
 import { currencySign, fmtDate, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
-import { pictured } from '../../core/label'
+import { onPill, pictured } from '../../core/label'
 import type { FormPage } from '../../core/lists/form-page'
 import { publish, WF } from '../../core/namespace'
 import { $, say, setBadge } from '../../core/page'
@@ -163,7 +163,7 @@ function orderRow(order: Order): Markup {
   return html`<li data-id="${id}">
     <div><small>${created_at ? fmtDate(created_at) : 'On this phone'}</small><b data-no-tr>${vendor || '—'}</b>
       <small>${facts.filter(Boolean).join(' · ')}${!isOpen && html` · ${isClosed}`}${status === 'received' && hasSlip && html` · ${slip}`}</small>
-      <span class="pill ${pill}">${text}</span></div>
+      <span class="pill ${pill}">${onPill(text)}</span></div>
     <div class="acts">${isOpen ? act('edit', 'Edit') : html`${status === 'ordered' && !isHere && act('confirm', 'Confirm delivery')}${act('reorder', 'Reorder')}`}
       <button type="button" class="btn quiet" data-do="view" title="View / print this material order" aria-label="View: ${vendor}">View</button></div></li>`
 }

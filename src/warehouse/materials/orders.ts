@@ -6,6 +6,7 @@ import { explain } from '../../core/failure'
 import { fmtDate, money } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { html, type Markup } from '../../core/html'
+import { onPill } from '../../core/label'
 import { heldTable } from '../../core/lists/held'
 import { publish } from '../../core/namespace'
 import { $, say, setBadge } from '../../core/page'
@@ -245,7 +246,7 @@ function itemsCell({ items, description }: Line): Markup {
 
 function statusCell({ status }: Line): Markup {
   const [pill, text] = STATES[status] ?? ['', status]
-  return html`<span class="pill ${pill}">${text}</span>`
+  return html`<span class="pill ${pill}">${onPill(text)}</span>`
 }
 
 const isOnItsWay = (status: string) => status === 'ordered' || status === 'partial'

@@ -3,6 +3,7 @@ import { people } from '../../business/people/people'
 import { supa } from '../../core/client'
 import { fmtDate } from '../../core/format'
 import { html, type Markup } from '../../core/html'
+import { onPill } from '../../core/label'
 import { heldTable } from '../../core/lists/held'
 import { publish } from '../../core/namespace'
 import { $, setBadge } from '../../core/page'
@@ -135,7 +136,7 @@ function titleCell({ title, decided_by_name, decided_at }: Listed): Markup {
 
 function statusCell({ status }: Listed): Markup {
   const [pill, text] = STATES[status] ?? ['', status]
-  return html`<span class="pill ${pill}">${text}</span>`
+  return html`<span class="pill ${pill}">${onPill(text)}</span>`
 }
 
 function actionsCell({ status, title }: Listed): Markup {

@@ -6,6 +6,7 @@ import { readPhoto, uploadPhoto } from '../../core/device/photos'
 import { attachSigPad } from '../../core/device/signature'
 import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
+import { onPill } from '../../core/label'
 import type { FormPage } from '../../core/lists/form-page'
 import { publish, WF } from '../../core/namespace'
 import { $, say, setBadge } from '../../core/page'
@@ -114,7 +115,7 @@ function orderRow(order: Order): Markup {
   const [pill, text] = isWaiting(order) ? ['draft', 'not sent yet'] : stateOf(order)
   return html`<li data-id="${id}">
     <div><small>${created_at ? fmtDate(created_at) : 'On this phone'}</small><b>${title || 'Work order'}</b>
-      <small>${facts.filter(Boolean).join(' · ')}</small><span class="pill ${pill}">${text}</span></div>
+      <small>${facts.filter(Boolean).join(' · ')}</small><span class="pill ${pill}">${onPill(text)}</span></div>
     <div class="acts"><button type="button" class="btn quiet" data-do="view" aria-label="View ${title || 'work order'}">View</button></div></li>`
 }
 
