@@ -5,6 +5,7 @@ import { draw, html, type Markup } from '../core/html'
 import { stored } from '../core/lists/portions'
 import { $ } from '../core/page'
 import { toast } from '../core/toast'
+import { drawWhenShown } from '../core/views'
 
 export interface Account {
   id: string
@@ -40,9 +41,10 @@ export function accountOptions(accounts: Account[]): Markup {
   return html`${accounts.map((account) => html`<option value="${account.id}">${accountLabel(account)}</option>`)}`
 }
 
-/** Fills a choice of one account, or of one among all. */
+/** Fills a choice of one account, or of one among all, once somebody can see it: there may be thousands. */
 export function offerAccounts(select: string, options: Markup, all = ''): void {
-  draw($(select), html`${all && html`<option value="">${all}</option>`}${options}`)
+  const place = $(select)
+  drawWhenShown(place, () => draw(place, html`${all && html`<option value="">${all}</option>`}${options}`))
 }
 
 const businesses = stored<{ id: string; name: string }>('list_clients')

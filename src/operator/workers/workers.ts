@@ -15,7 +15,7 @@ import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
 import { onSubmit } from '../../core/submit'
 import { lazyView } from '../../core/views'
-import type { Account } from '../accounts'
+import { type Account, offerAccounts } from '../accounts'
 
 interface Worker {
   id: string
@@ -51,8 +51,8 @@ const workers = table<Worker>({
 /** Everybody who works in a crew, and the way to invite somebody for any business or for the platform itself. */
 export function startWorkers(accounts: Account[]): void {
   const label = ({ name, role }: Account) => (role === 'admin' ? `${name} (Wrenfold)` : name)
-  draw(
-    $('aw-employer'),
+  offerAccounts(
+    'aw-employer',
     html`${accounts.map((account) => html`<option value="${account.id}">${label(account)}</option>`)}`,
   )
   draw($('aw-level'), html`${LEVELS.map((level) => html`<option>${level}</option>`)}`)
