@@ -20,13 +20,22 @@ export function answerRows(
   { offset = 0, total = null, status = 200 }: { offset?: number; total?: number | null; status?: number } = {},
 ): Response {
   const one = wantsOne(request)
-  return new Response(one ? rows[0] : `[${rows.join(',')}]`, {
+  return new Response(one ? rows[0] : listOf(rows), {
     status,
     headers: {
       'content-type': `${one ? ONE_ROW : 'application/json'}; charset=utf-8`,
       'content-range': `${rows.length ? `${offset}-${offset + rows.length - 1}` : '*'}/${total ?? '*'}`,
     },
   })
+}
+
+/** One text of all rows would take ten times as long: it is copied again on each step of its way out. */
+function listOf(rows: Rows): Uint8Array<ArrayBuffer> {
+  return Buffer.concat([
+    Buffer.from('['),
+    ...rows.map((row, place) => Buffer.from(place ? `,${row}` : row)),
+    Buffer.from(']'),
+  ])
 }
 
 function wantsOne(request: Request): boolean {

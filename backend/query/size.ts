@@ -39,9 +39,9 @@ export async function fetchRows(
   before = '',
 ): Promise<{ rows: Rows; count: number }> {
   const { rows, count } = await connection.query<{ json: string }>(
-    `with ${before} made as materialized (${sql})
-     select case when coalesce(sum(octet_length(json)) over (rows unbounded preceding), 0) <= ${most} then json else wf.refuse_size() end as json
-     from made`,
+    // Each row is made once, which "offset" sees to, and kept nowhere.
+    `${before} select case when coalesce(sum(octet_length(json)) over (rows unbounded preceding), 0) <= ${most} then json else wf.refuse_size() end as json
+     from (${sql} offset 0) made`,
     values,
   )
   return { rows: rows.map(({ json }) => json), count }

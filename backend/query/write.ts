@@ -60,7 +60,7 @@ async function change(
   const sql = statement(relation, asked, give)
   const shown = prefers.has('return=representation')
   // Only what is shown is returned: the caller need not have the right to read the rest.
-  const found = `found as (${sql} returning ${columnList(asked.selected, relation)}),`
+  const found = `with found as (${sql} returning ${columnList(asked.selected, relation)})`
   const { rows, count } = await database.as(caller, async (connection) => {
     if (request.method === 'PATCH') await limitCopies(query, connection, relation, asked)
     const changed = shown
