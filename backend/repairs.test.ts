@@ -85,9 +85,15 @@ test('older data is repaired once, and a record that can’t be stays as it is',
      select employer, id, now() - interval '80 hours', now() - interval '16 hours' from warehouse_staff where employer = $1 limit 1`,
     [firm],
   )
+  const [visit] = await sql(
+    `insert into private.jobs (employer, name, customer_name) values ($1, 'Tap', 'dana whitford') returning id, customer_id`,
+    [firm],
+  )
+  await sql('update private.jobs set customer_id = null where id = $1', [visit!.id])
   await sql(`drop table wf.repairs`)
   await update(backend, LAST - 1)
   expect(await sql('select 1 from warehouse_shifts where forgotten')).toHaveLength(1)
+  expect(await sql('select id, customer_id from private.jobs where id = $1', [visit!.id])).toEqual([visit])
   expect(await sql('select owner from admin_audit where id = $1', [deed[0]!.id])).toEqual([{ owner: firm }])
   expect(await noted()).toEqual([{ sum: 1200 }, { sum: null }, { sum: 30 }])
   expect(await done(backend)).toEqual(files)

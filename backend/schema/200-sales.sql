@@ -88,7 +88,14 @@ language sql stable security definer set search_path = public as $$
   select max(until) from private.former_names f
   where f.owner = name_since.customer.owner and f.name = wf.as_sought(name_since.customer.name) and f.customer <> name_since.customer.id
 $$;
-revoke execute on function wf.keep_former_name from public, anon, authenticated;
+
+-- Whom a name means that was written then: the only customer who has it.
+create or replace function wf.customer_meant(business uuid, called text, written timestamptz default now()) returns uuid
+language sql stable security definer set search_path = public as $$
+  select min(c.id::text)::uuid from private.customers c where owner = business and lower(trim(name)) = lower(trim(called))
+  having count(*) = 1 and coalesce(bool_and(wf.name_since(c) <= written), true)
+$$;
+revoke execute on function wf.customer_meant, wf.keep_former_name from public, anon, authenticated;
 
 select wf.show('customers', 'portal_token', 'owner = any ((select wf.businesses(''books''))::uuid[])');
 

@@ -62,17 +62,10 @@ end $$;
 
 -- Whom a visit is for: the customer on record, or else the only one of that name, if it meant nobody else then.
 create or replace function wf.customer_of(visit private.jobs) returns private.customers
-language plpgsql stable security definer set search_path = public as $$
-declare
-  found customers[];
-begin
-  found := array(select c from customers c where owner = visit.employer and id = visit.customer_id);
-  if visit.customer_id is null then
-    found := array(select c from customers c where owner = visit.employer and lower(trim(name)) = lower(trim(visit.customer_name)));
-    if wf.name_since(found[1]) > visit.created_at then return null; end if;
-  end if;
-  return case cardinality(found) when 1 then found[1] end;
-end $$;
+language sql stable security definer set search_path = public as $$
+  select c from private.customers c where owner = visit.employer
+    and id = coalesce(visit.customer_id, wf.customer_meant(visit.employer, visit.customer_name, visit.created_at))
+$$;
 
 -- What a customer hears of who is coming, in the language that they read.
 create or replace function wf.coming(language text, business text, minutes integer, is_late boolean) returns text

@@ -16,10 +16,9 @@ begin
     new.customer_id := null;
   end if;
   if new.customer_id is null and (tg_op = 'INSERT' or old.customer_id is not null or new.customer_name is distinct from old.customer_name) then
-    select coalesce((select c.id from private.jobs j join customers c on c.id = j.customer_id
-        where j.id = (to_jsonb(new) ->> 'job_id')::uuid and lower(c.name) = wanted),
-      (select min(id::text)::uuid from customers where owner = new.employer and lower(name) = wanted having count(*) = 1))
-    into new.customer_id from lower(trim(new.customer_name)) wanted;
+    new.customer_id := coalesce((select c.id from private.jobs j join customers c on c.id = j.customer_id
+        where j.id = (to_jsonb(new) ->> 'job_id')::uuid and lower(c.name) = lower(trim(new.customer_name))),
+      wf.customer_meant(new.employer, new.customer_name));
   end if;
   new.customer_name := coalesce((select name from customers where id = new.customer_id and owner = new.employer), new.customer_name);
   return new;

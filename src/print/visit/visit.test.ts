@@ -29,7 +29,9 @@ test('a visit’s report reaches the customer, and its record tells only what it
   const report = { notes: 'New <valve>', followup: true }
   // The office travels; the customer reads the time that their own clock showed.
   await backend.sql(`update client_settings set time_zone = 'Asia/Tokyo' where client_id = $1`, [firm])
-  const send = (row: object) => page.evaluate((visit) => window.WF.emailJobReport!(visit), { ...job!, ...row })
+  // An older visit says its customer's name alone.
+  const visit = { ...job!, customer_id: null }
+  const send = (row: object) => page.evaluate((sent) => window.WF.emailJobReport!(sent), { ...visit, ...row })
   expect(await send({ report })).toBe(true)
   expect(await send({ customer_name: 'annxlee' })).toBe(false)
   await page.getByText("No email on the client's file — add one on the customer, then try again.").waitFor()
