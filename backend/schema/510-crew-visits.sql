@@ -136,7 +136,7 @@ create or replace function wf.require_day(visit private.jobs, planned date, told
 language plpgsql stable as $$
 begin
   if planned is null or planned is not distinct from visit.scheduled_date or visit.arrived_at is not null
-    or (not on_the_way and told_at < now() - interval '5 minutes')
+    or (not on_the_way and told_at < now() - interval '1 minute')
   then
     return;
   end if;

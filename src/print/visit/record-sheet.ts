@@ -58,7 +58,7 @@ export async function openVisitRecord(job: Job, owner = job.employer): Promise<v
   ])
   const before = days.map(
     (day) =>
-      html`<div><dt>${moment(day.work_done_at, settingsOf(owner ?? ''))}${WF.editJobReport && correction(day.scheduled_date)}</dt><dd>${written(doneOn(day))}</dd></div>`,
+      html`<div><dt>${moment(day.work_done_at, settingsOf(owner ?? ''))}</dt><dd>${written(doneOn(day))}${WF.editJobReport && correction(day.scheduled_date)}</dd></div>`,
   )
   draw(
     dialog.querySelector('[data-rest]'),

@@ -51,6 +51,8 @@ const board: View<Schedule> = view<Schedule>({
     healAddresses(schedule.jobs)
   },
   blank: () => $('sched-days')?.replaceChildren(),
+  // The crew goes on from stage to stage, and nobody is told of each.
+  every: 60_000,
   wire(element) {
     letDrag(element, async (thing, onto) => {
       if (await dropped(thing, onto, board.data!)) await board.load()
