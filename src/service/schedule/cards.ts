@@ -45,11 +45,15 @@ export function jobCard(
     html`<b data-no-tr>${customer_name || '—'}</b> ${crewPill(who, lead_worker, !work_done_at)}
       ${who.doubleBooked.has(id) && html`<span class="pill overdue" title="${clash}"><span class="pic">⚠ </span>double-booked</span>`} ${stage(job, who)}
       <p><span data-no-tr>${name || 'Job'}</span>
-        ${(visit_no || job_id) && html`<button type="button" class="btn-pay" data-do="visit-record"${job_id && html` data-job="${job_id}"`} title="Open the visit record — timeline, report, photos, invoice">${visit_no || 'Record'}</button>`}
+        ${(visit_no || job_id) && recordButton(job)}
         ${mapChip(address, job)}</p>`,
     // A day that was done can be looked up; everything else happens where the job is by now.
     job_id ? html`` : jobActs(job, left),
   )
+}
+
+function recordButton({ job_id, visit_no }: Job): Markup {
+  return html`<button type="button" class="btn-pay" data-do="visit-record"${job_id && html` data-job="${job_id}"`} title="Open the visit record — timeline, report, photos, invoice">${visit_no || 'Record'}</button>`
 }
 
 function jobActs(job: Job, left: boolean): Markup {
@@ -134,15 +138,14 @@ export function undatedCard({ id, name, customer_name, lead_worker }: Job, who: 
   )
 }
 
-export function archivedCard(job: Job, who: Pick<Schedule, 'people'>, when: string): Markup {
-  const { id, name, customer_name, lead_worker, visit_no } = job
+export function archivedCard(job: Job, who: Pick<Schedule, 'people'>): Markup {
+  const { id, name, customer_name, lead_worker, scheduled_date } = job
   return card(
     html`data-id="${id}"`,
-    when,
+    scheduled_date ? fmtDate(scheduled_date) : html`<span class="muted">No date</span>`,
     html`<b data-no-tr>${customer_name || name || '—'}</b> ${lead_worker && crewPill(who, lead_worker, false)}
-      <p><span data-no-tr>${name || 'Job'}</span> ${button('visit-record', visit_no!, 'Open the visit record — timeline, report, photos, invoice')}</p>`,
-    html`${button('restore', 'Restore', 'Put it back on the schedule')}
-      <button type="button" class="mini danger" data-do="delete">Delete</button>`,
+      <p><span data-no-tr>${name || 'Job'}</span> ${recordButton(job)}</p>`,
+    html`${button('restore', 'Restore', 'Put it back on the schedule')} ${button('delete', 'Delete', 'Delete this visit permanently')}`,
   )
 }
 

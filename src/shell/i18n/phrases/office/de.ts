@@ -320,7 +320,7 @@ export const phrases: Phrases = {
   'Missing site log': 'Tagesbericht fehlt',
   'On track': 'Im Plan',
   archived: 'archiviert',
-  'Called off': 'Abgesagt',
+  'Called off visits': 'Abgesagte Termine',
   'Archived visits': 'Archivierte Termine',
   'No archived visits.': 'Keine archivierten Termine.',
   Restore: 'Wiederherstellen',
