@@ -1,4 +1,4 @@
-import { custIdFor } from '../../business/customers/customers'
+import { custIdFor, whenWritten } from '../../business/customers/customers'
 import { salesTax } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
@@ -94,7 +94,7 @@ async function save(): Promise<void> {
 
 function customerMeant(name: string | null, stored?: Template): Promise<string | null> {
   const before = name === stored?.customer_name ? stored?.customer_id : null
-  return custIdFor(templates.business, name, $('rec-customer')!.dataset.custId || before)
+  return custIdFor(templates.business, name, $('rec-customer')!.dataset.custId || before, whenWritten(stored, name))
 }
 
 function templateInForm(stored?: Template) {

@@ -51,11 +51,17 @@ interface Named {
 }
 
 /**
- * Whether the name on a record means a customer. Where somebody else had it before, whose record was deleted or renamed since, what was
- * written until then is theirs.
+ * Whether a name means a customer. Where somebody else had it before, whose record was deleted or renamed since, what was written until
+ * then is theirs. `written` is null where nobody knows when, and missing where somebody writes it now.
  */
 export const meansThem = ({ name_since }: Pick<Customer, 'name_since'>, written?: string | null): boolean =>
-  !name_since || Date.parse(written ?? '') >= Date.parse(name_since)
+  !name_since || written === undefined || Date.parse(written ?? '') >= Date.parse(name_since)
+
+/** When the name in a form was written: long ago where it still stands there as on a record that names nobody on file. */
+export function whenWritten(record: Named | null | undefined, name: string | null): string | null | undefined {
+  const isOld = record && !record.customer_id && record.customer_name?.trim() === name?.trim()
+  return isOld ? (record.created_at ?? null) : undefined
+}
 
 /**
  * Where to write to the customer of a record. A name counts only where the record names nobody on file, and only one customer
@@ -67,7 +73,7 @@ export async function emailOf(
 ): Promise<string> {
   if (customer_id) return (await customers.byId([customer_id], ['email']))[0]?.email ?? ''
   const [found, other] = await allNamed(business, customer_name)
-  return (found && !other && meansThem(found, created_at) && found.email) || ''
+  return (found && !other && meansThem(found, created_at ?? null) && found.email) || ''
 }
 
 /** The language that whoever has this address or number read their last page in. */
@@ -84,8 +90,8 @@ export function findCustomers(business: string, text: string, most: number): Pro
 
 /**
  * The id of the business's customer of that name, made when the name is new. Whoever was `picked` is meant, unless their
- * record was deleted since. `written` is when a name was written that stands on an older record. Without an answer the
- * caller saves its document without the link.
+ * record was deleted since. `written` is when the name was, if not now. Without an answer the caller saves its
+ * document without the link.
  */
 export async function custIdFor(
   owner: string | null | undefined,
@@ -99,7 +105,7 @@ export async function custIdFor(
   if (!owner || !wanted) return null
   try {
     const known = await customerNamed(owner, wanted)
-    if (known) return written === undefined || meansThem(known, written) ? known.id : null
+    if (known) return meansThem(known, written) ? known.id : null
     const made = await saveNew('customers', { id: uuid(), owner, name: wanted })
     return made.error ? null : made.id
   } catch {

@@ -1,3 +1,4 @@
+import { whenWritten } from '../../business/customers/customers'
 import { nextEstimateNumber } from '../../business/document-number'
 import { salesTax } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
@@ -112,6 +113,7 @@ function answerForm(form: HTMLElement): void {
   $('eb-customer')!.addEventListener('input', () => forgetEmail('eb-custemail'))
   const picker = mountCustomerPicker($<HTMLInputElement>('eb-customer'), {
     owner: writing.business,
+    written: (name) => whenWritten(writing.estimate, name),
     onSelect(customer) {
       offerEmail('eb-custemail', customer.email)
       writing.customer = customer

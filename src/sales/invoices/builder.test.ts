@@ -453,7 +453,20 @@ test('whoever was picked is billed though their record was deleted meanwhile', a
   await save(page)
   await page.getByText('Invoice saved ✓').waitFor()
   const [again] = await backend.sql(`select id from customers where name = 'Ann Twice'`)
-  expect(await stored()).toMatchObject([{ customer_name: 'Ann Twice', customer_id: again!.id }])
+  const [invoice] = await stored()
+  expect(invoice).toMatchObject({ customer_name: 'Ann Twice', customer_id: again!.id })
+
+  // Somebody else of that name gets no invoice of hers because a line was corrected.
+  await backend.sql('delete from customers where id = $1', [again!.id])
+  await backend.sql(`insert into customers (owner, name, email) values ($1, 'Ann Twice', 'other@home.test')`, [
+    otherFirm,
+  ])
+  await edit(page, invoice!.id)
+  await page.click('#ib-customer')
+  await page.fill('.ib-r', '90')
+  await save(page)
+  await page.getByText('Invoice updated ✓').waitFor()
+  expect(await stored()).toMatchObject([{ sub_total: '90', customer_id: null, customer_email: null }])
 })
 
 test('files are stored with the invoice, and those that were not are named', async () => {

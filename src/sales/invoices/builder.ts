@@ -1,3 +1,4 @@
+import { whenWritten } from '../../business/customers/customers'
 import { nextInvoiceNumber } from '../../business/document-number'
 import { termsOf } from '../../business/due-date'
 import { lacksProvince, salesTax } from '../../business/sales-tax'
@@ -124,6 +125,7 @@ function answerForm(form: HTMLElement): void {
   })
   const picker = mountCustomerPicker($<HTMLInputElement>('ib-customer'), {
     owner: writing.business,
+    written: (name) => whenWritten(writing.invoice, name),
     onSelect(customer) {
       offerEmail('ib-custemail', customer.email)
       followExemption(customer)

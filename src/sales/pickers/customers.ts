@@ -1,4 +1,4 @@
-import { type Customer, customerNamed, findCustomers } from '../../business/customers/customers'
+import { type Customer, customerNamed, findCustomers, meansThem } from '../../business/customers/customers'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -15,6 +15,8 @@ export interface CustomerPickerOptions {
   owner?: Owner
   onSelect?: (customer: Customer) => void
   onType?: () => void
+  /** When the name in the field was written, if not now. */
+  written?: (name: string) => string | null | undefined
 }
 
 /**
@@ -62,8 +64,9 @@ export function mountCustomerPicker(input: HTMLInputElement | null | undefined, 
     const owner = business()
     if (input.dataset.custId || !text.trim()) return
     const customer = await customerNamed(owner, text.trim()).catch(() => null)
+    if (!customer || !meansThem(customer, options.written?.(text))) return
     // By now the field may say something else, or the form be about another business.
-    if (customer && !input.dataset.custId && input.value === text && owner === business()) link(customer)
+    if (!input.dataset.custId && input.value === text && owner === business()) link(customer)
   }
   let timer = 0
   let entered = { name: '', id: '' }

@@ -1,4 +1,4 @@
-import { custIdFor } from '../../business/customers/customers'
+import { custIdFor, whenWritten } from '../../business/customers/customers'
 import { offerJobs } from '../../business/jobs/choices'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
@@ -103,7 +103,12 @@ export async function warrForm(business: string, warranty?: Warranty): Promise<b
     async save({ item, customer, job, start, expiry, coverage, terms }) {
       const fields = {
         item: item.trim(),
-        customer_id: await custIdFor(business, customer, $('dlg-customer')!.dataset.custId),
+        customer_id: await custIdFor(
+          business,
+          customer,
+          $('dlg-customer')!.dataset.custId,
+          whenWritten(warranty, customer),
+        ),
         customer_name: customer.trim() || null,
         job_id: job || null,
         start_date: start || null,

@@ -1,5 +1,5 @@
 import { registerItems } from '../../../business/catalogue'
-import { custIdFor } from '../../../business/customers/customers'
+import { custIdFor, whenWritten } from '../../../business/customers/customers'
 import { salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { takeEstimateNumber } from '../../../business/take-number'
@@ -71,7 +71,7 @@ async function write(business: string, draft: Draft): Promise<{ isNew: boolean }
     ...rowOf(draft, { ...settings, rates: salesTax(settings) }),
     ...kindOfWork('eb-worktype', estimate),
     owner: business,
-    customer_id: await custIdFor(business, draft.customer, draft.custId),
+    customer_id: await custIdFor(business, draft.customer, draft.custId, whenWritten(estimate, draft.customer)),
   }
   if (estimate) {
     // What the customer has chosen stays chosen, also when an option before it was taken out.

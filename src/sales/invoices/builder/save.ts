@@ -1,6 +1,6 @@
 import { logAudit } from '../../../business/audit'
 import { registerItems } from '../../../business/catalogue'
-import { custIdFor, postalAddress } from '../../../business/customers/customers'
+import { custIdFor, postalAddress, whenWritten } from '../../../business/customers/customers'
 import { salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { supa } from '../../../core/client'
@@ -117,7 +117,7 @@ async function add(id: string, row: { owner: string; number: string }): Promise<
 
 /** The customer's record, found or made by name, and how it says to reach them today. */
 async function billTo(business: string, { custId, customer }: Draft) {
-  const customer_id = await custIdFor(business, customer, custId)
+  const customer_id = await custIdFor(business, customer, custId, whenWritten(writing.invoice, customer))
   if (!customer_id) return { customer_id }
   const record = supa.from('customers').select('address, city, province, postal_code, phone, mobile')
   const { data } = await record.eq('id', customer_id).maybeSingle()
