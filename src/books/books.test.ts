@@ -118,12 +118,18 @@ test('two weeks of hours and a job’s materials are one invoice, and what other
   await tick()
   await backend.sql('update time_entries set billed = true where id = $1', [taken!.id])
   await create.click()
+  const confirm = async () => {
+    await page.getByText(/ is left of the .* that was agreed/).waitFor()
+    await page.getByRole('button', { name: 'Create invoice', exact: true }).click()
+  }
+  await confirm()
   await page.getByText('have been billed, changed or deleted meanwhile').waitFor()
   expect(await backend.sql(`select id from invoices where number = 'INV-WORK'`)).toEqual([])
 
   const hours = (await unbilled()).length
   await tick()
   await create.click()
+  await confirm()
   await page.getByText(`Invoice INV-WORK created — ${hours} time entries + 1 material billed ✓`).waitFor()
   expect(await unbilled()).toEqual([])
   const [invoice] = await backend.sql(

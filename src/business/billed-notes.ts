@@ -20,6 +20,8 @@ export interface Billing {
 export interface BilledBefore {
   /** Nothing when it is on none. */
   note: string
+  /** The invoices that ask for it, one a line. */
+  named: string
   /** What is left to bill, without taxes; nothing where no price was agreed. */
   left: number | null
   /** What the step asks for by itself, without taxes; nothing where that isn't known. */
@@ -34,6 +36,7 @@ const MOST_NAMED = 5
 const BEYOND: Field = { name: 'beyond', label: 'Bill all of it, on top of what was agreed', type: 'checkbox' }
 export const NONE: BilledBefore = {
   note: '',
+  named: '',
   left: null,
   offered: null,
   fields: [],
@@ -46,24 +49,27 @@ export function tellBilled({ agreed, billed, left, offered, invoices }: Billing)
   // Some was billed without an invoice of ours.
   if (!invoices.length && !(left && left.total < 0.005))
     return { ...NONE, left: left?.net ?? null, offered: offered.net }
-  const named = invoices
-    .slice(0, MOST_NAMED)
-    .map(({ number, issued_on, amount }) => `${number ?? 'Draft'}, ${fmtDate(issued_on)}: ${money(amount)}`)
-  const more = invoices.length > MOST_NAMED ? [`and ${invoices.length - MOST_NAMED} more`] : []
+  const named = namesOf(invoices)
   const part = agreed ? `${money(billed.total)} of this` : 'This'
-  const paragraphs = [
-    named.length > 0 && [`${part} is billed already:`, ...named, ...more].join('\n'),
-    agreed && left && restOf(agreed, left, offered),
-  ]
+  const paragraphs = [named && `${part} is billed already:\n${named}`, agreed && left && restOf(agreed, left, offered)]
   return {
     ...NONE,
     note: paragraphs.filter(Boolean).join('\n\n'),
+    named,
     left: left?.net ?? null,
     offered: offered.net,
     fields: [BEYOND],
     validate: ({ beyond }) =>
       !isDue && !beyond && 'There is nothing more to bill now. Tick the box if you want to bill it once more.',
   }
+}
+
+function namesOf(invoices: Billing['invoices']): string {
+  const lines = invoices.map(
+    ({ number, issued_on, amount }) => `${number ?? 'Draft'}, ${fmtDate(issued_on)}: ${money(amount)}`,
+  )
+  const more = lines.length > MOST_NAMED ? [`and ${lines.length - MOST_NAMED} more`] : []
+  return [...lines.slice(0, MOST_NAMED), ...more].join('\n')
 }
 
 function restOf(agreed: Amount, left: Amount, offered: Amount): string {

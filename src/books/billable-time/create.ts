@@ -1,9 +1,11 @@
+import { billedBefore } from '../../business/billed-before'
 import { custIdFor } from '../../business/customers/customers'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
+import { openDialog } from '../../core/dialog'
 import { isConnectionLost } from '../../core/failure'
 import { today10 } from '../../core/format'
 import { hasGoodNumbers } from '../../core/number-fields'
@@ -11,7 +13,7 @@ import { $, say } from '../../core/page'
 import type { View } from '../../core/view'
 import { chosen, type Work } from './selection'
 import { taxIn } from './taxes'
-import { invoiceOf, type Material, type Time } from './work'
+import { invoiceOf, type Labour, type Material } from './work'
 
 const MESSAGE = 'bt-msg'
 const GONE =
@@ -39,9 +41,8 @@ export async function createInvoice(work: View<Work>): Promise<void> {
     return say(MESSAGE, text, 'err')
   }
   const invoice = { ...details(work.business), ...invoiceOf(labour, materials, taxIn('bt-tax'), taxIn('bt-tax2')) }
-  const worked = labour.map(({ time }) => time)
   const expenses = materials.map(({ id, amount }) => ({ id, amount }))
-  await busy($('bt-create'), () => bill(work, invoice, worked, expenses), 'Creating invoice…')
+  await busy($('bt-create'), () => bill(work, invoice, labour, expenses), 'Creating invoice…')
 }
 
 function details(owner: string) {
@@ -61,11 +62,15 @@ type Draft = ReturnType<typeof details> & ReturnType<typeof invoiceOf>
 async function bill(
   work: View<Work>,
   draft: Draft,
-  worked: Time[],
+  labour: Labour[],
   expenses: Pick<Material, 'id' | 'amount'>[],
 ): Promise<void> {
+  const worked = labour.map(({ time }) => time)
   const content = JSON.stringify([draft, worked, expenses])
-  if (unanswered.content !== content) unanswered = { content, id: uuid() }
+  if (unanswered.content !== content) {
+    if (!(await isMeant(labour))) return
+    unanswered = { content, id: uuid() }
+  }
   const customer_id = await custIdFor(draft.owner, draft.customer_name, $('bt-customer')!.dataset.custId)
   const { data: billed, error } = await supa.rpc('bill_work', {
     p_invoice: { ...draft, customer_id, id: unanswered.id },
@@ -83,6 +88,17 @@ async function bill(
   const shifts = worked.reduce((sum, time) => sum + time.shifts, 0)
   const [time, material] = [counted(shifts, 'time entry', 'time entries'), counted(expenses.length, 'material')]
   say(MESSAGE, `Invoice ${draft.number} created — ${time} + ${material} billed ✓`, 'ok')
+}
+
+/** Whoever bills hours of work that has a price reads before what is billed of it. */
+async function isMeant(labour: Labour[]): Promise<boolean> {
+  const held = labour.filter(({ time }) => time.held && time.job_id)
+  const jobs = new Map(held.map(({ time, jobName }) => [time.job_id!, jobName]))
+  const told = await Promise.all([...jobs].map(async ([id, name]) => [name, (await billedBefore('job', id)).note]))
+  const notes = told.filter(([, note]) => note).map(([name, note]) => `${name}\n${note!.replace('\n\n', '\n')}`)
+  if (!notes.length) return true
+  const title = 'Bill these hours on top?'
+  return Boolean(await openDialog({ title, note: notes.join('\n\n'), okText: 'Create invoice' }))
 }
 
 function counted(count: number, one: string, many = `${one}s`): string {

@@ -62,12 +62,24 @@ export async function billDeposit(estimate: WholeEstimate): Promise<boolean> {
   const facts = [`Estimate ${estimate.number}`, `${money(total)} total`]
   if (billed > 0) facts.push(`${money(billed)} already billed`, `${money(left)} left`)
   const value = billed > 0 ? '' : (estimate.deposit_pct ?? 50)
+  const { named } = await billedBefore('estimate', estimate.id)
+  const asked = `${facts.join(' · ')}. Bill a percentage now; the rest stays on the estimate for later.`
+  const rest = Math.floor((left / total) * 10_000) / 100
   const p_invoice = uuid()
   let made = { number: '', amount: 0, remaining: 0 }
   const entered = await openDialog({
     title: '💰 Bill a deposit / progress payment',
-    note: `${facts.join(' · ')}. Bill a percentage now; the rest stays on the estimate for later.`,
-    fields: [{ name: 'pct', label: '% of the total to bill now', type: 'number', max: 100, value }],
+    note: named ? `${asked}\n\nBilled already:\n${named}` : asked,
+    fields: [
+      {
+        name: 'pct',
+        label: '% of the total to bill now',
+        type: 'number',
+        max: 100,
+        value,
+        placeholder: `up to ${rest}`,
+      },
+    ],
     okText: 'Create deposit invoice',
     validate: ({ pct }) => depositFault(Number(pct), total, left),
     async save({ pct }) {

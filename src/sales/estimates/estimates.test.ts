@@ -114,6 +114,10 @@ test('whoever bills work of which something is billed reads what, and what is le
     [firm, idOf('estimate 198')],
   )
   const page = await openEstimates()
+  await act(page, '198', 'deposit')
+  await page.getByText(/Billed already:\s+INV-/).waitFor()
+  expect(await page.getAttribute('#dlg-pct', 'placeholder')).toBe('up to 70')
+  await page.click('dialog[open] .dlg-cancel')
   await act(page, '198', 'Convert to invoice')
   await page.getByText(/of this is billed already:/).waitFor()
   await page.getByText(/ is left of the .* that was agreed/).waitFor()

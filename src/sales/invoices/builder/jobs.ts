@@ -43,10 +43,10 @@ async function tellBilled(): Promise<void> {
   if (id !== textIn('ib-job')) return
   const place = $('ib-job-billed')!
   place.hidden = !before?.note
-  const left = before?.left ?? 0
-  const offer = left > 0 && html`<button type="button" class="btn-pay">Bill the rest</button>`
+  const rest = before?.offered ?? 0
+  const offer = rest > 0 && html`<button type="button" class="btn-pay">Bill the rest</button>`
   draw(place, html`${before?.note.replace('\n\n', '\n')}${offer}`)
-  place.querySelector('button')?.addEventListener('click', () => chargeIn(itemTable(), left))
+  place.querySelector('button')?.addEventListener('click', () => chargeIn(itemTable(), rest))
 }
 
 /** Whoever asks for more of a job than is left of what was agreed does so on purpose. `net` is what the invoice charges without taxes. */

@@ -624,6 +624,7 @@ export const phrases: Phrases = {
   'Bill the rest': 'बाकी का बिल बनाएँ',
   'Bill more than is left of this job?': 'इस काम के बाकी से ज़्यादा का बिल बनाएँ?',
   'Bill the rest of these visits to {0}?': '{0} के लिए इन विज़िट के बाकी का बिल बनाएँ?',
+  'Bill these hours on top?': 'इन घंटों का बिल अलग से बनाएँ?',
   'Bill all of it, on top of what was agreed': 'तय के अलावा सबका बिल',
   'Delete this recurring invoice?': 'यह आवर्ती बिल मिटाएँ?',
   'Close preview': 'पूर्वावलोकन बंद करें',
