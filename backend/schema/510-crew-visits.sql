@@ -221,7 +221,7 @@ create or replace function worker_visit_report(
 language plpgsql security definer set search_path = public as $$
 declare
   visit private.jobs := wf.hold_visit(p_job);
-  known constant jsonb := coalesce(visit.report, '{}');
+  known jsonb := coalesce(visit.report, '{}');
   at constant timestamptz := wf.done_at(p_at);
   wrong text;
 begin
@@ -235,19 +235,19 @@ begin
   if wrong is not null then raise exception 'A report can''t take the field "%".', wrong using errcode = '22023'; end if;
 
   if wf.is_over(visit, p_day) then
-    update job_days set report = coalesce(report, '{}') || coalesce(p_report, '{}'), report_at = greatest(report_at, at), report_by = wf.person(),
+    select coalesce(report, '{}') into known from job_days where job_id = visit.id and scheduled_date = p_day;
+    update job_days set report = known || coalesce(p_report, '{}'), report_at = greatest(report_at, at), report_by = wf.person(),
       photo_before = coalesce(p_photo_before, photo_before), photo_after = coalesce(p_photo_after, photo_after)
-    where job_id = visit.id and scheduled_date = p_day;
-    return wf.visit_stamps(visit) || jsonb_build_object('report', visit.report, 'report_at', visit.report_at);
+    where job_id = visit.id and scheduled_date = p_day returning report, report_at into visit.report, visit.report_at;
+  else
+    if visit.work_done_at is null then perform wf.require_day(visit, p_day, at, false); end if;
+    visit.report := known || coalesce(p_report, '{}');
+    visit.report_at := greatest(visit.report_at, at);
+    if p_stage = 'done' then visit.work_done_at := coalesce(visit.work_done_at, at); end if;
+    update private.jobs set report = visit.report, report_at = visit.report_at, report_by = wf.person(), work_done_at = visit.work_done_at,
+      photo_before = coalesce(p_photo_before, photo_before), photo_after = coalesce(p_photo_after, photo_after)
+    where id = visit.id;
   end if;
-  if visit.work_done_at is null then perform wf.require_day(visit, p_day, at, false); end if;
-
-  visit.report := known || coalesce(p_report, '{}');
-  visit.report_at := greatest(visit.report_at, at);
-  if p_stage = 'done' then visit.work_done_at := coalesce(visit.work_done_at, at); end if;
-  update private.jobs set report = visit.report, report_at = visit.report_at, report_by = wf.person(), work_done_at = visit.work_done_at,
-    photo_before = coalesce(p_photo_before, photo_before), photo_after = coalesce(p_photo_after, photo_after)
-  where id = visit.id;
   if visit.report -> 'followup' = 'true' and
     (known -> 'followup', known -> 'followup_note') is distinct from (visit.report -> 'followup', visit.report -> 'followup_note')
   then

@@ -40,7 +40,9 @@ create or replace function wf.crew_jobs(employer uuid, today date) returns jsonb
       en_route_eta_min, arrived_at, work_done_at, client_confirmed_at, report, report_at, photo_before, photo_after, visit_no, created_at,
       id = any ((select wf.led_jobs())::uuid[]) as led,
       case when scheduled_date < wf.today(a.employer) and work_done_at is null then not wf.is_left(id, wf.today(a.employer)) end as settled,
-      (select jsonb_agg(jsonb_build_object('scheduled_date', d.scheduled_date, 'work_done_at', d.work_done_at)) from job_days d
+      (select jsonb_agg(jsonb_build_object('scheduled_date', d.scheduled_date, 'work_done_at', d.work_done_at)
+        || case when d.work_done_at > now() - interval '4 days' then jsonb_build_object('report', d.report, 'report_at', d.report_at,
+          'photo_before', d.photo_before, 'photo_after', d.photo_after) else '{}' end) from job_days d
         where d.job_id = a.id and d.lead_worker = any ((select wf.selves())::uuid[])) as days
     from active a where id in (select id from own union select id from newest)) j
 $$;

@@ -146,7 +146,10 @@ test('work that takes another day begins anew there, and the first day stays in 
 
   expect(await plan(day(1))).toMatchObject({ work_done_at: null, report: null })
   expect(await told(), 'whoever goes hears of it').toBe(before + 1)
-  expect((await report('Tiled the first, and grouted it', day(0))).error, 'sent late').toBeNull()
+  expect((await report('Tiled the first, and grouted it', day(0))).data, 'sent late').toMatchObject({
+    work_done_at: null,
+    report: { notes: 'Tiled the first, and grouted it' },
+  })
   expect(await days()).toEqual(['Tiled the first, and grouted it'])
   expect(await plan(null), 'nobody went').toMatchObject({
     scheduled_date: day(0),

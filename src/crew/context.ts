@@ -17,7 +17,9 @@ export type Profile = Partial<Tables['profiles']['Row']>
  */
 export type Job = Pick<Tables['jobs']['Row'], 'id' | 'name'> &
   Partial<Tables['jobs']['Row']> & { led?: boolean; settled?: boolean | null; waits?: boolean; days?: DoneDay[] | null }
-type DoneDay = Pick<Tables['job_days']['Row'], 'scheduled_date' | 'work_done_at'>
+type Day = Tables['job_days']['Row']
+type DoneDay = Pick<Day, 'scheduled_date' | 'work_done_at'> &
+  Partial<Pick<Day, 'report' | 'report_at' | 'photo_before' | 'photo_after'>>
 export type Ticket = Partial<Tables['specialist_endorsements']['Row']>
 export type EmployerSettings = Partial<Tables['client_settings']['Row']> & PayRules
 

@@ -2,7 +2,7 @@ import type { QueuedWrite } from '../../core/sync/queue'
 import type { Database } from '../../core/tables'
 
 type Row = Database['public']['Tables']['jobs']['Row']
-type Visit = Partial<Row> & { id: string; waits?: boolean }
+type Visit = Partial<Row> & { id: string; waits?: boolean; days?: Partial<Row>[] | null }
 type Step = Pick<QueuedWrite, 'table' | 'payload'>
 
 /** The calls of a phone about one visit arrive in the order they were made. */
@@ -41,8 +41,13 @@ export function withSteps<Known extends Visit>(visits: Known[], waiting: QueuedW
   return visits.map((visit) => {
     const steps = waiting.filter(({ about }) => about === aboutVisit(visit.id))
     if (!steps.length) return visit
-    const stepped = { ...visit, waits: true }
-    for (const step of steps) Object.assign(stepped, afterStep(stepped, step))
+    const days = visit.days?.map((day) => ({ ...day }))
+    const stepped = { ...visit, waits: true, ...(days && { days }) }
+    for (const step of steps) {
+      // What was told of a day that is over says nothing about the one that is planned now.
+      const day = days?.find(({ scheduled_date }) => scheduled_date === step.payload.p_day)
+      Object.assign(day ?? stepped, afterStep({ ...(day ?? stepped), id: visit.id }, step))
+    }
     return stepped
   })
 }

@@ -23,6 +23,7 @@ test('the day and the week ahead, timed work first, then jobs before tasks', () 
       job('just finished', '2026-03-01', { work_done_at: '2026-03-01T20:00:00Z' }),
       job('long finished', '2026-02-28', { work_done_at: '2026-03-01T10:00:00Z' }),
       job('site', null),
+      job('two days', '2026-03-12', { days: [{ scheduled_date: '2026-03-04', work_done_at: '2026-03-04T17:00:00Z' }] }),
     ],
     [
       task('sweep', '2026-03-04'),
@@ -39,7 +40,10 @@ test('the day and the week ahead, timed work first, then jobs before tasks', () 
   ])
   expect(names(today)).toBe('morning, afternoon, any time, sweep')
   expect(ahead.map(({ day, entries }) => `${day}: ${names(entries)}`)).toEqual(['2026-03-11: in a week, call'])
-  expect([finished, sites].map((jobs) => jobs.map(({ name }) => name))).toEqual([['just finished'], ['site']])
+  expect([finished, sites].map((jobs) => jobs.map(({ name }) => name))).toEqual([
+    ['just finished', 'two days'],
+    ['site'],
+  ])
 })
 
 test('the next job is the one that was begun, whatever its day', () => {

@@ -15,7 +15,7 @@ export interface Agenda {
   left: { day: string; entries: Entry[] }[]
   today: Entry[]
   ahead: { day: string; entries: Entry[] }[]
-  finished: Job[]
+  finished: (Job & { isOver?: true })[]
   /** Building sites and other work without a day of its own. */
   sites: Job[]
 }
@@ -41,12 +41,18 @@ export function agendaOf(jobs: Job[], tasks: Task[], now = new Date()): Agenda {
     left: [...daysLate.keys()].sort().map((day) => ({ day, entries: daysLate.get(day)!.map(({ entry }) => entry) })),
     today: on(today),
     ahead: ahead.map((day) => ({ day, entries: on(day) })).filter(({ entries }) => entries.length > 0),
-    finished: jobs.filter(
-      ({ scheduled_date: day, work_done_at: done }) =>
-        day && day < today && done && now.getTime() - Date.parse(done) < ADJUSTABLE,
-    ),
+    finished: [
+      ...jobs.filter(({ scheduled_date: day }) => day && day < today),
+      // Of work that goes on on another day.
+      ...jobs.flatMap(doneDays),
+    ].filter(({ work_done_at: done }) => done && now.getTime() - Date.parse(done) < ADJUSTABLE),
     sites: jobs.filter(({ scheduled_date }) => !scheduled_date),
   }
+}
+
+/** The days before the one for which a job is planned now, each as the job was then. */
+export function doneDays(job: Job): (Job & { isOver: true })[] {
+  return (job.days ?? []).map((day) => ({ ...job, ...day, scheduled_start_time: null, isOver: true }))
 }
 
 /** Whether a job of an earlier day is still to be done. */

@@ -3,6 +3,7 @@ import { daysBetween, weekdayOf } from '../../business/visits/dates'
 import { isOpen, plannedVisits, visitAt } from '../../business/visits/planned'
 import { today10 } from '../../core/format'
 import { grouped } from '../../core/lists/grouped'
+import { doneDays } from './agenda'
 import type { Job } from './crew'
 import type { Plan, Stop, Visit } from './route'
 
@@ -38,10 +39,7 @@ export function daysOf(
     stops.filter(({ worker }) => worker === person),
     ({ day }) => day,
   )
-  const planned = jobs.flatMap((job) => [
-    job,
-    ...(job.days ?? []).map((day) => ({ ...job, ...day, scheduled_start_time: null, isOver: true })),
-  ])
+  const planned = jobs.flatMap((job) => [job, ...doneDays(job)])
   const days: Day[] = []
   for (let date = first; date < end; date = dayAfter(date)) {
     const own = planned.filter(({ scheduled_date }) => scheduled_date === date)

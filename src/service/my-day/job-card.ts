@@ -35,8 +35,8 @@ export function siteCard(job: Job): Markup {
     <div class="acts">${directions(job)}</div></section>`
 }
 
-export function finishedCard(job: Job): Markup {
-  return html`<section class="panel visit" data-id="${job.id}"><h3 data-no-tr>${job.name || 'Visit'}</h3>
+export function finishedCard(job: Job & { isOver?: true }): Markup {
+  return html`<section class="panel visit" data-id="${job.id}"${job.isOver && html` data-day="${job.scheduled_date}"`}><h3 data-no-tr>${job.name || 'Visit'}</h3>
     <p class="muted" data-no-tr>${[fmtDate(job.scheduled_date), job.customer_name].filter(Boolean).join(' · ')}</p>
     <div class="acts">${reportButton(job)}</div></section>`
 }

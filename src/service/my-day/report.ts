@@ -13,6 +13,7 @@ import { type Job, jobOf } from './crew'
 import { type Filed, takeStep } from './step'
 
 type Entered = Record<string, any>
+type Reported = Job & { isOver?: true }
 
 const UNAVAILABLE = "AI polish isn't available right now — your note is untouched."
 
@@ -37,7 +38,7 @@ export async function reportArrival(job: Job): Promise<Filed | null> {
 }
 
 /** What was done. The first time this finishes the visit; afterwards it corrects the report. */
-export async function reportWork(job: Job): Promise<Filed | null> {
+export async function reportWork(job: Reported): Promise<Filed | null> {
   await refreshReport(job)
   const { notes, materials, followup, followup_note } = job.report ?? {}
   const reportOf = (entered: Entered) => ({
@@ -88,9 +89,12 @@ export async function reportWork(job: Job): Promise<Filed | null> {
 }
 
 /** The office, or a colleague, may have written it since the page was opened. */
-async function refreshReport(job: Job): Promise<void> {
+async function refreshReport(job: Reported): Promise<void> {
   if (isOffline() || job.waits) return
-  const stored = supa.from('jobs').select('report, report_at, photo_before, photo_after').eq('id', job.id)
+  const columns = 'report, report_at, photo_before, photo_after'
+  const stored = job.isOver
+    ? supa.from('job_days').select(columns).match({ job_id: job.id, scheduled_date: job.scheduled_date })
+    : supa.from('jobs').select(columns).eq('id', job.id)
   const { data } = await stored.abortSignal(AbortSignal.timeout(5000)).retry(false).maybeSingle()
   if (data) Object.assign(job, data)
 }
@@ -100,7 +104,7 @@ async function refreshReport(job: Job): Promise<void> {
  * phone for the next time; whoever gives up after that gets the refusal, for then nothing is filed.
  */
 async function file(
-  job: Job,
+  job: Reported,
   p_stage: 'pre' | 'done',
   reportOf: (entered: Entered) => Entered,
   note: string,
@@ -115,7 +119,7 @@ async function file(
   }
   const answer = openDialog({
     ...dialog,
-    keptAs: `wf_report_${job.id}_${p_stage}`,
+    keptAs: ['wf_report', job.id, p_stage, job.isOver && job.scheduled_date].filter(Boolean).join('_'),
     async save(entered) {
       const p_at = rightNow().toISOString()
       const [photo_before, photo_after] = await Promise.all([store(entered.before), store(entered.after)])
@@ -136,7 +140,7 @@ async function file(
       failure = null
       const taken = Object.entries(photos).filter(([, photo]) => photo)
       // The page may have read its jobs anew meanwhile.
-      Object.assign(jobOf(job.id) ?? job, Object.fromEntries(taken), {
+      Object.assign(recordOf(job) ?? job, Object.fromEntries(taken), {
         report: filed.report,
         report_at: filed.report_at,
       })
@@ -146,6 +150,12 @@ async function file(
   await answer
   if (failure) throw failure
   return filed
+}
+
+/** What the page knows of the job now, or of its day that is over. */
+function recordOf({ id, isOver, scheduled_date }: Reported) {
+  const job = jobOf(id)
+  return isOver ? job?.days?.find((day) => day.scheduled_date === scheduled_date) : job
 }
 
 /** Only what somebody changed here: the other fields may say more by now than this phone knows. */

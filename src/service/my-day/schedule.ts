@@ -14,7 +14,7 @@ import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { callAddress } from '../../core/web-address'
 import { run } from '../../shell/areas'
-import { type Agenda, agendaOf, type Entry, nextJob } from './agenda'
+import { type Agenda, agendaOf, doneDays, type Entry, nextJob } from './agenda'
 import { crew, type Job, jobOf, type Task } from './crew'
 import { drawChanged } from './draw-changed'
 import { finishedCard, jobCard, raised, siteCard, taskCard } from './job-card'
@@ -48,7 +48,7 @@ export const schedule = view<{ jobs: Job[]; tasks: Task[] }>({
     invoice,
     record: (id) => run('openVisitRecord', jobOf(id)!, crew().profile.employer ?? crew().user.id),
     arrival: (id) => report(id, reportArrival),
-    report: (id) => report(id, reportWork),
+    report: (id, _tasks, button) => report(id, reportWork, button.closest<HTMLElement>('[data-day]')?.dataset.day),
   },
 })
 
@@ -123,13 +123,16 @@ async function invoice(id: string): Promise<void> {
   )
 }
 
-async function report(id: string, write: typeof reportWork): Promise<void> {
+/** `day`: one that is over, of work that goes on. */
+async function report(id: string, write: typeof reportWork, day?: string): Promise<void> {
   const job = jobOf(id)
-  if (!job) return
+  const shown = job && day ? doneDays(job).find(({ scheduled_date }) => scheduled_date === day) : job
+  if (!job || !shown) return
   try {
-    const filed = await write(job)
+    const filed = await write(shown)
     if (!filed) return
-    learn(id, filed)
+    if (day) crew().keepJob(job)
+    else learn(id, filed)
     redraw()
   } catch (error) {
     toast(`Couldn't save: ${explain((error as Error).message)}`)

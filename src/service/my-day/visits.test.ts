@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { firm, idOf, known } from '../../../backend/seed/world'
+import { day, firm, idOf, known } from '../../../backend/seed/world'
 import { startBackend, type TestBackend } from '../../../tests/backend'
 import { loseAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 
@@ -191,6 +191,40 @@ test('the month shows what was left behind, and its reports are finished there',
   await page.getByLabel('extras used').fill('Wax ring')
   await page.getByRole('button', { name: 'Save report' }).click()
   await month.getByRole('button', { name: 'My report' }).waitFor()
+})
+
+test('whoever was there reports of their day also once the next one is planned, with and without signal', async () => {
+  const [{ id }] = (await backend.sql(
+    `insert into private.jobs (employer, name, lead_worker, scheduled_date, work_done_at) values ($1, 'Two bathrooms', $2, $3, now()) returning id`,
+    [firm, idOf('crew'), day(0)],
+  )) as [{ id: string }]
+  await backend.sql('update private.jobs set scheduled_date = $2 where id = $1', [id, day(1)])
+  const page = await openPage(backend, 'worker.html#view-schedule', {
+    ...options,
+    expectedErrors: /Failed to load resource/,
+  })
+  const card = page.locator(`#sched-root [data-id="${id}"][data-day="${day(0)}"]`)
+  await card.getByRole('button', { name: 'Finish report' }).click()
+  await page.getByLabel('What was done').fill('Tiled the first')
+  await page.getByRole('button', { name: 'Save report' }).click()
+  await page.route('**/rpc/worker_visit_report', (route) => route.abort())
+  await card.getByRole('button', { name: 'My report' }).click()
+  await page.getByLabel('extras used').fill('Grout')
+  await page.getByRole('button', { name: 'Save report' }).click()
+  await page.locator('dialog[open]').waitFor({ state: 'detached' })
+  await page.reload()
+  await card.getByRole('button', { name: 'My report' }).click()
+  await expect.poll(() => page.getByLabel('extras used').inputValue()).toBe('Grout')
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await page.locator(`#sched-root [data-id="${id}"]`).getByRole('button', { name: 'On my way' }).waitFor()
+  await page.unroute('**/rpc/worker_visit_report')
+  await page.evaluate(() => window.WF.flushSync())
+  const reports = () =>
+    backend.sql(
+      'select j.report as next, d.report from private.jobs j join job_days d on job_id = j.id where j.id = $1',
+      [id],
+    )
+  await expect.poll(reports).toEqual([{ next: null, report: { notes: 'Tiled the first', materials: 'Grout' } }])
 })
 
 test('the schedule has its tasks without signal, however many photos customers sent', async () => {
