@@ -195,6 +195,8 @@ language plpgsql security definer set search_path = public as $$
 begin
   perform wf.for_demonstration();
   perform wf.clear_demonstration();
+  -- Its ids are free now, and known to whoever has seen it.
+  update wf.demonstration_key set key = gen_random_uuid()::text;
 end $$;
 
 revoke execute on function wf.demo_id, wf.for_demonstration, wf.plant_demonstration, wf.plant_demonstration_costs, wf.clear_demonstration from public, anon, authenticated;
