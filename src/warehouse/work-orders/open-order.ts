@@ -1,7 +1,7 @@
 import { logAdmin } from '../../business/audit'
 import { billedBefore } from '../../business/billed-before'
 import { type BilledBefore, tellMore } from '../../business/billed-notes'
-import { custIdFor } from '../../business/customers/customers'
+import { custIdFor, whenWritten } from '../../business/customers/customers'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
@@ -205,7 +205,7 @@ async function bill(): Promise<boolean> {
   const { id, employer, job_id } = order
   const billTo = customer() ?? order.customer_name
   const known = billTo === order.customer_name ? order.customer_id : null
-  const [by, customerId] = [await decider(), await custIdFor(employer, billTo, known)]
+  const [by, customerId] = [await decider(), await custIdFor(employer, billTo, known, whenWritten(order, billTo))]
   const { data, error } = await supa.rpc('convert_workorder_to_invoice', {
     p_wo_id: id,
     p_owner: employer,

@@ -1,6 +1,6 @@
 import { logAudit } from '../../../business/audit'
 import { askIfBilled } from '../../../business/billed-before'
-import { custIdFor } from '../../../business/customers/customers'
+import { custIdFor, whenWritten } from '../../../business/customers/customers'
 import { supa } from '../../../core/client'
 import { uuid } from '../../../core/device/ids'
 import { openDialog } from '../../../core/dialog'
@@ -76,7 +76,7 @@ Object.assign(actions, {
 /** The customer that the field names: the one chosen, else the one of that name, who is made if need be. */
 async function customerMeant(): Promise<string | null> {
   const { value, dataset } = inputOf('jd-customer')
-  return custIdFor(projects.business, value, dataset.custId)
+  return custIdFor(projects.business, value, dataset.custId, whenWritten(filled, value))
 }
 
 /** Tells how something went, also when somebody has gone on to another project by then. */
@@ -133,7 +133,12 @@ async function billShare(): Promise<void> {
     p_invoice: next.invoice,
     p_issued_on: today10(),
     p_customer_name: customer,
-    p_customer: await custIdFor(projects.business, customer, customer_name && customer_id),
+    p_customer: await custIdFor(
+      projects.business,
+      customer,
+      customer_name && customer_id,
+      whenWritten(project, customer),
+    ),
     p_beyond: sure.isBeyond,
   })
   const tell = telling('jd-draw-msg', project)
