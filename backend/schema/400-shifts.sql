@@ -270,6 +270,20 @@ end $$;
 create or replace trigger twice before insert or update of worker, clock_in, clock_out on time_entries for each row
   when (current_user = 'authenticated' and new.clock_out is not null and not new.approved) execute function wf.doubt_doubled();
 
+-- Whoever forgets to end a break works on unpaid. The office looks at one of more than an hour that lasted until the clock-out.
+create or replace function wf.doubt_rest() returns trigger language plpgsql as $$
+begin
+  if exists (
+    select from jsonb_array_elements(new.breaks) b
+    where (b ->> 'end_time')::timestamptz > new.clock_out - interval '1 second' and (b ->> 'start_time')::timestamptz < new.clock_out - interval '1 hour')
+  then
+    new.flagged_review := new.flagged_review or not wf.may(new.employer, 'payroll');
+  end if;
+  return new;
+end $$;
+create or replace trigger unended_break before insert or update of clock_out, breaks on time_entries for each row
+  when (current_user = 'authenticated' and new.clock_out is not null and not new.approved) execute function wf.doubt_rest();
+
 -- Which of some shifts these are. Whoever approves hours is told.
 create or replace function list_doubled(p_ids uuid[]) returns uuid[] language sql stable as $$
   select coalesce(array_agg(id), '{}') from time_entries t where id = any (p_ids) and wf.is_doubled(t)

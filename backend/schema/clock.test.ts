@@ -206,6 +206,31 @@ test('the office looks at hours that were punched and logged by hand', async () 
   expect(await stored(idOf('by hand'))).toMatchObject({ approved: true, flagged_review: false })
 })
 
+test('the office looks at a break that nobody ended before the clock-out', async () => {
+  const day = new Date(Date.now() - 86_400_000).toISOString().slice(0, 10)
+  const send = async (name: string, rested: [from: string, to: string]) => {
+    const breaks = [
+      { id: idOf(`break of ${name}`), start_time: `${day}T${rested[0]}Z`, end_time: `${day}T${rested[1]}Z` },
+    ]
+    const row = {
+      id: idOf(name),
+      employer: firm,
+      worker: idOf('crew'),
+      clock_in: `${day}T01:00Z`,
+      flagged_review: false,
+    }
+    await backend.sql('delete from time_entries where worker = $1', [idOf('crew')])
+    const punch = { ...row, clock_out: `${day}T09:00Z`, breaks }
+    expect((await backend.client('crew').from('time_entries').upsert(punch, { onConflict: 'id' })).error).toBeNull()
+    return (await stored(row.id)).flagged_review
+  }
+  expect([
+    await send('lunch', ['05:00', '05:30']),
+    await send('gone early', ['08:20', '09:00']),
+    await send('forgotten break', ['05:00', '09:00']),
+  ]).toEqual([false, false, true])
+})
+
 test('a shift that a phone sends weeks later waits for the office, one of the last days counts', async () => {
   const send = async (days: number) => {
     const began = Date.now() - days * 86_400_000

@@ -18,11 +18,16 @@ test('a bulk approval says whose hours it approves, and what nobody has looked a
     shift(4, 8, { flagged_review: true, correction_notes: 'I left at noon' }),
     shift(2, 8.5, { worker: 'lena', injured: true, flagged_review: true }),
     shift(3, 4, { worker: 'lena', flagged_review: true }),
+    shift(4, 6, {
+      worker: 'lena',
+      flagged_review: true,
+      breaks: [{ start_time: '2026-03-04T16:00Z', end_time: '2026-03-04T20:00Z' }],
+    }),
   ]
   expect(
     whatIsApproved(shifts, nameOf, { auto_lunch: true, time_zone: 'America/Edmonton' }, new Set(['twice'])).split('\n'),
   ).toEqual([
-    'Lena Fuchs: 2 shifts, 12.00 h',
+    'Lena Fuchs: 3 shifts, 14.00 h',
     'Sam Okafor: 3 shifts, 26.50 h',
     '',
     'Look at these first — approving settles them:',
@@ -31,5 +36,6 @@ test('a bulk approval says whose hours it approves, and what nobody has looked a
     expect.stringMatching(/a fix was asked for: “I left at noon”$/),
     expect.stringMatching(/^⚠ Lena Fuchs, .*: an injury was reported$/),
     expect.stringMatching(/flagged for review$/),
+    expect.stringMatching(/a break went on until the clock-out$/),
   ])
 })

@@ -1,6 +1,6 @@
 import type { Database } from '../core/tables'
 import { workDate } from './calendar'
-import { endedItself, FORGOTTEN, fmtHrs, type LunchRule } from './hours'
+import { endedItself, FORGOTTEN, fmtHrs, type LunchRule, restedToTheEnd } from './hours'
 import { byWorker, hoursOf, type PayableShift } from './pay'
 
 type TimeEntry = Database['public']['Tables']['time_entries']['Row']
@@ -44,6 +44,7 @@ export function doubtsAbout(shift: Waiting, doubled: Set<string>): string[] {
     hours_accurate === false && 'the worker called the hours inaccurate',
     flagged_review && wish && `${worker_added ? 'added by the worker' : 'a fix was asked for'}: “${wish}”`,
     doubled.has(id) && 'there is another shift at the same time, so hours are paid twice',
+    flagged_review && restedToTheEnd(shift) && 'a break went on until the clock-out',
     flagged_review && endedItself(shift) && `closed automatically after ${FORGOTTEN} hours`,
   ].filter((doubt): doubt is string => Boolean(doubt))
   return flagged_review && !found.length ? ['flagged for review'] : found

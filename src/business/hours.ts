@@ -75,6 +75,14 @@ export function endedItself({ clock_in, clock_out }: Shift): boolean {
   return Math.abs(hrs(clock_in, clock_out) - FORGOTTEN) < 1 / 3600
 }
 
+/** Whether somebody may have forgotten to end a break and worked on: it lasted for more than an hour until the clock-out. */
+export function restedToTheEnd({ clock_out, breaks }: Shift): boolean {
+  const end = timeOf(clock_out)
+  return Boolean(
+    breaks?.some(({ start_time, end_time }) => timeOf(end_time) > end - 1000 && timeOf(start_time) < end - HOUR),
+  )
+}
+
 /** Whether there was a break. One that began after the end, as the times were corrected, is none. */
 function hasRested({ clock_out, breaks }: Shift): boolean {
   return Boolean(breaks?.some(({ start_time }) => !start_time || !clock_out || timeOf(start_time) < timeOf(clock_out)))

@@ -1,6 +1,7 @@
 import { busy } from '../../core/busy'
 import { setOpenShift } from '../../core/device/open-shift'
 import { $ } from '../../core/page'
+import { clockAhead } from '../../core/right-time'
 import { toast } from '../../core/toast'
 import { crew } from '../context'
 import { savePunch } from '../hours'
@@ -15,7 +16,8 @@ export async function punchBreak(): Promise<void> {
     Object.assign(shift, shift.active_break_start ? breakEnded(shift, now) : { active_break_start: now })
     setOpenShift(crew.user.id, shift)
     showClock()
-    const { error } = await savePunch(_fullRow(shift))
+    // Its times may lie outside the shift, which another device may have begun.
+    const { error } = await savePunch(_fullRow(shift, clockAhead() ? { flagged_review: true } : {}))
     if (error) toast(`Couldn't update your break: ${error.message}`)
     // The office may have ended the shift meanwhile.
     void crew.refresh()

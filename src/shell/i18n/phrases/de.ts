@@ -538,6 +538,7 @@ export const phrases: Phrases = {
   'a fix was asked for': 'Korrektur gewünscht',
   'there is another shift at the same time, so hours are paid twice':
     'eine andere Schicht liegt zur selben Zeit, die Stunden würden doppelt bezahlt',
+  'a break went on until the clock-out': 'eine Pause dauerte bis zum Ausstempeln',
   'closed automatically after {0} hours': 'nach {0} Stunden automatisch beendet',
   'flagged for review': 'zur Prüfung markiert',
   'Salary per {0}': 'Gehalt je {0}',

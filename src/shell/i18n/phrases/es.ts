@@ -533,6 +533,7 @@ export const phrases: Phrases = {
   'a fix was asked for': 'se pidió una corrección',
   'there is another shift at the same time, so hours are paid twice':
     'hay otro turno a la misma hora: esas horas se pagan dos veces',
+  'a break went on until the clock-out': 'una pausa duró hasta la salida',
   'closed automatically after {0} hours': 'cerrado automáticamente tras {0} horas',
   'flagged for review': 'marcado para revisar',
   'Salary per {0}': 'Salario por {0}',

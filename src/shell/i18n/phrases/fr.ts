@@ -539,6 +539,7 @@ export const phrases: Phrases = {
   'a fix was asked for': 'une correction a été demandée',
   'there is another shift at the same time, so hours are paid twice':
     'un autre poste a lieu en même temps : ces heures sont payées deux fois',
+  'a break went on until the clock-out': 'une pause a duré jusqu’à la fin du poste',
   'closed automatically after {0} hours': 'clôturé automatiquement après {0} heures',
   'flagged for review': 'à vérifier',
   'Salary per {0}': 'Salaire par {0}',

@@ -519,6 +519,7 @@ export const phrases: Phrases = {
   'a fix was asked for': 'सुधार माँगा गया',
   'there is another shift at the same time, so hours are paid twice':
     'उसी समय दूसरी शिफ़्ट है, इसलिए घंटों का दोहरा भुगतान होगा',
+  'a break went on until the clock-out': 'एक ब्रेक काम खत्म करने तक चलता रहा',
   'closed automatically after {0} hours': '{0} घंटे बाद अपने आप बंद',
   'flagged for review': 'जाँच के लिए चिह्नित',
   'Salary per {0}': 'वेतन प्रति {0}',

@@ -528,6 +528,7 @@ export const phrases: Phrases = {
   'a fix was asked for': 'попросили исправить',
   'there is another shift at the same time, so hours are paid twice':
     'в это же время есть другая смена, часы оплатятся дважды',
+  'a break went on until the clock-out': 'перерыв длился до конца смены',
   'closed automatically after {0} hours': 'закрыто автоматически через {0} ч',
   'flagged for review': 'отмечено на проверку',
   'Salary per {0}': 'Оклад за {0}',

@@ -506,6 +506,7 @@ export const phrases: Phrases = {
   'added by the worker': '由员工添加',
   'a fix was asked for': '已请求更正',
   'there is another shift at the same time, so hours are paid twice': '同一时间另有班次，工时会重复支付',
+  'a break went on until the clock-out': '休息一直持续到下班打卡',
   'closed automatically after {0} hours': '{0} 小时后自动关闭',
   'flagged for review': '已标记待审核',
   'Salary per {0}': '每{0}薪资',
