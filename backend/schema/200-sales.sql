@@ -69,6 +69,7 @@ create table if not exists private.former_names (
 );
 alter table private.former_names enable row level security;
 create or replace function wf.as_sought(name text) returns text language sql immutable as $$ select left(lower(trim(name)), 500) $$;
+create index if not exists customers_sought on private.customers (owner, wf.as_sought(name));
 create or replace function wf.keep_former_name() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   insert into private.former_names (owner, name, customer) select old.owner, wf.as_sought(old.name), old.id
@@ -92,7 +93,7 @@ $$;
 -- Whom a name means that was written then: the only customer who has it.
 create or replace function wf.customer_meant(business uuid, called text, written timestamptz default now()) returns uuid
 language sql stable security definer set search_path = public as $$
-  select min(c.id::text)::uuid from private.customers c where owner = business and lower(trim(name)) = lower(trim(called))
+  select min(c.id::text)::uuid from private.customers c where owner = business and wf.as_sought(name) = wf.as_sought(called)
   having count(*) = 1 and coalesce(bool_and(wf.name_since(c) <= written), true)
 $$;
 revoke execute on function wf.customer_meant, wf.keep_former_name from public, anon, authenticated;
