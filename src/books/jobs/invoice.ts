@@ -2,6 +2,7 @@ import { logAudit } from '../../business/audit'
 import { askIfBilled } from '../../business/billed-before'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
+import { isConnectionLost } from '../../core/failure'
 import type { Database } from '../../core/tables'
 
 export type Job = Database['public']['Tables']['jobs']['Row']
@@ -19,7 +20,11 @@ export async function invoiceVisitJob({ id: job, name }: Pick<Job, 'id' | 'name'
   const { id, isBeyond } = { id: uuid(), ...sure }
   begun.set(job, { id, isBeyond })
   const { data, error } = await supa.rpc('bill_job', { p_job: job, p_invoice: id, p_beyond: isBeyond })
-  if (error) throw error
+  if (error) {
+    // What was refused may have been billed elsewhere: the next try asks anew.
+    if (!isConnectionLost(error.message)) begun.delete(job)
+    throw error
+  }
   begun.delete(job)
   const { number, amount } = data
   logAudit('invoice', 'created', id, `Invoice ${number} from visit ${name}`)

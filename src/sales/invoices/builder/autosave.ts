@@ -1,6 +1,7 @@
 import { draftsOf } from '../../../core/drafts'
 import { type Draft, isMeaningful } from './draft'
 import { fillForm, readForm } from './fields'
+import { tellJob } from './jobs'
 import { recalc } from './totals'
 import { writing } from './writing'
 
@@ -21,5 +22,6 @@ export const { stashDraft, keepDraft, storeDraft, offerDraft, clearDraft } = dra
     if (id) Object.assign(writing, { newId: id, tried: true })
     fillForm({ ...data, number: data.number || writing.nextNumber })
     recalc()
+    void tellJob()
   },
 })
