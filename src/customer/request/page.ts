@@ -95,7 +95,7 @@ function formView(company: Company): Markup {
           <div class="urgency">
             <label><input type="radio" name="priority" value="low"><span>Low</span></label>
             <label><input type="radio" name="priority" value="standard" checked><span>Standard</span></label>
-            <label class="urgent"><input type="radio" name="priority" value="urgent"><span>🔴 Urgent</span></label>
+            <label class="urgent"><input type="radio" name="priority" value="urgent"><span><span class="pic">🔴 </span>Urgent</span></label>
           </div>
         </fieldset>
         <div class="field"><label for="r-issue" class="req">What needs attention?</label>

@@ -1,7 +1,7 @@
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { whyUnsaved } from '../../core/failure'
-import { invMoney } from '../../core/format'
+import { money } from '../../core/format'
 import { html } from '../../core/html'
 import { publish } from '../../core/namespace'
 import { $, say } from '../../core/page'
@@ -34,9 +34,9 @@ export async function affLoadPayout(): Promise<void> {
     field('pm-note').value = note ?? ''
     fields.disabled = false
   }
-  $('pm-paid')!.textContent = paid_total > 0 ? `Paid to date: ${invMoney(paid_total)}` : ''
+  $('pm-paid')!.textContent = paid_total > 0 ? `Paid to date: ${money(paid_total)}` : ''
   const card = $('e-paid')
-  if (card) card.textContent = invMoney(paid_total)
+  if (card) card.textContent = money(paid_total)
   $('pm-save')!.onclick = () => busy($('pm-save'), save)
 }
 

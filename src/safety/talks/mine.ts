@@ -114,7 +114,7 @@ function offerForm(): void {
     formId: 'ws-form',
     label: '＋ New toolbox talk / checklist',
     backLabel: 'Back to safety list',
-    btnClass: 'cat-add',
+    btnClass: 'cat-add quiet',
   })!
   speakTrade(page)
   page.addBtn.addEventListener('click', () => {

@@ -51,13 +51,13 @@ function show(items: Item[]): void {
     card(
       item,
       [],
-      html`<button type="button" class="btn" data-do="return"><i data-ic=download></i>Return this</button>`,
+      html`<button type="button" class="btn quiet" data-do="return"><i data-ic=download></i>Return this</button>`,
     )
   const takeable = (item: Item) =>
     card(
       item,
       [item.location ? html`<i data-ic=location></i>${item.location}` : false],
-      html`<button type="button" class="btn" data-do="take"><i data-ic=upload></i>Take this</button>`,
+      html`<button type="button" class="btn quiet" data-do="take"><i data-ic=upload></i>Take this</button>`,
     )
   const lists = $('gear-lists')!
   draw(

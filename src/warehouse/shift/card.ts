@@ -81,7 +81,7 @@ function cardOf({ on_shift, open_location, open_since, home_location_id }: Me, l
       ${
         on_shift
           ? html`<button type="button" class="btn danger sure" data-do="out">Clock out</button>`
-          : html`<button type="button" class="btn" data-do="in">Clock in</button>`
+          : html`<button type="button" class="btn quiet" data-do="in">Clock in</button>`
       }
       ${locations.length > 0 && html`<button type="button" class="btn quiet full" data-do="scan"><i data-ic=camera></i>Scan to move stock</button>`}
     </div>
