@@ -11,7 +11,7 @@ export function nextInvoiceNumber(settings: Counting): string {
   return invoiceNumber(settings, next(settings.next_invoice_no))
 }
 
-export function invoiceNumber({ invoice_prefix: prefix }: Counting, count: number): string {
+function invoiceNumber({ invoice_prefix: prefix }: Counting, count: number): string {
   return documentNumber(prefix ?? 'INV-', count)
 }
 

@@ -62,7 +62,7 @@ interface Answered {
  * The sums that an estimate comes to: those of the option that the customer chose, else of the one that the office goes on
  * with, else its own, which repeat the first. The database answers alike (`wf.agreed_option`).
  */
-export function agreedSums(estimate: Priced): Sums {
+function agreedSums(estimate: Priced): Sums {
   const { options, chosen_option, working_option } = estimate
   const at = chosen_option ?? working_option
   return (at == null ? null : options?.[at]) ?? estimate

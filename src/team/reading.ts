@@ -118,7 +118,7 @@ async function readWarehousePay(business: string): Promise<WarehousePay> {
 }
 
 /** Names those who approved or corrected shifts or recorded payments without being on the team: the owner, an agent, an operator. */
-export async function nameOthers({ nameOf }: Team, people: (string | null)[]): Promise<void> {
+async function nameOthers({ nameOf }: Team, people: (string | null)[]): Promise<void> {
   const { __auditActor: actor, __auditActorName: name } = window
   if (actor && name && !nameOf.has(actor)) nameOf.set(actor, name)
   const others = await namesOf(people.filter((id) => !nameOf.has(id ?? '')))

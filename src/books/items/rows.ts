@@ -55,7 +55,7 @@ function actionsCell({ is_active }: Item): Markup {
 }
 
 /** How an item is taxed. Older ones have a percentage of their own in place of the two taxes. */
-export function taxLabel({ is_gst_eligible: gst, is_pst_eligible: pst, tax_pct }: Partial<Item>, place: Place): string {
+function taxLabel({ is_gst_eligible: gst, is_pst_eligible: pst, tax_pct }: Partial<Item>, place: Place): string {
   if (gst == null && pst == null) return Number(tax_pct) ? `${Number(tax_pct)}%` : '—'
   const label = gst ? (pst ? 'GST + PST' : 'GST only') : pst ? 'PST only' : 'Exempt'
   return taxName(label, place)

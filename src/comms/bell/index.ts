@@ -39,7 +39,7 @@ publish({ initNotifications, refreshNotifications: load, navTo, refreshPushUI: d
 followLinks()
 if (supa) void initNotifications(personOnDevice())
 
-export async function initNotifications(person?: { id: string } | null): Promise<void> {
+async function initNotifications(person?: { id: string } | null): Promise<void> {
   if (!supa || !person?.id) return
   build()
   clearInterval(checks)

@@ -26,7 +26,7 @@ if (supa) {
 }
 
 /** Starts the chat for whoever is signed in. Its drawer is fetched when somebody opens it. */
-export function initChat(person?: { id: string } | null): Promise<void> | undefined {
+function initChat(person?: { id: string } | null): Promise<void> | undefined {
   if (!supa || !person?.id) return
   chat.me = person.id
   // Messages may have waited here since the page was last open.

@@ -28,7 +28,7 @@ publish({ initSupport, initInbox })
 whenShown('sup-new-form', (id) => initSupport({ id, email: personOnDevice()?.email }))
 
 /** The requests of a business, and the form for a new one. */
-export async function initSupport(business: { id: string; email?: string }): Promise<void> {
+async function initSupport(business: { id: string; email?: string }): Promise<void> {
   const form = $<HTMLFormElement>('sup-new-form')
   if (!form) return
   const profile = supa.from('profiles').select('full_name, business').eq('id', business.id).maybeSingle()

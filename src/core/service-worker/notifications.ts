@@ -27,7 +27,7 @@ function fieldsOf(text: string): Record<string, unknown> {
 }
 
 /** The consoles and apps that have a bell, by their pages. On the others nobody follows what a notice is about. */
-export const WITH_BELL = [
+const WITH_BELL = [
   'admin',
   'affiliateagent',
   'agency',

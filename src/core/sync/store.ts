@@ -38,7 +38,7 @@ export function read(id: string): Promise<QueuedWrite | undefined> {
   return transaction('readonly', (store) => store.get(id))
 }
 
-export function readAll(): Promise<QueuedWrite[]> {
+function readAll(): Promise<QueuedWrite[]> {
   return transaction('readonly', (store) => store.getAll())
 }
 

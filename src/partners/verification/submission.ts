@@ -25,7 +25,7 @@ const chosen = (id: string) => $<HTMLInputElement>(id)!.files?.[0]
 const kind = (id: string) => $<HTMLSelectElement>(id)!.value
 
 /** Stores a paper that shows who a partner is. Answers where. */
-export function affUploadKyc(partner: string, file: File, key: string): Promise<string> {
+function affUploadKyc(partner: string, file: File, key: string): Promise<string> {
   return storePaper('kyc-docs', partner, key, file)
 }
 

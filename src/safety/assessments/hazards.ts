@@ -44,7 +44,7 @@ export function hazardsFor(trades: (string | null | undefined)[]): Hazard[] {
     .sort((one, other) => Number(other.likely) - Number(one.likely))
 }
 
-export function likelyFor(trades: (string | null | undefined)[]): Set<string> {
+function likelyFor(trades: (string | null | undefined)[]): Set<string> {
   const words = trades.map((trade) => trade?.toLowerCase() ?? '')
   const rows = Object.entries(TRADE_HAZARDS).filter(([word]) => words.some((trade) => trade.includes(word)))
   return new Set(rows.flatMap(([, keys]) => keys))

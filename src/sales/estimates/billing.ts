@@ -100,7 +100,7 @@ export async function billDeposit(estimate: WholeEstimate): Promise<boolean> {
 }
 
 /** Two halves of an odd amount are a cent more than the whole. */
-export function depositFault(pct: number, total: number, left: number): string | null {
+function depositFault(pct: number, total: number, left: number): string | null {
   if (!(pct > 0 && pct <= 100)) return 'Enter a percent between 1 and 100.'
   return money2((total * pct) / 100) > left + 0.015
     ? `That's more than the ${money(left)} left on this estimate.`

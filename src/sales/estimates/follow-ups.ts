@@ -45,7 +45,7 @@ async function send(estimate: WholeEstimate, email: string, business?: string): 
   return result
 }
 
-export function followUpMail(estimate: WholeEstimate, link: string, business: string): Markup {
+function followUpMail(estimate: WholeEstimate, link: string, business: string): Markup {
   const { customer_name, number } = estimate
   return html`<p>Hi${customer_name && ` ${customer_name}`},</p>
 <p>Just following up on your estimate <b>${number}</b> for <b>${priceRange(estimate as Estimate)}</b>. Whenever you're ready, you can review it and accept online here:</p>

@@ -22,7 +22,7 @@ export const crewName = ({ people }: Pick<Schedule, 'people'>, id?: string | nul
   nameAmong(people, id, 'Crew') ?? 'Crew'
 
 /** From when to when, as far as that is known. */
-export function timesOf({ scheduled_start_time: start, scheduled_end_time: end }: Job): string {
+function timesOf({ scheduled_start_time: start, scheduled_end_time: end }: Job): string {
   return start ? [start, end].map(fmtClock).filter(Boolean).join('–') : ''
 }
 

@@ -78,7 +78,7 @@ function strip(worker: string, stops: number, schedule: Schedule): Markup {
 }
 
 /** Everybody keeps one colour. */
-export function crewHue(id: string): number {
+function crewHue(id: string): number {
   let hue = 0
   for (let at = 0; at < id.length; at++) hue = (hue * 31 + id.charCodeAt(at)) % 2 ** 32
   return hue % 360

@@ -24,7 +24,7 @@ export function namesIn({ options }: Draft): string[] {
 }
 
 /** The lines that say or charge something, as an estimate keeps them. */
-export function quotedLines(lines: DraftLine[]) {
+function quotedLines(lines: DraftLine[]) {
   return lines
     .map(({ desc, description, gst, pst, ...line }) => {
       const [item, detail, qty, rate] = [desc.trim(), description.trim(), Number(line.qty) || 0, Number(line.rate) || 0]

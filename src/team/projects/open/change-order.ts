@@ -22,7 +22,7 @@ export function isAgreed({ status, signer_name }: Priced): boolean {
   return Boolean(signer_name) || status === 'approved' || status === 'invoiced'
 }
 
-export function isReadyToBill(order: Priced): boolean {
+function isReadyToBill(order: Priced): boolean {
   return isAgreed(order) && order.status !== 'invoiced' && Number(order.amount) > 0
 }
 

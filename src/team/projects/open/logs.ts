@@ -78,7 +78,7 @@ function actionsCell(): Markup {
     <button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button></div>`
 }
 
-export function laborText({ name, level, trade, hours, task }: LaborLine): string {
+function laborText({ name, level, trade, hours, task }: LaborLine): string {
   const rank = [level, trade].filter(Boolean).join(' ')
   return `${name || 'Crew'}${rank && ` (${rank})`} ${hours ?? 0}h · ${task ?? ''}`
 }

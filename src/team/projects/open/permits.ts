@@ -1,6 +1,5 @@
 import { dayAfter, dayOf } from '../../../business/calendar'
 import { settingsOf } from '../../../business/settings'
-import { explain } from '../../../core/failure'
 import { fmtDate } from '../../../core/format'
 import { hasChanged } from '../../../core/has-changed'
 import { draw, html, type Markup } from '../../../core/html'
@@ -55,11 +54,6 @@ const permits = section<Permit>({
       clear: ['permit-number', 'permit-authority', 'permit-issued', 'permit-expiry'],
       line: 'permit-msg',
       done: 'Permit added ✓',
-      failure(message) {
-        const reason = explain(message)
-        const isOlder = /permits|schema cache|relation|column/i.test(reason)
-        return isOlder ? 'This needs the Permits migration first (310-jobs.sql).' : reason
-      },
     }),
 })
 

@@ -47,7 +47,7 @@ const orders = section<Order>({
 })
 
 /** Those of the warehouse and of the crew go their own way through the office's queue. */
-export function isOfProject(order: Pick<Order, 'status' | 'created_by' | 'po_number' | 'supplier_id'>): boolean {
+function isOfProject(order: Pick<Order, 'status' | 'created_by' | 'po_number' | 'supplier_id'>): boolean {
   return STEPS.has(order.status) && !order.created_by && !order.po_number && !order.supplier_id
 }
 

@@ -78,14 +78,13 @@ interface Adding<Name extends keyof Tables> {
   /** Where it tells how it went; without it only a failure is told. */
   line?: string
   done?: string
-  failure?: (message: string) => string
 }
 
 /** Lets a form add a record to the open project. */
 export function adds<Name extends keyof Tables & string>(
   form: string,
   list: () => Pick<View<unknown>, 'load'>,
-  { table, entered, clear, line = '', done, failure = explain }: Adding<Name>,
+  { table, entered, clear, line = '', done }: Adding<Name>,
 ): void {
   // The record has its id before it is sent, and another project gets another one.
   let draft = { job: '', id: '' }
@@ -100,8 +99,8 @@ export function adds<Name extends keyof Tables & string>(
       id: string
     }
     const { error } = await saveNew(table, row)
-    if (error && line) return say(line, failure(error.message), 'err')
-    if (error) return toast(failure(error.message))
+    if (error && line) return say(line, explain(error.message), 'err')
+    if (error) return toast(explain(error.message))
     draft.job = ''
     // Somebody may be typing the next one already.
     for (const [at, field] of clear.entries()) if (typed(field) === sent[at]) $<HTMLInputElement>(field)!.value = ''

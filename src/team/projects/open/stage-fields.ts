@@ -34,7 +34,7 @@ export function shownOf(project: Filled): Entered {
 }
 
 /** What the entered texts mean. */
-export function projUpd(entered: Entered): Update {
+function projUpd(entered: Entered): Update {
   return {
     phase: Math.trunc(Number(entered.phase)) || 1,
     progress: Math.min(100, Math.max(0, Math.trunc(Number(entered.progress)) || 0)),
