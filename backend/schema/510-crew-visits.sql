@@ -257,6 +257,18 @@ begin
   return wf.visit_stamps(visit) || jsonb_build_object('report', visit.report, 'report_at', visit.report_at);
 end $$;
 
+-- A visit that was called off while somebody without signal was there has taken place: it is back on the schedule, to be billed.
+create or replace function wf.take_place() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  new.active := true;
+  perform wf.tell_office(new.employer, 'Called off, but done: ' || new.name, new.customer_name, 'view-schedule');
+  return new;
+end $$;
+create or replace trigger take_place before update of work_done_at on private.jobs for each row
+  when (old.work_done_at is null and new.work_done_at is not null and not new.active and not wf.is_project(new.visit_no, new.status))
+  execute function wf.take_place();
+revoke execute on function wf.take_place from public, anon, authenticated;
+
 -- The office corrects a report: the fields that it has changed. What the crew files meanwhile stays, and so does the day that the page shows
 -- (`p_day`), though another one may be planned by now.
 drop function if exists correct_visit_report(uuid, jsonb);

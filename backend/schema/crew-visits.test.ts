@@ -98,6 +98,21 @@ test('a visit that has moved is gone to by nobody, and what was done there witho
   expect(await texts()).toHaveLength(before)
 })
 
+test('a visit that was called off while somebody was there without signal has taken place', async () => {
+  const id = idOf('called off too late')
+  await backend.sql(
+    `insert into private.jobs (id, employer, name, lead_worker, scheduled_date, active) values ($1, $2, 'Late drain', $3, $4, false)`,
+    [id, firm, idOf('crew'), day(0)],
+  )
+  const report = { p_job: id, p_report: { notes: 'Cleared' }, p_day: day(0) }
+  expect((await crew.rpc('worker_visit_report', report)).error).toBeNull()
+  expect(await backend.sql('select active from private.jobs where id = $1', [id])).toEqual([{ active: true }])
+  const heard = await backend.sql(
+    `select recipient from notifications where title = 'Called off, but done: Late drain'`,
+  )
+  expect(heard).toContainEqual({ recipient: idOf('office') })
+})
+
 test('the two steps of a report add up, and the second one finishes the visit', async () => {
   const file = async (p_report: object, p_stage: string, photos = {}) =>
     (await crew.rpc('worker_visit_report', { p_job: job, p_report, p_stage, ...photos })).data
