@@ -1,4 +1,4 @@
-import { logAudit } from '../../business/audit'
+import { logAdmin, logAudit } from '../../business/audit'
 import { agreedNet } from '../../business/estimate-options'
 import { effStatus } from '../../business/owed'
 import { openShare } from '../../business/share/share'
@@ -119,10 +119,12 @@ function visitFor(estimate: Estimate, customer: Customer) {
   }
 }
 
-async function remove({ id, number }: Estimate, refresh: () => unknown): Promise<void> {
+async function remove({ id, number, owner }: Estimate, refresh: () => unknown): Promise<void> {
   const note = "This can't be undone."
   if (!(await openDialog({ title: `Delete estimate ${number ?? ''}?`, note, okText: 'Delete', danger: true }))) return
-  await hasChanged(supa.from('estimates').delete().eq('id', id).select('id'))
+  if (await hasChanged(supa.from('estimates').delete().eq('id', id).select('id'))) {
+    logAdmin('delete_estimate', 'estimate', id, number, null, owner)
+  }
   await refresh()
 }
 

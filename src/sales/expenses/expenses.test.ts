@@ -43,6 +43,7 @@ async function drawnBill(page: Page) {
 
 test('a photographed bill is saved with its receipt, counted, corrected and removed', async () => {
   const page = await openExpenses({ expectedErrors: /413/ })
+  await expect.poll(() => figure(page, 'exp-total')).toBeGreaterThan(0)
   const [spent, net] = await figures(page)
   const bill = await drawnBill(page)
 
