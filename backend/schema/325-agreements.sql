@@ -251,6 +251,8 @@ create or replace trigger follow_agreement after update on estimates for each ro
   when ((old.job_id, old.options, old.amount, old.chosen_option, old.working_option)
     is distinct from (new.job_id, new.options, new.amount, new.chosen_option, new.working_option)
     or new.status = 'accepted' and old.status is distinct from 'accepted') execute function wf.follow_agreement();
+create or replace trigger follow_new_agreement after insert on estimates for each row
+  when (new.job_id is not null) execute function wf.follow_agreement();
 
 -- Works that share an estimate know of each other by it alone, and an order has no other price.
 create or replace function wf.keep_shared() returns trigger language plpgsql security definer set search_path = public as $$
@@ -267,8 +269,8 @@ begin
   from work_orders where source_estimate_id = old.id and status <> 'rejected';
   if jobs.open > wf.agreed_net(old) + 0.005 or orders.open > 1 or orders.open = 1 and (jobs.named > 0 or is_billed) then
     raise exception 'The crew has work to do that shares the price of this estimate. Bill it first, or decline its work order.';
-  elsif is_billed and jobs.visits + orders.made > 1 then
-    raise exception 'Several visits or work orders share the price of this estimate. Without it they would be billed again, so it stays.';
+  elsif is_billed and jobs.visits + orders.made > 1 or jobs.visits > 0 and jobs.named > jobs.visits then
+    raise exception 'Several jobs or work orders share the price of this estimate. Without it they would be billed again, so it stays.';
   end if;
   -- What was planned at its price goes on at that.
   update private.jobs j set contract_value = wf.agreed_net(old) + extra
@@ -368,8 +370,8 @@ end $$;
 create or replace trigger follow_correction after update of amount on invoices for each row
   when (old.amount is distinct from new.amount) execute function wf.follow_correction();
 
--- Whoever writes an invoice by hand and says which job it is for has billed that visit, or a part of that contract. What is beyond it was
--- billed on top.
+-- Whoever writes an invoice by hand and says which job it is for has billed that visit, or a part of that contract and then of its extra work.
+-- What is beyond it was billed on top.
 create or replace function wf.claim_job(invoice invoices) returns void language plpgsql security definer set search_path = public as $$
 declare
   job private.jobs;
@@ -379,7 +381,14 @@ begin
   if job.id is null or exists (select from billed_items where invoice_id = invoice.id) then return; end if;
   select greatest(0, agreed - billed) into due from wf.accounts(array[job.id]) where agreed > 0;
   if not wf.is_one_visit(job) then
-    if due > 0 then perform wf.bill(invoice, 'draw', job.id, least(wf.net_of(invoice), due), job.id, 0, invoice.line_items); end if;
+    due := coalesce(due, 0);
+    if due > 0 or exists (select from wf.extras_of(job.id) where amount > billed) then
+      perform wf.bill(invoice, 'draw', job.id, least(wf.net_of(invoice), due), job.id, 0, invoice.line_items);
+    end if;
+    perform wf.bill(invoice, 'change_order', id, part, id) from (
+      select id, least(open, wf.net_of(invoice) - due - sum(open) over (order by created_at, id) + open) as part
+      from wf.extras_of(job.id), lateral (select greatest(amount - billed, 0) as open) own) extra
+    where part > 0;
   elsif wf.invoice_of_job(job.id) is null then
     perform wf.bill(invoice, 'job', job.id, least(wf.net_of(invoice), due), job.id, 0, invoice.line_items);
   end if;

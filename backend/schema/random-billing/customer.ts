@@ -39,6 +39,8 @@ export interface Job {
   price: number | null
   /** It had its price before an estimate named it: the greater one holds. */
   isPriced?: boolean
+  /** Somebody may ask for parts of its contract before they are drawn. */
+  isAhead?: boolean
 }
 
 export interface Plan {
@@ -54,6 +56,8 @@ export interface Plan {
 interface Order {
   id: string
   offer?: Offer
+  /** Of a contract. */
+  isPart?: boolean
   /** Without taxes, of what the crew did on top. */
   price: number
   /** What the office charges for each line. */
@@ -102,7 +106,7 @@ export const projects = ({ jobs, extras }: Customer) =>
 
 /**
  * What the customer owes by now, with taxes: everything that was agreed on, once, and of a contract as much as is done. For an estimate
- * that the office has deleted it may ask, and needn't.
+ * that the office has deleted it may ask, and needn't, and for parts of a contract by themselves.
  */
 export function owedBy(customer: Customer): { least: number; most: number } {
   const { offers, jobs, plans, extras, orders, shifts, business } = customer
@@ -125,7 +129,8 @@ export function owedBy(customer: Customer): { least: number; most: number } {
       .filter(({ job, isApproved, isOrdered }) => isApproved && !isOrdered && job.price === null && !job.offer)
       .map(({ price }) => taxed(price)),
   ])
-  return { least, most: least + sum(offers.filter(({ isDeleted }) => isDeleted).map(priceOf)) }
+  const ahead = jobs.filter(({ isAhead }) => isAhead).map(({ price, progress }) => taxed(price! * (1 - progress / 100)))
+  return { least, most: least + sum([...ahead, ...offers.filter(({ isDeleted }) => isDeleted).map(priceOf)]) }
 }
 
 /**

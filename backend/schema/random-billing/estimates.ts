@@ -111,6 +111,16 @@ export const ESTIMATES = {
     const asked = { p_estimate: offer.id, p_option: offer.chosen, p_invoice: uuid() }
     return bill(customer, 'estimate', asked.p_invoice, customer.business.office.rpc('convert_estimate', asked), offer)
   },
+  /** The office goes on with another option than the first before the customer has chosen. */
+  async 'convert the dearer option'(customer, n) {
+    const offer = pick(await openOffers(customer), n, ({ options, isSigned }) => options.length > 1 && !isSigned)
+    if (!offer) return
+    const asked = { p_estimate: offer.id, p_option: 1, p_invoice: uuid() }
+    const write = customer.business.office.rpc('convert_estimate', asked)
+    const told = await bill(customer, 'dearer option of the estimate', asked.p_invoice, write, offer)
+    if (customer.invoices.some(({ id }) => id === asked.p_invoice)) offer.chosen = 1
+    return told
+  },
   async 'delete estimate'(customer, n) {
     const offer = pick(customer.offers, n, ({ isDeleted }) => !isDeleted)
     if (!offer) return

@@ -1,11 +1,30 @@
 import { day } from '../../seed/world'
 import { type Customer, cents } from './customer'
-import { change, dollars, pick, type Step, uuid } from './step'
+import { bill, change, dollars, pick, type Step, uuid } from './step'
 
 const owing = ({ invoices }: Customer, n: number) =>
   pick(invoices, n, ({ stands, amount, received }) => stands && received < amount - 0.005)
 
 export const INVOICES = {
+  /** Somebody types what is left for a visit, or a part of a contract. */
+  async 'write invoice'(customer, n) {
+    const { business, id: customer_id, name: customer_name, jobs } = customer
+    const job = pick(jobs, n, ({ price, offer }) => price && !offer)
+    if (!job) return
+    const { data } = await business.office.rpc('billing_of', { p_kind: 'job', p_record: job.id }).throwOnError()
+    const rate = cents((data as any).left.net / (job.kind === 'project' ? 2 : 1))
+    if (!rate) return
+    job.isAhead = job.kind === 'project'
+    const p_invoice = {
+      id: uuid(),
+      owner: business.owner,
+      customer_id,
+      customer_name,
+      job_id: job.id,
+      line_items: [{ desc: 'Work', rate }],
+    }
+    return bill(customer, `typed for ${job.name}`, p_invoice.id, business.office.rpc('make_invoice', { p_invoice }))
+  },
   async void({ invoices, business }, n) {
     const invoice = pick(invoices, n, ({ stands }) => stands)
     if (!invoice) return

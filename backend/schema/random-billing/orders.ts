@@ -1,6 +1,6 @@
 import { convert } from '../../../src/warehouse/work-orders/billing'
 import { day } from '../../seed/world'
-import { cents, isRepeated } from './customer'
+import { type Customer, cents, isRepeated, type Job } from './customer'
 import { openOffers } from './estimates'
 import { bill, change, dollars, pick, priceAt, type Step, uuid } from './step'
 
@@ -20,6 +20,35 @@ const line = (description: string, qty: number | null, unit: string | null = nul
   invoice_id: null,
 })
 
+const beforeEndOf = ({ clock_out }: { clock_out: string | null }) =>
+  new Date(Date.parse(clock_out!) - 60_000).toISOString()
+const SIGNED = { client_signature: 'data:image/png;base64,AAAA', client_signed_at: new Date().toISOString() }
+
+/** The crew logs what it did. What the customer signs for on site comes on top, other work of a project is a part of its contract. */
+function log(
+  { orders, business, name }: Customer,
+  n: number,
+  job: Job | undefined,
+  isSigned: boolean,
+): Promise<string> {
+  const [id, rates] = [uuid(), { Valve: priceAt(n), Pipe: 12.5 }]
+  const price = cents(rates.Valve + 3 * rates.Pipe)
+  const row = {
+    id,
+    employer: business.owner,
+    job_id: job?.id,
+    customer_name: name,
+    title: 'On site',
+    line_items: [line('Valve', null), line('Pipe', 3)],
+    status: 'pending_review',
+    client_name: name,
+    ...(isSigned && SIGNED),
+  }
+  const what = `order${isSigned ? ' from the field' : ''}${job ? ` on ${job.name}` : ''} worth ${dollars(price)}`
+  const part = isSigned ? { price } : { price: 0, offer: job?.offer, isPart: true }
+  return change(what, business.office.from('work_orders').insert(row), () => orders.push({ id, rates, ...part }))
+}
+
 export const ORDERS = {
   async 'work order'(customer, n) {
     const offer = pick(await openOffers(customer), n, (one) => !isRepeated(customer, one))
@@ -29,31 +58,18 @@ export const ORDERS = {
       customer.orders.push({ id: asked.p_order, offer, price: 0, rates: {} }),
     )
   },
-  /** The customer signs there for what comes on top. */
-  async 'order from the field'({ orders, jobs, business, name }, n) {
-    const job = pick(jobs, n)
-    const [id, rates] = [uuid(), { Valve: priceAt(n), Pipe: 12.5 }]
-    const price = cents(rates.Valve + 3 * rates.Pipe)
-    const row = {
-      id,
-      employer: business.owner,
-      job_id: job?.id,
-      customer_name: name,
-      title: 'On site',
-      line_items: [line('Valve', null), line('Pipe', 3)],
-      status: 'pending_review',
-      client_name: name,
-      client_signature: 'data:image/png;base64,AAAA',
-      client_signed_at: new Date().toISOString(),
-    }
-    const what = `order from the field${job ? ` on ${job.name}` : ''} worth ${dollars(price)}`
-    return change(what, business.office.from('work_orders').insert(row), () => orders.push({ id, rates, price }))
+  'order from the field': async (customer, n) => log(customer, n, pick(customer.jobs, n), true),
+  async 'order on a contract'(customer, n) {
+    const job = pick(customer.jobs, n, ({ kind, price, offer }) => kind === 'project' && (price || offer))
+    if (!job) return
+    job.isAhead = !job.offer
+    return log(customer, n, job, false)
   },
-  /** The crew asks for the hours that it clocked. */
+  /** The crew asks for the hours that it clocked, or types those of a day that isn't over. */
   async 'order for hours'({ orders, shifts, business, name }, n) {
     const { data } = await business.office
       .from('time_entries')
-      .select('id')
+      .select('id, clock_out')
       .eq('billed', false)
       .in(
         'id',
@@ -73,8 +89,8 @@ export const ORDERS = {
       line_items: [line('On-site labor', price / HOUR, 'hr')],
       status: 'pending_review',
       client_name: name,
-      client_signature: 'data:image/png;base64,AAAA',
-      client_signed_at: new Date().toISOString(),
+      ...SIGNED,
+      ...(n % 2 && own.length === 1 && { created_at: beforeEndOf(data!.find(({ id }) => id === own[0]!.id)!) }),
     }
     return change(
       `order for ${price / HOUR} clocked hours on ${job.name}`,
@@ -87,7 +103,8 @@ export const ORDERS = {
   },
   async 'bill order'(customer, n) {
     const { business, id: p_customer_id, name: p_customer } = customer
-    const order = pick(customer.orders, n)
+    // Until its customer has answered nobody knows whether an estimate covers the work.
+    const order = pick(customer.orders, n, ({ isPart, offer }) => !isPart || !offer || offer.isSigned)
     if (!order) return
     const { data: held } = await business.office.from('work_orders').select('*').eq('id', order.id).single()
     const { line_items, title, job_id, lines_version } = held!

@@ -30,6 +30,9 @@ const FOUND = [
   'visit 10, estimate 10, done 5, bill visit 2, sign 0',
   'estimate 0, sign 0, visit 11, hours 1, convert 1, delete estimate 0',
   'plan 2, day of a plan 5, bill plans 5, void 0, day of a plan again 1, restore 2',
+  'visit 4, write invoice 7, estimate 8',
+  'project 4, extra work 8, approve 7, write invoice 3',
+  'estimate 6, sign 7, project 3, visit 11, delete estimate 11',
 ]
 
 let backend: TestBackend
