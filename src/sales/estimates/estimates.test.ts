@@ -135,6 +135,24 @@ test('whoever bills work of which something is billed reads what, and what is le
   await page.getByText('Tick the box if you want to bill it once more.').waitFor()
 })
 
+test('another option than the first is billed less its deposit, and nobody reads that the customer chose it', async () => {
+  const p_estimate = idOf('estimate 205')
+  const { data } = await backend.client('owner').rpc('bill_estimate_deposit', { p_estimate, p_pct: 100 })
+  const page = await openEstimates()
+  await act(page, '205', 'Convert to invoice')
+  await page.getByLabel('Option', { exact: true }).selectOption('1')
+  await page.click('.dlg-ok')
+  await page.getByText(/ is left of the .* that was agreed/).waitFor()
+  await page.click('.dlg-ok')
+  await page.getByText(/Invoice INV-\d+ created ✓/).waitFor()
+  const { converted_invoice, options } = await now('205')
+  const [made] = await backend.sql('select amount::float from invoices where id = $1', [converted_invoice])
+  expect(made!.amount).toBeCloseTo(options[1].amount - (data as any).amount)
+  const row = page.locator('#est-list tr', { hasText: 'EST-000205' })
+  await row.getByText('invoiced').waitFor()
+  expect(await row.getByText(/^chose /).count()).toBe(0)
+})
+
 test('what a customer accepts while the office rewrites it stays what they accepted', async () => {
   const page = await openEstimates()
   await act(page, '202', 'Edit')
