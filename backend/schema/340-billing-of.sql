@@ -27,7 +27,6 @@ begin
     when 'estimate' then select owner, id into business, root from estimates where id = p_record;
     when 'change_order' then select employer, id into business, root from private.change_orders where id = p_record;
     when 'work_order' then select employer, wf.work_of(o) into business, root from work_orders o where id = p_record;
-    when 'callback' then select employer into business from callbacks where id = p_record;
     else raise exception 'Nothing is billed of the kind "%".', p_kind using errcode = '22023';
   end case;
   if not wf.may(business, 'books') then return null; end if;

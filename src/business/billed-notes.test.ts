@@ -20,11 +20,11 @@ test('whoever bills work again reads what is billed and what is left, and bills 
   const done = tellBilled({ ...partly, billed: amount(1000), left: amount(0), offered: amount(0) })
   expect(done.validate({ beyond: false })).toMatch(/Tick the box/)
   expect(done.validate({ beyond: true })).toBe(false)
-  expect(tellBilled({ ...partly, offered: amount(200) }).note).toMatch(/, .*200\.00 of it now/)
+  expect(tellBilled({ ...partly, offered: amount(200) }).note).toMatch(/, .*200\.00 of it due now/)
   // Drawn as far as the work has come.
   const drawn = tellBilled({ ...partly, offered: amount(0) })
   expect([drawn.note, drawn.validate({})]).toEqual([
-    expect.stringMatching(/nothing of it now/),
+    expect.stringMatching(/none of it due yet/),
     expect.stringMatching(/Tick the box/),
   ])
   const first = tellMore(tellBilled({ ...partly, billed: amount(0), left: amount(1000), invoices: [] }))

@@ -77,8 +77,8 @@ function restOf(agreed: Amount, left: Amount, offered: Amount): string {
   const whole = `of the ${money(agreed.total)} that was agreed${taxed}`
   if (left.total < 0.005) return `Nothing is left to bill ${whole}.`
   const isPart = offered.net !== null && offered.total < left.total - 0.005
-  const part = offered.total < 0.005 ? 'nothing' : money(offered.total)
-  return `${money(left.total)} is left ${whole}${isPart ? `, ${part} of it now` : ''}.`
+  const part = offered.total < 0.005 ? 'none of it due yet' : `${money(offered.total)} of it due now`
+  return `${money(left.total)} is left ${whole}${isPart ? `, ${part}` : ''}.`
 }
 
 /** What a step that would ask for more than is left says and asks, also when nothing is billed yet. */
