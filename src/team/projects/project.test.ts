@@ -142,7 +142,7 @@ test('the project is closed for which that was pressed, though another one is op
   await openProject(known.project.name)
   await page.getByRole('button', { name: 'Draws & closeout' }).click()
   await expect.poll(() => page.inputValue('#jd-customer')).not.toBe('')
-  const held = new Promise<Route>((resolve) => page.route('**/rest/v1/customers?select=id*', resolve, { times: 1 }))
+  const held = new Promise<Route>((resolve) => page.route('**/rest/v1/customers?*&id=in*', resolve, { times: 1 }))
   await page.getByRole('button', { name: 'Save & mark complete' }).click()
   const asked = await held
   await page.getByRole('button', { name: '← Back to jobs' }).first().click()
