@@ -3,6 +3,7 @@ import { supa } from '../../core/client'
 import { fmtDate, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
+import { onlyLooks } from '../../core/looking'
 import { showModal } from '../../core/modal'
 import { WF } from '../../core/namespace'
 import { hasView } from '../../core/page'
@@ -58,7 +59,7 @@ export async function openVisitRecord(job: Job, owner = job.employer): Promise<v
   ])
   const before = days.map(
     (day) =>
-      html`<div><dt>${moment(day.work_done_at, settingsOf(owner ?? ''))}</dt><dd>${written(doneOn(day))}${WF.editJobReport && correction(day.scheduled_date)}</dd></div>`,
+      html`<div><dt>${moment(day.work_done_at, settingsOf(owner ?? ''))}</dt><dd>${written(doneOn(day))}${WF.editJobReport && !onlyLooks() && correction(day.scheduled_date)}</dd></div>`,
   )
   draw(
     dialog.querySelector('[data-rest]'),
