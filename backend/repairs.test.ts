@@ -90,8 +90,21 @@ test('older data is repaired once, and a record that can’t be stays as it is',
     [firm],
   )
   await sql('update private.jobs set customer_id = null where id = $1', [visit!.id])
+  // Somebody else has the name of a customer whom this job was for.
+  await sql(
+    `insert into tenant_activity_log (tenant_id, module, description) values ($1, 'customers', 'Customer Lee Park deleted')`,
+    [firm],
+  )
+  await sql(
+    `insert into private.jobs (employer, name, customer_name, created_at) values ($1, 'Sink', 'Lee Park', '2026-01-01')`,
+    [firm],
+  )
+  await sql(`insert into private.customers (owner, name) values ($1, 'Lee Park')`, [firm])
   await sql(`drop table wf.repairs`)
   await update(backend, LAST - 1)
+  expect(await sql(`select customer_id from private.jobs where customer_name = 'Lee Park'`)).toEqual([
+    { customer_id: null },
+  ])
   expect(await sql('select 1 from warehouse_shifts where forgotten')).toHaveLength(1)
   expect(await sql('select id, customer_id from private.jobs where id = $1', [visit!.id])).toEqual([visit])
   expect(await sql('select owner from admin_audit where id = $1', [deed[0]!.id])).toEqual([{ owner: firm }])
