@@ -2,8 +2,9 @@ import { leaverMark } from '../../business/people/leaver'
 import { fmtDate } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { heldTable } from '../../core/lists/held'
+import { actionsButton } from '../../core/sheet'
 import type { Office } from './office'
-import { DELETE, REVIEWED } from './office-rows'
+import { REVIEWED } from './office-rows'
 import { priorityPill, type Task } from './task'
 
 interface Given extends Task {
@@ -65,11 +66,12 @@ function statusCell(task: Given): Markup {
   return html`<span class="pill paid">done</span>${hasProof && html` <span class="pill plain"><i data-ic=camera></i> proof</span>`}${reviewed_at && html` ${REVIEWED}`}`
 }
 
-function actionsCell({ status }: Given): Markup {
-  const done = status === 'done'
-  return html`<div class="acts">${done && html`<button type="button" class="mini" data-do="review">Review</button>`}
-    <button type="button" class="mini" data-do="edit">Edit</button>
-    <button type="button" class="mini" data-do="turn">${done ? 'Reopen' : 'Done'}</button>${DELETE}</div>`
+function actionsCell({ status, title }: Given): Markup {
+  const next =
+    status === 'done'
+      ? html`<button type="button" class="mini" data-do="review">Review</button>`
+      : html`<button type="button" class="mini" data-do="turn">Done</button>`
+  return html`<div class="acts">${next}${actionsButton(title)}</div>`
 }
 
 /** Who gave it, who did it and who looked at it. */

@@ -15,6 +15,7 @@ import { draw, html } from '../../core/html'
 import { publish } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
+import { chooseAction } from '../../core/sheet'
 import { type View, view } from '../../core/view'
 import { openFile } from '../files'
 import { requestRow } from './office-rows'
@@ -62,6 +63,7 @@ const office: View<Office> = view<Office>({
     triage: (id, data) => openCltForm(named(id, data), office.business, data),
     review: (id): unknown => openTaskReview(id, office.load),
     drawing: (id, data) => openFile(named(id, data).doc_path!, "Couldn't open the blueprint."),
+    actions: (id, data) => offerMore(named(id, data)),
     edit: (id, data) => edit(named(id, data)),
     turn: (id, data) => turn(named(id, data)),
     delete: (id, data) => remove(named(id, data)),
@@ -151,6 +153,14 @@ async function assign(event: SubmitEvent): Promise<void> {
   if (task!.value.trim() === title) task!.value = due!.value = ''
   say('wt-msg', 'Assigned ✓', 'ok')
   await office.load()
+}
+
+function offerMore(task: Task): Promise<unknown> {
+  return chooseAction(task.title, [
+    { label: '✏️ Edit', run: () => edit(task) },
+    task.status === 'done' && { label: '↩︎ Reopen', run: () => turn(task) },
+    { label: '🗑️ Delete', run: () => remove(task), danger: true, apart: true },
+  ])
 }
 
 async function edit(task: Task): Promise<boolean> {

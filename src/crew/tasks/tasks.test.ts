@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { day, firm, idOf, known } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { loseAnswer, openPage, PHONE } from '../../../tests/browser'
+import { choose, loseAnswer, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -35,7 +35,7 @@ test('a task goes from the office to a phone and back, and the next of a repeati
   const bell = 'select link from notifications where recipient = $1 and body = $2'
   expect(await backend.sql(bell, [idOf('crew'), 'Change the filters'])).toEqual([{ link: 'view-tasks' }])
   await expectAccessible(office, '#view-team-tasks')
-  await given.getByRole('button', { name: 'Edit' }).click()
+  await choose(given, 'Edit')
   await office.locator('#dlg-priority').selectOption('high')
   await office.locator('.dlg-ok').click()
   await given.getByText('High').waitFor()
@@ -113,7 +113,7 @@ test('a task goes from the office to a phone and back, and the next of a repeati
   )
   // A review is of what was done until then.
   await backend.sql(`update worker_tasks set reviewed_at = now() where status = 'done'`)
-  await office.locator('#wt-list').getByRole('button', { name: 'Reopen' }).click()
+  await choose(office.locator('#wt-list .done'), 'Reopen')
   const reviewed = `select title from worker_tasks where status = 'done' or reviewed_at is not null`
   await expect.poll(() => backend.sql(reviewed)).toEqual([])
 })
