@@ -84,6 +84,27 @@ test('a weekly plan makes its visits, and what was done is billed once', async (
   )
   const lines = [day(1), day(9)].map((date) => `Weekly cleaning — ${fmtDate(date)}`)
   expect(invoices).toEqual([{ amount: 169.05, lines, status: 'draft' }])
+
+  // What was paid ahead is told before it comes off.
+  const [offer] = await backend.sql<{ id: string }>(
+    `insert into estimates (owner, number, amount, sub_total) values ($1, 'EST-AHEAD', 500, 500) returning id`,
+    [firm],
+  )
+  const deposit = { p_estimate: offer!.id, p_pct: 4 }
+  await backend.client('bookkeeper').rpc('bill_estimate_deposit', deposit).throwOnError()
+  await backend.sql(
+    `with plan as (update private.service_schedules set source_estimate_id = $1 where customer_name = 'Reyes' returning *)
+     insert into service_visits (employer, schedule_id, visit_date, status) select employer, id, $2::date, 'done' from plan`,
+    [offer!.id, day(-7)],
+  )
+  await page.reload()
+  await tab('Ready to bill')
+  await view.locator('#svc-bills tr', { hasText: 'Reyes' }).waitFor()
+  await bill(page)
+  await page.getByText(/^\$20\.00 of this is billed already:\s+INV-/).waitFor()
+  await page.click('dialog[open] .dlg-ok')
+  await page.getByText(/Draft invoice INV-\d{6} for \$60\.50 created/).waitFor()
+  await backend.sql('delete from service_visits where visit_date = $1', [day(-7)])
 })
 
 test('whoever may only look bills nothing by opening the plans, and is offered no invoice', async () => {
