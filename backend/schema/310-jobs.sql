@@ -198,6 +198,27 @@ create or replace trigger tell_crew_again before update on private.jobs for each
   when ((old.scheduled_date, old.scheduled_start_time, old.lead_worker)
     is distinct from (new.scheduled_date, new.scheduled_start_time, new.lead_worker)) execute function wf.tell_crew();
 
+-- Whoever was to go there and needn't any more hears of that, too, before they drive.
+create or replace function wf.tell_free() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  lead uuid := wf.login_of(old.lead_worker);
+  goes_on constant boolean := tg_op = 'UPDATE' and new.active and new.scheduled_date is not null and new.work_done_at is null;
+begin
+  if lead <> auth.uid() then
+    insert into notifications (recipient, title, body, link)
+    values (lead, concat_ws(' · ', case when goes_on then 'Given to a colleague: ' else 'Called off: ' end || to_char(old.scheduled_date, 'FMDay, Mon FMDD'),
+      old.scheduled_start_time), concat_ws(' · ', old.name, old.customer_name, old.address), wf.link_to(lead, old.employer, 'view-schedule'));
+  end if;
+  return null;
+end $$;
+create or replace trigger tell_free after update on private.jobs for each row
+  when (old.active and old.work_done_at is null and old.scheduled_date >= current_date - 1 and (not new.active or new.scheduled_date is null
+    or old.lead_worker is distinct from new.lead_worker or new.work_done_at is not null and new.scheduled_date <> old.scheduled_date))
+  execute function wf.tell_free();
+create or replace trigger tell_free_of_deleted after delete on private.jobs for each row
+  when (current_user = 'authenticated' and old.active and old.work_done_at is null and old.scheduled_date >= current_date - 1)
+  execute function wf.tell_free();
+
 create or replace function wf.keep_homeowner_code() returns trigger language plpgsql as $$
 begin
   new.homeowner_code := case tg_op when 'UPDATE' then old.homeowner_code end;

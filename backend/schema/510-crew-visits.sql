@@ -135,12 +135,13 @@ $$;
 create or replace function wf.require_day(visit private.jobs, planned date, told_at timestamptz, on_the_way boolean) returns void
 language plpgsql stable as $$
 begin
-  if planned is null or planned is not distinct from visit.scheduled_date or visit.arrived_at is not null
+  if visit.active and (planned is null or planned is not distinct from visit.scheduled_date) or visit.arrived_at is not null
     or (not on_the_way and told_at < now() - interval '1 minute')
   then
     return;
   end if;
-  raise exception '%', case when visit.scheduled_date is null then 'This visit was taken off the schedule. Ask the office about it.'
+  raise exception '%', case when not visit.active then 'This visit was called off. Ask the office about it.'
+    when visit.scheduled_date is null then 'This visit was taken off the schedule. Ask the office about it.'
     else format('This visit was moved to %s. Look at your schedule again.', to_char(visit.scheduled_date, 'FMDay, Mon FMDD')) end;
 end $$;
 

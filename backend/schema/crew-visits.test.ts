@@ -104,13 +104,41 @@ test('a visit that was called off while somebody was there without signal has ta
     `insert into private.jobs (id, employer, name, lead_worker, scheduled_date, active) values ($1, $2, 'Late drain', $3, $4, false)`,
     [id, firm, idOf('crew'), day(0)],
   )
-  const report = { p_job: id, p_report: { notes: 'Cleared' }, p_day: day(0) }
-  expect((await crew.rpc('worker_visit_report', report)).error).toBeNull()
+  const report = (minutes: number) => {
+    const p_at = new Date(Date.now() - minutes * 60_000).toISOString()
+    return crew.rpc('worker_visit_report', { p_job: id, p_report: { notes: 'Cleared' }, p_day: day(0), p_at })
+  }
+  expect((await report(0)).error?.message).toContain('was called off')
+  expect((await report(20)).error).toBeNull()
   expect(await backend.sql('select active from private.jobs where id = $1', [id])).toEqual([{ active: true }])
   const heard = await backend.sql(
     `select recipient from notifications where title = 'Called off, but done: Late drain'`,
   )
   expect(heard).toContainEqual({ recipient: idOf('office') })
+})
+
+test('whoever needn’t go any more hears of it', async () => {
+  const office = backend.client('office')
+  const heard = async () =>
+    (
+      await backend.sql(
+        `select title from notifications where recipient = $1 and body like 'Free afternoon%' order by created_at`,
+        [idOf('crew')],
+      )
+    ).map(({ title }) => title.split(/ on |: /)[0])
+  const id = idOf('free afternoon')
+  const job = { id, employer: firm, name: 'Free afternoon', lead_worker: idOf('crew'), scheduled_date: day(1) }
+  const change = (to: object) => office.from('jobs').update(to).eq('id', id)
+  await office.from('jobs').insert(job)
+  await change({ lead_worker: idOf('lead') })
+  await change({ lead_worker: idOf('crew') })
+  await change({ active: false })
+  await change({ active: true })
+  await change({ scheduled_date: null })
+  await change({ scheduled_date: day(2) })
+  await office.from('jobs').delete().eq('id', id)
+  const [planned, off] = ['Visit', 'Called off']
+  expect(await heard()).toEqual([planned, 'Given to a colleague', planned, off, off, planned, off])
 })
 
 test('the two steps of a report add up, and the second one finishes the visit', async () => {

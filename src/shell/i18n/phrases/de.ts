@@ -2217,6 +2217,8 @@ export const phrases: Phrases = {
   'Task finished': 'Aufgabe erledigt',
   '{0} finished “{1}”': '{0} hat „{1}“ erledigt',
   'Visit on {0}': 'Termin am {0}',
+  'Called off: {0}': 'Abgesagt: {0}',
+  'Given to a colleague: {0}': 'An einen Kollegen gegeben: {0}',
   '📷 Photo': '📷 Foto',
 
   // Choosing customers

@@ -2197,6 +2197,8 @@ export const phrases: Phrases = {
   'Task finished': 'Tarea terminada',
   '{0} finished “{1}”': '{0} terminó «{1}»',
   'Visit on {0}': 'Visita el {0}',
+  'Called off: {0}': 'Cancelada: {0}',
+  'Given to a colleague: {0}': 'Asignada a un compañero: {0}',
   '📷 Photo': '📷 Foto',
 
   // Choosing customers

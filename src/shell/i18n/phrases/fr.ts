@@ -2209,6 +2209,8 @@ export const phrases: Phrases = {
   'Task finished': 'Tâche terminée',
   '{0} finished “{1}”': '{0} a terminé « {1} »',
   'Visit on {0}': 'Visite le {0}',
+  'Called off: {0}': 'Annulée : {0}',
+  'Given to a colleague: {0}': 'Confiée à un collègue : {0}',
   '📷 Photo': '📷 Photo',
 
   // Choosing customers

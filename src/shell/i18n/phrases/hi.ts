@@ -2133,6 +2133,8 @@ export const phrases: Phrases = {
   'Task finished': 'कार्य पूरा',
   '{0} finished “{1}”': '{0} ने “{1}” पूरा किया',
   'Visit on {0}': '{0} को विज़िट',
+  'Called off: {0}': 'रद्द: {0}',
+  'Given to a colleague: {0}': 'किसी साथी को दी गई: {0}',
   '📷 Photo': '📷 फ़ोटो',
 
   // Choosing customers

@@ -2170,6 +2170,8 @@ export const phrases: Phrases = {
   'Task finished': 'Задача выполнена',
   '{0} finished “{1}”': '{0}: «{1}» выполнено',
   'Visit on {0}': 'Визит {0}',
+  'Called off: {0}': 'Отменён: {0}',
+  'Given to a colleague: {0}': 'Передан коллеге: {0}',
   '📷 Photo': '📷 Фото',
 
   // Choosing customers

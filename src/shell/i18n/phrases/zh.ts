@@ -2095,6 +2095,8 @@ export const phrases: Phrases = {
   'Task finished': '任务已完成',
   '{0} finished “{1}”': '{0} 完成了“{1}”',
   'Visit on {0}': '{0} 的上门服务',
+  'Called off: {0}': '已取消：{0}',
+  'Given to a colleague: {0}': '已交给同事：{0}',
   '📷 Photo': '📷 照片',
 
   // Choosing customers
