@@ -64,6 +64,42 @@ test.each([
   await list.locator('[data-id]').first().waitFor()
 })
 
+test('what the operator imports and links stands in the trail of the business that it is about', async () => {
+  const items = await openView('items')
+  await items.getByLabel('Client', { exact: true }).selectOption('Sorensen')
+  const file = { name: 'items.csv', mimeType: 'text/csv', buffer: Buffer.from('Name;Rate\nEpoxy;12,50\n') }
+  await items.locator('#view-items input[type=file]').setInputFiles(file)
+  await items.getByRole('button', { name: 'Continue' }).click()
+  await items.getByText('Import complete ✓').waitFor()
+
+  await backend.sql(`insert into customers (owner, name) values ($1, 'Ida Marsh')`, [otherFirm])
+  await backend.sql(
+    `insert into invoices (owner, number, customer_name, status, amount, share_token) values ($1, 'OLD-7', 'Ida Marsh (Elm St)', 'unpaid', 5, 'elm')`,
+    [otherFirm],
+  )
+  const customers = await openView('customers')
+  await customers.getByLabel('Client', { exact: true }).selectOption('Sorensen')
+  await customers.evaluate(() => load('/src/books/profile/profile.ts'))
+  await customers.locator('#acu-list tr', { hasText: 'Ida Marsh' }).getByText('View').click()
+  await customers.getByText('Link 1 unmatched legacy invoice(s) to Ida Marsh').click()
+  await customers.getByLabel('Invoice OLD-7').check()
+  await customers.getByRole('button', { name: 'Link selected' }).click()
+  await customers.getByRole('button', { name: 'Continue' }).click()
+
+  const trail = () =>
+    backend.sql(
+      `select action, owner from admin_audit where action in ('imported', 'link_customer') order by created_at`,
+    )
+  await expect.poll(trail).toEqual([
+    { action: 'imported', owner: otherFirm },
+    { action: 'link_customer', owner: otherFirm },
+  ])
+  // It was theirs all along: the link that they have goes on to work.
+  expect(await backend.sql(`select customer_name, share_token from invoices where number = 'OLD-7'`)).toEqual([
+    { customer_name: 'Ida Marsh', share_token: 'elm' },
+  ])
+})
+
 test('a customer’s profile closes when the operator turns to another business', async () => {
   const page = await openView('customers')
   const client = page.getByLabel('Client', { exact: true })
