@@ -108,8 +108,10 @@ $$;
 
 -- Seconds of a break that has ended, as far as it lies within the shift; null where it doesn't.
 create or replace function wf.pause(break jsonb, began timestamptz, ended timestamptz) returns float language sql stable as $$
-  select case when break is not null and ((break ->> 'start_time')::timestamptz >= ended) is not true then greatest(0, case when break ->> 'end_time' is not null then
-    extract(epoch from least((break ->> 'end_time')::timestamptz, ended) - greatest((break ->> 'start_time')::timestamptz, began)) end) end
+  select coalesce(
+    nullif(greatest(0, case when break ->> 'end_time' is not null then
+      date_part('epoch', least((break ->> 'end_time')::timestamptz, ended) - greatest((break ->> 'start_time')::timestamptz, began)) end), 0),
+    case when break is not null and ((break ->> 'start_time')::timestamptz >= ended) is not true then 0 end)
 $$;
 
 -- The same of all breaks of a shift. Most have one at most, and going through a list takes three times as long.
@@ -124,7 +126,7 @@ $$;
 create or replace function list_paid_time(p_employer uuid) returns json language sql stable as $$
   select coalesce(json_agg(t), '[]') from (
     select worker, worked_as, approved, worker_added, geo_flag,
-      array_agg(array[extract(epoch from clock_in), extract(epoch from clock_out - clock_in), rest]::float[]) as shifts
+      array_agg(array[date_part('epoch', clock_in), date_part('epoch', clock_out - clock_in), rest]) as shifts
     from time_entries, wf.rest(breaks, clock_in, clock_out) where employer = p_employer
     group by worker, worked_as, approved, worker_added, geo_flag) t
 $$;
@@ -150,7 +152,7 @@ create or replace function wf.worked(p_employer uuid, first timestamptz default 
   select worker, coalesce(worked_as, worker), job_id, cost_category, clock_in, clock_out, flagged_review, approved or not worker_added,
     greatest(0, took / 60 - coalesce(rest / 60, case when auto_lunch and took / 60 > longer_than then lunch end, 0)) / 60
   from time_entries left join wf.pay_rules(p_employer) on clock_in >= since and clock_in < until, wf.rest(breaks, clock_in, clock_out),
-    lateral (select extract(epoch from clock_out - clock_in)::float as took) length
+    lateral (select date_part('epoch', clock_out - clock_in) as took) length
   where employer = p_employer and clock_in >= first and clock_in < last offset 0 -- or the hours are worked out for each sum that they go into
 $$;
 
