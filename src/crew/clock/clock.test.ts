@@ -557,6 +557,11 @@ test('the end of a shift tells the office about injuries, tasks and the day', as
 
   await page.getByRole('button', { name: 'Yes, file one' }).click()
   await page.getByLabel('What did you do today?').fill('Hung the drains')
+  // The phone needs room and closes the app.
+  await page.reload()
+  await showClock(page)
+  await page.getByRole('button', { name: 'Daily report' }).click()
+  expect(await page.getByLabel('What did you do today?').inputValue()).toBe('Hung the drains')
   await page.getByRole('button', { name: 'Submit report' }).click()
   await page.route('**/site_logs*', (route) => route.abort())
   await page.getByRole('button', { name: 'Skip' }).click()

@@ -101,7 +101,7 @@ function hoursCell(shift: Shift): Markup {
 
 function statusCell(shift: Shift): Markup {
   const status = statusOf(shift)
-  if (!status) return html``
+  if (!status) return html`—`
   const {
     approved,
     approved_at,
