@@ -195,7 +195,7 @@ begin
 end $$;
 create or replace trigger tell_crew before insert on private.jobs for each row execute function wf.tell_crew();
 create or replace trigger tell_crew_again before update on private.jobs for each row
-  when ((old.scheduled_date, old.scheduled_start_time, old.lead_worker)
+  when (new.active and not old.active or (old.scheduled_date, old.scheduled_start_time, old.lead_worker)
     is distinct from (new.scheduled_date, new.scheduled_start_time, new.lead_worker)) execute function wf.tell_crew();
 
 -- Whoever was to go there and needn't any more hears of that, too, before they drive.

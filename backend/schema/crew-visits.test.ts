@@ -138,7 +138,7 @@ test('whoever needn’t go any more hears of it', async () => {
   await change({ scheduled_date: day(2) })
   await office.from('jobs').delete().eq('id', id)
   const [planned, off] = ['Visit', 'Called off']
-  expect(await heard()).toEqual([planned, 'Given to a colleague', planned, off, off, planned, off])
+  expect(await heard()).toEqual([planned, 'Given to a colleague', planned, off, planned, off, planned, off])
 })
 
 test('the two steps of a report add up, and the second one finishes the visit', async () => {
