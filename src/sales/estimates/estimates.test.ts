@@ -273,8 +273,8 @@ test('a customer accepts a single offer, or declines, and finds that when they r
   await declining.getByText('You declined this estimate.').waitFor()
   expect(await declining.locator('[data-choose]').count()).toBe(0)
 
-  await backend.sql(`update estimates set valid_until = '2026-01-31' where id = $1`, [idOf('estimate 205')])
-  const late = await open('205')
+  await backend.sql(`update estimates set valid_until = '2026-01-31' where id = $1`, [idOf('estimate 206')])
+  const late = await open('206')
   await late.getByText('This estimate was valid until 2026-01-31.').waitFor()
   expect(await late.locator('[data-choose], [data-accept], [data-decline]').count()).toBe(0)
 })
