@@ -21,7 +21,7 @@ test('a partner signs in on any page and finds what the ledger holds', async () 
   await page.keyboard.press('Enter')
   const [{ unpaid, paid }] = (await backend.sql(
     `select to_char(sum(amount) filter (where payout_id is null), 'FM$9,999.00') as unpaid,
-       to_char(sum(amount) filter (where payout_id is not null), 'FM$9999.00') as paid
+       to_char(sum(amount) filter (where payout_id is not null), 'FM$9,999.00') as paid
      from affiliate_commissions where affiliate_id = $1`,
     [partner],
   )) as [{ unpaid: string; paid: string }]
