@@ -90,11 +90,11 @@ language sql stable security definer set search_path = public as $$
   where f.owner = name_since.customer.owner and f.name = wf.as_sought(name_since.customer.name) and f.customer <> name_since.customer.id
 $$;
 
--- Whom a name means that was written then: the only customer who has it.
+-- Whom a name means that was written then, long ago where nobody knows when: the only customer who has it.
 create or replace function wf.customer_meant(business uuid, called text, written timestamptz default now()) returns uuid
 language sql stable security definer set search_path = public as $$
   select min(c.id::text)::uuid from private.customers c where owner = business and wf.as_sought(name) = wf.as_sought(called)
-  having count(*) = 1 and coalesce(bool_and(wf.name_since(c) <= written), true)
+  having count(*) = 1 and bool_or(wf.name_since(c) > coalesce(written, '-infinity')) is not true
 $$;
 revoke execute on function wf.customer_meant, wf.keep_former_name from public, anon, authenticated;
 

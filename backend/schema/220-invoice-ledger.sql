@@ -53,6 +53,18 @@ create or replace function wf.locked_mark(held invoices) returns numeric languag
   select case when wf.locked_until(held.owner, coalesce(held.marked_on, held.paid_on, held.issued_on)) is null then 0 else wf.beyond_ledger(held) end
 $$;
 
+-- The same holds for whoever writes it on the invoice itself.
+create or replace function wf.keep_locked_mark() returns trigger language plpgsql as $$
+begin
+  perform wf.require_open_mark(old), wf.require_open_mark(new);
+  return new;
+end $$;
+create or replace trigger keep_locked_mark before update of amount_paid, paid_on, marked_on on invoices for each row
+  when (current_user = 'authenticated' and (old.amount_paid, old.paid_on, old.marked_on) is distinct from (new.amount_paid, new.paid_on, new.marked_on))
+  execute function wf.keep_locked_mark();
+create or replace trigger keep_new_mark_locked before insert on invoices for each row
+  when (current_user = 'authenticated' and new.amount_paid <> 0) execute function wf.keep_locked_mark();
+
 -- Settles an invoice without a payment of its own. What was received beyond its total stays. Sent again, it changes nothing: the money
 -- came in on one day.
 create or replace function mark_invoice_paid(p_invoice uuid, p_method text, p_paid_on date) returns void

@@ -137,6 +137,7 @@ test('what was written for a customer whose record was deleted means nobody else
     [[...before, after].map(({ id }) => id)],
   )
   expect(meant).toEqual([{ id: null }, { id: null }, { id: next }])
+  expect(await backend.sql(`select wf.customer_meant($1, 'Noor Vance', null) as id`, [firm])).toEqual([{ id: null }])
   const { data } = await office
     .from('callbacks')
     .update({ title: 'Beeps again', customer_name: 'Noor Vance' })

@@ -110,9 +110,9 @@ test('locked books keep what came in, and take a receipt from the field on a lat
   const bill = { owner: shop, amount: 100, status: 'unpaid', issued_on: '2026-01-05' }
   const { data } = await owner
     .from('invoices')
-    .insert([bill, { ...bill, issued_on: '2026-02-05' }])
+    .insert([bill, { ...bill, issued_on: '2026-02-05' }, { ...bill, issued_on: '2026-02-05' }])
     .select('id')
-  const [paid, marked] = data!.map(({ id }) => id) as [string, string]
+  const [paid, marked, open] = data!.map(({ id }) => id) as [string, string, string]
   const pay = (p_invoice: string, p_paid_on: string, p_payment: string = crypto.randomUUID()) =>
     owner.rpc('record_invoice_payment', { p_invoice, p_payment, p_amount: 10, p_method: 'Cash', p_paid_on })
   const payment = crypto.randomUUID()
@@ -129,6 +129,9 @@ test('locked books keep what came in, and take a receipt from the field on a lat
     await pay(paid, '2026-01-30'),
     await owner.rpc('mark_invoice_unpaid', { p_invoice: marked }),
     await owner.from('invoices').delete().eq('id', marked),
+    await owner.from('invoices').update({ amount_paid: 0 }).eq('id', marked),
+    await owner.from('invoices').update({ amount_paid: 90, paid_on: '2026-01-31' }).eq('id', open),
+    await owner.from('invoices').insert({ ...bill, issued_on: '2026-02-06', amount_paid: 9, paid_on: '2026-01-31' }),
     await owner.from('sales_receipts').insert(sale),
     await owner.from('sales_receipts').delete().eq('id', sold!.id),
     await owner.from('expenses').update({ approved: true }).eq('id', waiting!.id),
