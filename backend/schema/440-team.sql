@@ -145,15 +145,16 @@ $$;
 
 -- The shifts of a business with their paid hours: punched breaks come off, or else the lunch of long ones. The pages work out the
 -- hours of single shifts alike in `netHoursOf`. What somebody added for themselves counts once it is approved.
-drop function if exists wf.worked(uuid);
-create or replace function wf.worked(p_employer uuid, first timestamptz default '-infinity', last timestamptz default 'infinity') returns table (
+drop function if exists wf.worked(uuid), wf.worked(uuid, timestamptz, timestamptz);
+create or replace function wf.worked(p_employer uuid, first timestamptz default '-infinity', last timestamptz default 'infinity', on_jobs boolean default false)
+returns table (
   worker uuid, record uuid, job_id uuid, code text, clock_in timestamptz, clock_out timestamptz, flagged boolean, counts boolean, hours float
 ) language sql stable as $$
   select worker, coalesce(worked_as, worker), job_id, cost_category, clock_in, clock_out, flagged_review, approved or not worker_added,
     greatest(0, took / 60 - coalesce(rest / 60, case when auto_lunch and took / 60 > longer_than then lunch end, 0)) / 60
   from time_entries left join wf.pay_rules(p_employer) on clock_in >= since and clock_in < until, wf.rest(breaks, clock_in, clock_out),
     lateral (select date_part('epoch', clock_out - clock_in) as took) length
-  where employer = p_employer and clock_in >= first and clock_in < last offset 0 -- or the hours are worked out for each sum that they go into
+  where employer = p_employer and clock_in >= first and clock_in < last and (job_id is not null or not on_jobs) offset 0 -- or the hours are worked out for each sum that they go into
 $$;
 
 -- What an hour cost the business by some terms of pay. A salary is spread over a full-time year, as in `effHourly` on the pages.
@@ -198,9 +199,9 @@ drop function if exists wf.job_work(uuid);
 create or replace function wf.job_work(p_employer uuid, first date default '-infinity', last date default 'infinity')
 returns table (job_id uuid, worker uuid, code text, hours float, cost float) language sql stable as $$
   select job_id, w.worker, code, sum(hours), sum(hours * coalesce(rate, 0))
-  from wf.worked(p_employer, first::timestamp at time zone wf.zone(p_employer), (last + 1)::timestamp at time zone wf.zone(p_employer)) w
+  from wf.worked(p_employer, first::timestamp at time zone wf.zone(p_employer), (last + 1)::timestamp at time zone wf.zone(p_employer), true) w
     left join wf.hourly_costs(p_employer) c on c.worker = w.worker and c.record = w.record and clock_in >= since and clock_in < until
-  where clock_out is not null and job_id is not null and counts
+  where clock_out is not null and counts
   group by job_id, w.worker, code
 $$;
 create or replace function job_work(p_employer uuid, p_jobs uuid[] default null) returns json language sql stable as $$
