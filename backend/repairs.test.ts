@@ -90,9 +90,10 @@ test('older data is repaired once, and a record that can’t be stays as it is',
     [firm],
   )
   await sql('update private.jobs set customer_id = null where id = $1', [visit!.id])
-  // Somebody else has the name of a customer whom this job was for.
+  // Somebody else has the name of a customer whom this job was for. Dana had been entered twice.
   await sql(
-    `insert into tenant_activity_log (tenant_id, module, description) values ($1, 'customers', 'Customer Lee Park deleted')`,
+    `insert into tenant_activity_log (tenant_id, module, description)
+     select $1, 'customers', format('Customer %s deleted', name) from unnest('{Lee Park,Dana Whitford}'::text[]) name`,
     [firm],
   )
   await sql(
