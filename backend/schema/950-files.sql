@@ -123,6 +123,18 @@ drop policy if exists "The office removes papers of its work" on storage.objects
 create policy "The office removes papers of its work" on storage.objects for delete
   using (bucket_id = 'project-docs' and (storage.foldername(name))[1] = any ((select wf.businesses('work'))::text[]));
 
+-- What a customer signed says nothing without its photos: those of a work order have its id in their name, those of extra work lie
+-- with its job.
+create or replace function wf.is_signed_photo(path text) returns boolean
+language sql stable security definer set search_path = public as $$
+  select exists (select from work_orders where id = wf.as_id(substring(path from '/wo_([^_]+)_')) and client_signature is not null)
+    or exists (select from private.change_orders
+      where job_id = wf.as_id(substring(path from '/job_([^/]+)/')) and path = any (photos)
+        and (signer_name is not null or status in ('approved', 'invoiced')))
+$$;
+create or replace trigger keep_signed before delete on storage.objects for each row
+  when (current_user = 'authenticated' and old.bucket_id = 'project-docs' and wf.is_signed_photo(old.name)) execute function wf.keep_signed();
+
 drop policy if exists "People file photos under their own name" on storage.objects;
 create policy "People file photos under their own name" on storage.objects for insert
   with check (bucket_id = 'project-docs' and (storage.foldername(name))[1] in ('visits', 'incidents', 'certs', 'receipts', 'field')

@@ -102,6 +102,29 @@ test('photos stay with the business that they were taken for when their person m
   ])
 })
 
+test('photos of what a customer signed stay, others of the same work go', async () => {
+  const order = idOf('signed work')
+  await backend.sql(
+    `insert into work_orders (id, employer, title, client_signature) values ($1, $2, 'New valve', 'data:image/png;base64,AA==')`,
+    [order, firm],
+  )
+  const [kept, extra, loose] = [
+    `${firm}/wo_${order}_1_1.jpg`,
+    `${firm}/job_${job}/cr_1.jpg`,
+    `${firm}/job_${job}/cr_2.jpg`,
+  ]
+  await backend.sql(
+    `insert into change_orders (employer, job_id, title, status, photos) values ($1, $2, 'Second boiler', 'approved', $3)`,
+    [firm, job, [extra]],
+  )
+  const files = backend.client('office').storage.from('project-docs')
+  for (const path of [kept, extra, loose]) expect((await files.upload(path, 'x')).error).toBeNull()
+  for (const path of [kept, extra]) {
+    expect((await files.remove([path])).error?.message).toBe('This has been signed, so it stays on record.')
+  }
+  expect((await files.remove([loose])).data).toHaveLength(1)
+})
+
 test('a task opens no file that its author can’t read', async () => {
   const give = (who: Demo, doc_path: string) =>
     backend

@@ -12,13 +12,15 @@ interface SaleFields {
   item: string
   amount: string
   treatment: string
+  /** When the customer's name was written, if not now. */
+  written?: (name: string) => string | null | undefined
 }
 
 /** Lets a form find the customer and what is sold to them, which brings its price and its taxes along. Once a page. */
 export function mountSaleFields(fields: SaleFields, business: () => string): void {
   const choices = Object.entries(TREATMENTS).map(([value, label]) => [value, taxName(label, settingsOf(business()))])
   draw($(fields.treatment), html`${choices.map(([value, label]) => html`<option value="${value}">${label}</option>`)}`)
-  WF.mountCustomerPicker?.($<HTMLInputElement>(fields.customer), { owner: business })
+  WF.mountCustomerPicker?.($<HTMLInputElement>(fields.customer), { owner: business, written: fields.written })
   WF.mountItemPicker?.($<HTMLInputElement>(fields.item), {
     owner: business,
     allowCreate: true,

@@ -27,6 +27,8 @@ export interface Field {
   /** The id of the customer whom the value names. */
   customer?: string | null
   onSelect?: (customer: any) => void
+  /** When the name in it was written, if not now. */
+  written?: (name: string) => string | null | undefined
 }
 
 export function fieldMarkup(field: Field): Markup {
@@ -106,7 +108,8 @@ export function mountHelpers(fields: Field[], controlOf: (field: Field) => HTMLE
         const unread = `What there is to choose for “${field.label}” could not be loaded. Close this and open it again.`
         field.offer(control as HTMLSelectElement).catch(() => toast(unread))
       } else if (field.type === 'custpicker') {
-        mountCustomerPicker?.(control as HTMLInputElement, { owner: field.owner, onSelect: field.onSelect })
+        const { owner, onSelect, written } = field
+        mountCustomerPicker?.(control as HTMLInputElement, { owner, onSelect, written })
       }
     } catch {
       // The field works without its helper.

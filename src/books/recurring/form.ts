@@ -29,7 +29,8 @@ const form = () => $<HTMLFormElement>('rec-form')!
 export function wireForm(view: View<Template[]>): void {
   templates = view
   const fields = { customer: 'rec-customer', item: 'rec-subject', amount: 'rec-amount', treatment: 'rec-taxclass' }
-  mountSaleFields(fields, () => view.business)
+  const written = (name: string) => whenWritten(subject.stored, name)
+  mountSaleFields({ ...fields, written }, () => view.business)
   const divisions = [...DIVISIONS].map(([value, label]) => html`<option value="${value}">${label}</option>`)
   draw($('rec-category'), html`<option value="">— No division —</option>${divisions}`)
   form().addEventListener('submit', (event) => {

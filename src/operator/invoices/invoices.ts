@@ -213,11 +213,10 @@ const RECORDED = {
   pay: 'record_payment',
   markPaid: 'mark_paid',
   markUnpaid: 'mark_unpaid',
-  delete: 'delete_invoice',
 } as const
 
-/** Does it the way the business itself does, and puts on record what became of it. */
-async function act(step: keyof typeof RECORDED, id: string): Promise<boolean> {
+/** Does it the way the business itself does, and puts on record what became of it. Deleting does so by itself. */
+async function act(step: keyof typeof RECORDED | 'delete', id: string): Promise<boolean> {
   const read = async () => (await all('', { id })).rows[0]
   const before = await read()
   if (!before) {
@@ -233,7 +232,7 @@ async function act(step: keyof typeof RECORDED, id: string): Promise<boolean> {
   if (!isTried) return false
   const now = await read()
   const isChanged = !now || now.status !== before.status || now.amount_paid !== before.amount_paid
-  if (isChanged) {
+  if (isChanged && step !== 'delete') {
     void logAdmin(RECORDED[step], 'invoice', id, before.number, detail(step, before, now), before.owner)
   }
   return true

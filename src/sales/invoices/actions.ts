@@ -1,3 +1,4 @@
+import { logAdmin } from '../../business/audit'
 import { rememberMethod, usualMethod } from '../../business/customers/customers'
 import { isOwed } from '../../business/owed'
 import { askMethod } from '../../business/payment-method'
@@ -115,6 +116,9 @@ export async function deleteInvoice(invoice: WholeInvoice): Promise<boolean> {
   const title = `Delete ${called(invoice)}?`
   const note = "This can't be undone — any recorded payments are removed with it."
   if (!(await openDialog({ title, note, okText: 'Delete invoice', danger: true }))) return false
-  await hasChanged(supa.from('invoices').delete().eq('id', invoice.id).select('id'))
+  const { id, number, owner } = invoice
+  if (await hasChanged(supa.from('invoices').delete().eq('id', id).select('id'))) {
+    logAdmin('delete_invoice', 'invoice', id, number, null, owner)
+  }
   return true
 }

@@ -1,4 +1,4 @@
-import { custIdFor } from '../../business/customers/customers'
+import { custIdFor, whenWritten } from '../../business/customers/customers'
 import { offerJobs } from '../../business/jobs/choices'
 import { offerCrew } from '../../business/people/choices'
 import { nameAmong, type Person } from '../../business/people/people'
@@ -97,6 +97,8 @@ export async function cbForm(
   const warranty = claimed ?? warranties.find((one) => one.id === callback?.warranty_id)
   const claims = callback?.warranty_id ?? claimed?.id
   const job = callback?.job_id || warranty?.job_id
+  const named = callback ? { ...callback, created_at: callback.reported_on } : warranty
+  const written = (name: string) => whenWritten(named, name)
   return hasSent({
     title: callback ? '✏️ Edit callback' : '🔧 Log callback',
     okText: callback ? 'Save' : 'Log it',
@@ -115,6 +117,7 @@ export async function cbForm(
         owner: business,
         value: (callback ?? warranty)?.customer_name,
         customer: (callback ?? warranty)?.customer_id,
+        written,
       },
       {
         name: 'warranty',
@@ -158,7 +161,12 @@ export async function cbForm(
     async save(values) {
       const fields = {
         title: values.title.trim(),
-        customer_id: await custIdFor(business, values.customer, $('dlg-customer')!.dataset.custId),
+        customer_id: await custIdFor(
+          business,
+          values.customer,
+          $('dlg-customer')!.dataset.custId,
+          written(values.customer),
+        ),
         customer_name: values.customer.trim() || null,
         warranty_id: values.warranty || null,
         job_id: values.job || null,

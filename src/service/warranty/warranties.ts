@@ -88,6 +88,7 @@ export async function warrForm(business: string, warranty?: Warranty): Promise<b
         owner: business,
         value: warranty?.customer_name,
         customer: warranty?.customer_id,
+        written: (name) => whenWritten(warranty, name),
       },
       {
         name: 'job',

@@ -40,7 +40,11 @@ fields.push(loadProjMeta)
 // What was typed and not saved is gone when somebody comes back.
 sections.push({ open: () => void (filled = undefined) })
 parts.push({
-  wire: () => WF.mountCustomerPicker?.($<HTMLInputElement>('jd-customer'), { owner: () => projects.business }),
+  wire: () =>
+    WF.mountCustomerPicker?.($<HTMLInputElement>('jd-customer'), {
+      owner: () => projects.business,
+      written: (name) => whenWritten(filled, name),
+    }),
 })
 
 /** Fills in the project's fields. What somebody has typed stays until it was `sent`. */
