@@ -9,7 +9,7 @@ create index if not exists callbacks_customer on callbacks (customer_id);
 create index if not exists work_orders_customer on work_orders (customer_id);
 
 -- Whoever writes a name alone, as the crew and older pages do, means the customer of the job, or else the only one of that name. What was
--- written earlier may have meant somebody whose record was deleted since.
+-- written earlier may have meant somebody whose record was deleted since, and so may a claim under an older warranty.
 create or replace function wf.know_customer() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   if tg_op = 'UPDATE' and new.customer_id = old.customer_id and new.customer_name is distinct from old.customer_name then
@@ -18,7 +18,8 @@ begin
   if new.customer_id is null and (tg_op = 'INSERT' or old.customer_id is not null or new.customer_name is distinct from old.customer_name) then
     new.customer_id := coalesce((select c.id from private.jobs j join customers c on c.id = j.customer_id
         where j.id = (to_jsonb(new) ->> 'job_id')::uuid and lower(c.name) = lower(trim(new.customer_name))),
-      wf.customer_meant(new.employer, new.customer_name));
+      wf.customer_meant(new.employer, new.customer_name, coalesce((select w.created_at from warranties w
+        where w.id = (to_jsonb(new) ->> 'warranty_id')::uuid and wf.as_sought(w.customer_name) = wf.as_sought(new.customer_name)), now())));
   end if;
   new.customer_name := coalesce((select name from customers where id = new.customer_id and owner = new.employer), new.customer_name);
   return new;

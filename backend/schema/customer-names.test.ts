@@ -129,6 +129,7 @@ test('what was written for a customer whose record was deleted means nobody else
     await add('jobs', { ...about, ...visit, customer_id: null }),
   ]
   const claim = await add('callbacks', { ...about, title: 'Beeps' })
+  const warranty = await add('warranties', { ...about, item: 'Alarm panel' })
   await office.from('customers').delete().eq('id', gone)
   const next = await customer('noor vance ')
   const after = await add('jobs', { ...about, ...visit, customer_id: null })
@@ -144,6 +145,9 @@ test('what was written for a customer whose record was deleted means nobody else
     .eq('id', claim.id)
     .select()
   expect(data).toEqual([expect.objectContaining({ title: 'Beeps again', customer_id: null })])
+  const unnamed = { ...about, customer_id: null, title: 'Beeps still' }
+  expect(await add('callbacks', { ...unnamed, warranty_id: warranty.id })).toMatchObject({ customer_id: null })
+  expect(await add('callbacks', unnamed)).toMatchObject({ customer_id: next })
 })
 
 test('an invoice is due by the customer’s own terms, else by those of the business', async () => {

@@ -263,4 +263,6 @@ test('an invoice is copied, marked paid and unpaid, and deleted', async () => {
   await press('Delete')
   await page.locator('#invoices-body tr', { hasText: 'COPY-1' }).waitFor({ state: 'detached' })
   expect(await stateOf(id)).toBeUndefined()
+  const trail = () => backend.sql(`select owner, target_label from admin_audit where action = 'delete_invoice'`)
+  await expect.poll(trail).toEqual([{ owner: otherFirm, target_label: 'COPY-1' }])
 })

@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
@@ -90,4 +91,28 @@ test('a finished job gets its warranty, and what the customer comes back with is
   expect(await billable.getByRole('button', { name: 'Bill it' }).count()).toBe(0)
   await view.getByRole('button', { name: 'Resolved' }).click()
   await covered.getByText('New cartridge').waitFor()
+
+  // Somebody else has the name of a deleted customer by now. Whoever corrects what was theirs gives it to nobody.
+  await backend.sql(`update callbacks set reported_on = current_date - 9`)
+  await backend.sql(`delete from customers where name = 'Renamed meanwhile'`)
+  await backend.sql(`insert into customers (owner, name) values ($1, 'Renamed meanwhile')`, [firm])
+  await office.reload()
+  const correct = async (card: Locator, field: string) => {
+    await choose(card, 'Edit')
+    await dialog.getByLabel('Customer').click()
+    await dialog.getByLabel(field).fill('Corrected')
+    // By then a name that was typed would have been looked up.
+    await office.waitForTimeout(800)
+    await dialog.getByRole('button', { name: 'Save' }).click()
+    await card.getByText('Corrected').waitFor()
+  }
+  await correct(warranty, 'Terms / exclusions')
+  await view.locator('#cb-tab').click()
+  await view.getByRole('button', { name: 'Resolved' }).click()
+  await correct(covered, 'Details')
+  const theirs = `select customer_name, customer_id from`
+  for (const table of ['callbacks', 'warranties']) {
+    const kept = await backend.sql(`${theirs} ${table} where customer_name = 'Renamed meanwhile'`)
+    expect([table, kept]).toEqual([table, [{ customer_name: 'Renamed meanwhile', customer_id: null }]])
+  }
 })
