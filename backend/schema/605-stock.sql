@@ -151,10 +151,13 @@ begin
   perform wf.move_stock(p_material, p_location, p_delta, p_kind, p_job, p_note, nullif(greatest(p_unit_cost, 0), 0), p_id);
 end $$;
 
+-- Answers what came off the cost of the job: nothing where the job never had the goods.
+drop function if exists stock_return(uuid, uuid, uuid, numeric, text, uuid);
 create or replace function stock_return(
-  p_material uuid, p_location uuid, p_job uuid, p_qty numeric, p_note text default null, p_id uuid default null
-) returns void language sql as $$
-  select stock_move(p_material, p_location, p_qty, 'return', p_job, p_note, null, p_id)
+  p_material uuid, p_location uuid, p_job uuid, p_qty numeric, p_note text default null, p_id uuid default gen_random_uuid()
+) returns numeric language sql as $$
+  select stock_move(p_material, p_location, p_qty, 'return', p_job, p_note, null, p_id);
+  select -wf.cost_of(m) from stock_movements m where id = p_id and job_id = p_job
 $$;
 
 create or replace function stock_transfer(

@@ -2230,7 +2230,7 @@ export interface Database {
       staff_can_approve_payroll: { Args: { p_client: string | null }; Returns: boolean | null }
       stock_by_location: { Args: { p_only?: string | null }; Returns: Json }
       stock_move: { Args: { p_material: string | null; p_location: string | null; p_delta: number | null; p_kind: string | null; p_job?: string | null; p_note?: string | null; p_unit_cost?: number | null; p_id?: string | null }; Returns: undefined }
-      stock_return: { Args: { p_material: string | null; p_location: string | null; p_job: string | null; p_qty: number | null; p_note?: string | null; p_id?: string | null }; Returns: undefined }
+      stock_return: { Args: { p_material: string | null; p_location: string | null; p_job: string | null; p_qty: number | null; p_note?: string | null; p_id?: string | null }; Returns: number | null }
       stock_transfer: { Args: { p_material: string | null; p_from: string | null; p_to: string | null; p_qty: number | null; p_note?: string | null; p_id?: string | null }; Returns: undefined }
       stop_warehouse_pay: { Args: { p_employer: string | null; p_keep: boolean | null }; Returns: undefined }
       submit_affiliate_kyc: { Args: { p_legal_name: string | null; p_dob: string | null; p_country: string | null; p_id1_type: string | null; p_id1_path: string | null; p_id2_type: string | null; p_id2_path: string | null; p_video_path: string | null }; Returns: undefined }

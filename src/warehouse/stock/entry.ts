@@ -1,15 +1,15 @@
 import { less } from '../quantity'
 import { type Entry, KINDS } from './kinds'
-import { moveStock } from './movement'
+import { type Moved, moveStock } from './movement'
 import { onHandNow } from './shelves'
 
-/** Records what was entered of a material at a place, and answers what kept it from being saved. */
-export async function recordEntry(p_material: string, p_location: string, entry: Entry): Promise<string | null> {
+/** Records what was entered of a material at a place. */
+export async function recordEntry(p_material: string, p_location: string, entry: Entry): Promise<Moved> {
   const change = await changeOf(p_material, entry)
-  if (typeof change === 'string') return change
+  if (typeof change === 'string') return { fault: change }
   const { kind, job, cost, note: p_note } = entry
   const goods = { p_material, p_location, p_note }
-  const fault =
+  const moved =
     kind === 'return'
       ? await moveStock('stock_return', { ...goods, p_job: job!, p_qty: change })
       : await moveStock('stock_move', {
@@ -19,7 +19,7 @@ export async function recordEntry(p_material: string, p_location: string, entry:
           p_job: kind === 'issue' ? job : null,
           p_unit_cost: kind === 'receive' ? cost : null,
         })
-  return fault && `Couldn't save: ${fault}`
+  return moved.fault ? { fault: `Couldn't save: ${moved.fault}` } : moved
 }
 
 /**

@@ -42,15 +42,13 @@ async function save(): Promise<void> {
   const material = field('material').value
   const place = shelves.data?.here?.location_id
   const entry = entryIn($('wh-form')!)
-  const fault =
-    unready() ||
-    (!place && 'Add a location first.') ||
-    (!material && 'Pick a material.') ||
-    (await recordEntry(material, place!, entry))
+  const missing = unready() || (!place && 'Add a location first.') || (!material && 'Pick a material.')
+  const { fault, returned } = missing ? { fault: missing } : await recordEntry(material, place!, entry)
   if (fault) return say('wh-msg', fault, 'err')
   const issued = entry.kind === 'issue' && entry.job && ' — cost added to the job; the office reviews it under Costing.'
-  const returned = entry.kind === 'return' && " — the job's material cost is reduced."
-  say('wh-msg', `${KINDS[entry.kind].done}${issued || returned || ''}`, 'ok')
+  // What the job never had was no cost of it.
+  const reduced = Number(returned) > 0 && " — the job's material cost is reduced."
+  say('wh-msg', `${KINDS[entry.kind].done}${issued || reduced || ''}`, 'ok')
   for (const name of ['qty', 'note', 'cost']) field(name).value = ''
   await refresh()
 }

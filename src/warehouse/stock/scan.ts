@@ -86,7 +86,7 @@ function confirmMovement(material: Material, business: string): void {
     if (!here) return refuse('No location selected.')
     if (!hasGoodNumbers(dialog)) return false
     say(line, 'Saving…')
-    const fault = await recordEntry(material.id, here.location_id, { ...entryIn(dialog), note: 'Scanned' })
+    const { fault } = await recordEntry(material.id, here.location_id, { ...entryIn(dialog), note: 'Scanned' })
     if (fault) return refuse(fault)
     await refresh()
     dialog.close()

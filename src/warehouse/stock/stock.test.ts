@@ -42,6 +42,11 @@ test('goods are received, issued to a job, counted, moved to a van and scanned',
   await page.locator('#wh-job').selectOption(known.project.id)
   await enter('issue', '4')
   await page.getByText('Issued ✓ — cost added to the job; the office reviews it under Costing.').waitFor()
+  await enter('return', '1')
+  await page.getByText("Returned ✓ — the job's material cost is reduced.", { exact: true }).waitFor()
+  await page.locator('#wh-job').selectOption(idOf('job Boiler service'))
+  await enter('return', '1')
+  await page.getByText('Returned ✓', { exact: true }).waitFor()
   // Some arrive before they are counted, and the page doesn't know of them.
   const arrived = {
     p_material: idOf(`material ${VALVE}`),

@@ -43,7 +43,7 @@ async function save(): Promise<void> {
   if (!p_material) return refuse('Pick a material.')
   if (p_from === p_to) return refuse(unready() || 'Choose two different locations.')
   if (p_qty <= 0) return refuse('Enter a quantity.')
-  const fault = await moveStock('stock_transfer', { p_material, p_from, p_to, p_qty, p_note: null })
+  const { fault } = await moveStock('stock_transfer', { p_material, p_from, p_to, p_qty, p_note: null })
   if (fault) return refuse(`Couldn't transfer: ${fault}`)
   say('wh-move-msg', 'Transferred ✓', 'ok')
   $<HTMLInputElement>('wh-move-qty')!.value = ''
