@@ -191,10 +191,14 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
     }
   }
 
-  /** Somebody is in one of its fields, or has entered something in a row, which a new drawing would take away. */
+  /** Somebody is in one of its fields, drags something, or has entered something in a row, which a new drawing would take away. */
   function isHeld(element: HTMLElement): boolean {
     const inRows = unsentIn(element).some((field) => field.closest('[data-id]'))
-    return inRows || element.contains(fieldInUse()) || Boolean(element.querySelector('[data-do][aria-busy="true"]'))
+    return (
+      inRows ||
+      element.contains(fieldInUse()) ||
+      Boolean(element.querySelector('[data-do][aria-busy="true"], [data-carried]'))
+    )
   }
 
   function readWhenFree(element: HTMLElement): void {

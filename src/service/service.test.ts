@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { day, firm, idOf, known } from '../../backend/seed/world'
@@ -383,6 +384,11 @@ test('on a phone a finger that rests on a visit takes it along', async () => {
   }
   await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: await at(card) })
   await page.locator('.carried').waitFor()
+  // The board is read again meanwhile.
+  const read = page.waitForResponse(/schedule_between/)
+  await page.evaluate(() => dispatchEvent(new Event('online')))
+  await (await read).finished()
+  await wait(500)
   await touch.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: await at(cell) })
   await page.locator('[data-over]').waitFor()
   await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
