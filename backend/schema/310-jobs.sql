@@ -174,6 +174,9 @@ declare
   lead uuid := wf.login_of(new.lead_worker);
 begin
   if tg_op = 'UPDATE' then
+    -- another record of the same person: nothing is new to them
+    if (old.active, old.scheduled_date, old.scheduled_start_time, wf.login_of(old.lead_worker))
+      is not distinct from (new.active, new.scheduled_date, new.scheduled_start_time, lead) then return new; end if;
     new.schedule_ack_at := null;
     new.schedule_ack_by := null;
     if new.arrived_at is null and (old.scheduled_date, old.lead_worker) is distinct from (new.scheduled_date, new.lead_worker) then
@@ -204,7 +207,7 @@ declare
   lead uuid := wf.login_of(old.lead_worker);
   goes_on constant boolean := tg_op = 'UPDATE' and new.active and new.scheduled_date is not null and new.work_done_at is null;
 begin
-  if lead <> auth.uid() then
+  if lead <> auth.uid() and not (goes_on and lead is not distinct from wf.login_of(new.lead_worker)) then
     insert into notifications (recipient, title, body, link)
     values (lead, concat_ws(' · ', case when goes_on then 'Given to a colleague: ' else 'Called off: ' end || to_char(old.scheduled_date, 'FMDay, Mon FMDD'),
       old.scheduled_start_time), concat_ws(' · ', old.name, old.customer_name, old.address), wf.link_to(lead, old.employer, 'view-schedule'));

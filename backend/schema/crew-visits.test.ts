@@ -130,6 +130,14 @@ test('whoever needn’t go any more hears of it', async () => {
   const job = { id, employer: firm, name: 'Free afternoon', lead_worker: idOf('crew'), scheduled_date: day(1) }
   const change = (to: object) => office.from('jobs').update(to).eq('id', id)
   await office.from('jobs').insert(job)
+  // Another record of the same person is no colleague.
+  const record = idOf('older record of the crew')
+  await backend.sql(
+    `insert into private.profiles (id, role, employer, managed, email) select $1, 'worker', $2, true, email from private.profiles where id = $3`,
+    [record, firm, idOf('crew')],
+  )
+  await change({ lead_worker: record })
+  await change({ lead_worker: idOf('crew') })
   await change({ lead_worker: idOf('lead') })
   await change({ lead_worker: idOf('crew') })
   await change({ active: false })
