@@ -123,6 +123,7 @@ test('pipe is ordered from a supplier, received in two loads and straight to the
   await message.getByText('✓ 1 line(s) into stock — the order stays open for the rest.').waitFor()
   await receive()
   expect(await receipt.getByLabel('Quantity of Wax ring now').inputValue()).toBe('6.2')
+  expect(await message.textContent()).toBe('')
   await receipt.getByRole('button', { name: 'Save receipt' }).click()
   await message.getByText('order fully received.').waitFor()
   const moved = 'select sum(delta) as sum from stock_movements where note = $1'

@@ -83,6 +83,12 @@ export const queue: View<Queue> = view<Queue>({
   wire() {
     wireReview()
     const add = $('mo-q-new')!
+    // What was said of the last step holds until the next one begins.
+    $('mo-q-main')!.addEventListener(
+      'click',
+      ({ target }) => (target as Element).closest('button') && say('mo-q-msg'),
+      true,
+    )
     add.addEventListener('click', () => busy(add, () => openPOBuilder(queue.business, queue.load).catch(tellUnopened)))
   },
   respond: {
