@@ -155,6 +155,8 @@ test('the same without signal, closing the app in between', async () => {
   await status(page, "You're clocked out.")
   await reopen()
   await status(page, "You're clocked out.")
+  // The phone takes a moment to find what waits on it.
+  await page.locator('#sync-badge').waitFor()
   expect(await shifts()).toEqual([])
 
   await expire(Date.now() / 1000 + 3600)
