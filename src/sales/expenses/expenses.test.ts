@@ -92,11 +92,20 @@ test('a photographed bill is saved with its receipt, counted, corrected and remo
     expect(await record.innerText('body')).toMatch(/Job\s+Altadore infill[\s\S]+Recorded by\s+Maren Holt/)
   })
 
+  // Its customer is deleted, and somebody else has their name: this isn't re-billed to them.
+  await backend.sql('delete from customers where id = $1', [customer_id])
+  await backend.sql(`insert into customers (owner, name) values ($1, 'Brand New Client')`, [firm])
   await choose(row, 'Edit')
   await form.getByLabel('Amount').fill('100')
   await form.getByRole('button', { name: 'Update expense' }).click()
   await page.getByText('Expense updated ✓').waitFor()
-  expect(await stored(vendor)).toMatchObject({ id, receipt_path, amount: '100', edited_by: idOf('owner') })
+  expect(await stored(vendor)).toMatchObject({
+    id,
+    receipt_path,
+    amount: '100',
+    customer_id: null,
+    edited_by: idOf('owner'),
+  })
   await expect.poll(() => figures(page)).toEqual(after(100))
 
   await page.getByRole('button', { name: '← Back to list' }).click()

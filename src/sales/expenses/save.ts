@@ -1,4 +1,4 @@
-import { custIdFor } from '../../business/customers/customers'
+import { custIdFor, whenWritten } from '../../business/customers/customers'
 import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
 import { explain, whyUnsaved } from '../../core/failure'
@@ -55,7 +55,7 @@ async function write(edited: WholeExpense | null, newId: string): Promise<void> 
     ? { receipt_path: await store(file, entered.client_id) }
     : await movedReceipt(edited, entered.client_id)
   // The operator's form asks for less. What the business entered besides stays.
-  const row = { ...entered, ...(!desk.businesses && (await costedTo())), ...receipt }
+  const row = { ...entered, ...(!desk.businesses && (await costedTo(edited))), ...receipt }
   const person = personOnDevice()?.id ?? null
   if (!edited) {
     const { error } = await saveNew('expenses', { ...row, id: newId, created_by: person ?? business() })
@@ -81,14 +81,14 @@ function rowInForm() {
 }
 
 /** Its job, and the customer whom it is billed to again. */
-async function costedTo() {
+async function costedTo(edited: WholeExpense | null) {
   const customer_name = textIn(idOf('customer')).trim() || null
   const known = customer_name && $(idOf('customer'))!.dataset.custId
   return {
     tax_amount: Number(textIn(idOf('tax'))),
     billable: $<HTMLInputElement>(idOf('billable'))!.checked,
     customer_name,
-    customer_id: await custIdFor(business(), customer_name, known),
+    customer_id: await custIdFor(business(), customer_name, known, whenWritten(edited, customer_name)),
     job_id: textIn(idOf('job')) || null,
   }
 }

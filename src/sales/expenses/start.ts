@@ -1,3 +1,4 @@
+import { whenWritten } from '../../business/customers/customers'
 import { busy } from '../../core/busy'
 import { $, say } from '../../core/page'
 import { lazyView } from '../../core/views'
@@ -55,7 +56,10 @@ function wire(form: HTMLFormElement): void {
     busy($(idOf('submit')), saveExpense)
   })
   $(idOf('cancel'))!.addEventListener('click', cancelEdit)
-  mountCustomerPicker($<HTMLInputElement>(idOf('customer')), { owner: business })
+  mountCustomerPicker($<HTMLInputElement>(idOf('customer')), {
+    owner: business,
+    written: (name) => whenWritten(writing.edited, name),
+  })
   lazyView(idOf('form'), offerJobs)
   const panel = $('exp-list')!.closest('.panel')!
   panel.addEventListener('click', ({ target }) => {
