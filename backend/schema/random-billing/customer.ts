@@ -86,6 +86,7 @@ export interface Customer {
   extras: { id: string; job: Job; price: number; isAgreed: boolean }[]
   orders: Order[]
   shifts: { id: string; job: Job; price: number; isApproved: boolean; isOrdered: boolean }[]
+  charges: { id: string; price: number; kind: 'material' | 'callback' }[]
   invoices: Invoice[]
   payments: { id: string; invoice: string; amount: number; returned: number; checkout?: string }[]
 }
@@ -109,7 +110,7 @@ export const projects = ({ jobs, extras }: Customer) =>
  * that the office has deleted it may ask, and needn't, and for parts of a contract by themselves.
  */
 export function owedBy(customer: Customer): { least: number; most: number } {
-  const { offers, jobs, plans, extras, orders, shifts, business } = customer
+  const { offers, jobs, plans, extras, orders, shifts, charges, business } = customer
   const taxed = (price: number) => price * (1 + sum(business.usual) / 100)
   const least = sum([
     ...offers.filter(({ isDeleted }) => !isDeleted).map(priceOf),
@@ -124,7 +125,7 @@ export function owedBy(customer: Customer): { least: number; most: number } {
       offer ? priceOf(offer) * Math.max(0, days.length - 1) : taxed(price * days.length),
     ),
     ...extras.filter(({ isAgreed }) => isAgreed).map(({ price }) => taxed(price)),
-    ...orders.map(({ price }) => taxed(price)),
+    ...[...orders, ...charges].map(({ price }) => taxed(price)),
     ...shifts
       .filter(({ job, isApproved, isOrdered }) => isApproved && !isOrdered && job.price === null && !job.offer)
       .map(({ price }) => taxed(price)),
@@ -183,15 +184,4 @@ export async function faultInLeft(customer: Customer): Promise<string | undefine
     if (Math.abs(told - left) > sparedBy(customer) + 0.01)
       return `of an estimate ${told} are said to be left, and ${left} are`
   }
-}
-
-/** Whether an estimate says of itself something else than the book of what was billed. */
-export async function faultInMarks({ business, id }: Customer): Promise<string | undefined> {
-  const marks = `select id, status, deposit_billed::float as deposit, converted_invoice as invoice, chosen_option as option
-    from estimates where customer_id = $1 order by id`
-  const before = await business.backend.sql(marks, [id])
-  await business.backend.sql('select wf.mark_estimates(array(select id from estimates where customer_id = $1))', [id])
-  const after = await business.backend.sql(marks, [id])
-  if (JSON.stringify(before) !== JSON.stringify(after))
-    return `${JSON.stringify(before)} is ${JSON.stringify(after)} by the book`
 }

@@ -1,10 +1,10 @@
 import { dice } from '../../seed/world'
+import { CHARGES } from './charges'
 import {
   askedOf,
   type Business,
   type Customer,
   faultInLeft,
-  faultInMarks,
   faultInPayments,
   owedBy,
   projects,
@@ -14,10 +14,11 @@ import {
 import { ESTIMATES, openOffers } from './estimates'
 import { INVOICES } from './invoices'
 import { JOBS } from './jobs'
+import { faultInMarks } from './marks'
 import { ORDERS } from './orders'
 import { dollars, type Step, uuid } from './step'
 
-const STEPS: Record<string, Step> = { ...ESTIMATES, ...JOBS, ...ORDERS, ...INVOICES }
+const STEPS: Record<string, Step> = { ...ESTIMATES, ...JOBS, ...ORDERS, ...CHARGES, ...INVOICES }
 
 /** A step and the number that makes its choices. */
 export type Move = [step: string, n: number]
@@ -53,8 +54,8 @@ export async function play(business: Business, moves: Iterable<Move>, most = Inf
 async function newCustomer(business: Business): Promise<Customer> {
   const [id, name] = [uuid(), 'Ann']
   await business.office.from('customers').insert({ id, owner: business.owner, name }).throwOnError()
-  const nothing = { offers: [], jobs: [], plans: [], extras: [], orders: [], shifts: [], invoices: [], payments: [] }
-  return { business, id, name, ...nothing }
+  const work = { offers: [], jobs: [], plans: [], extras: [], orders: [], shifts: [], charges: [] }
+  return { business, id, name, ...work, invoices: [], payments: [] }
 }
 
 /** Takes one step. Answers whether anything came of it. */
@@ -91,6 +92,8 @@ async function finish(customer: Customer, story: Story): Promise<void> {
     await all('bill extra', customer.extras)
     await all('bill order', customer.orders)
     await all('bill hours', [customer])
+    await all('bill material', [customer])
+    await all('bill callback', customer.charges)
     await all('convert', await openOffers(customer))
   }
 }
