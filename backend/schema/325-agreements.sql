@@ -320,7 +320,7 @@ begin
           -- Of an estimate that was deleted the price isn't known.
           or agreed = 0 and (is_estimate and billed > 0 or asked > 0 and own.ahead + a.ahead > 0.02)) end)
     into is_more from (
-      select b.work, sum(b.amount) as asked, sum(ahead) as ahead, bool_or(kind = 'draw') as is_draw,
+      select b.work, sum(b.amount) as asked, sum(ahead) as ahead, bool_or(kind = 'draw' and exists (select from private.jobs j where id = b.work and not wf.is_one_visit(j))) as is_draw,
         bool_or(kind in ('deposit', 'estimate')) as is_estimate, sum(sum(b.amount)) over () as whole,
         coalesce((select c.amount - wf.billed_amount(c) from private.change_orders c where id = b.work),
           (select e.amount - billed from wf.extras e where id = b.work)) as extra
@@ -358,23 +358,49 @@ create or replace trigger keep_deposit_valid before update of status on invoices
 create or replace trigger keep_deposit_amount before update of amount on invoices for each row
   when (current_user = 'authenticated' and old.amount is distinct from new.amount) execute function wf.keep_deposit('deposit');
 
--- A deposit or a draw that is corrected changes what is left to bill. What somebody adds to the invoice of a visit, or lets the customer
--- off, does not.
+-- What is left of the price that an invoice counts to.
+create or replace function wf.open_of(billed billed_items) returns numeric language sql stable security definer set search_path = public as $$
+  select greatest(0, coalesce(
+    (select wf.due_of_estimate(e) from estimates e where id = billed.work),
+    (select case when wf.is_one_visit(j) then wf.due_of_job(j) else (select unbilled from wf.contracts(array[j.id])) end
+      from private.jobs j where id = billed.work), 0))
+$$;
+
+-- Lines at a part of their price.
+create or replace function wf.share_of_lines(lines jsonb, share numeric) returns jsonb language sql immutable as $$
+  select coalesce(jsonb_agg(line || jsonb_build_object('amount', coalesce(line ->> 'amount', line ->> 'rate')::numeric * share)), '[]')
+  from jsonb_array_elements(lines) line
+$$;
+
+-- A deposit or a draw that is corrected changes what is left to bill, and so does whoever asks for more of a price of which some was left.
+-- What somebody adds on top of that, or lets the customer of a visit off, does not.
 create or replace function wf.follow_correction() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  change constant numeric := wf.net_of(new) - wf.net_of(old);
+  beyond constant numeric := greatest(0, wf.net_of(old) - (select sum(amount) from billed_items where invoice_id = new.id));
 begin
-  update billed_items set ahead = case kind when 'deposit' then round(new.amount, 2) else ahead end,
-    amount = case kind when 'draw' then amount + wf.net_of(new) - wf.net_of(old) else amount end
-  where invoice_id = new.id and kind in ('deposit', 'draw');
+  update billed_items set ahead = round(new.amount, 2) where invoice_id = new.id and kind = 'deposit';
+  update billed_items b set amount = b.amount + part, gst = b.gst + part / change * more.gst, pst = b.pst + part / change * more.pst
+  from (
+    select kind, case when change > 0 then least(change, wf.open_of(own))
+      when kind = 'draw' and not exists (select from private.jobs j where id = work and wf.is_one_visit(j)) then least(0, change + beyond) else 0 end as part
+    from billed_items own where invoice_id = new.id and work is not null and kind in ('job', 'draw', 'estimate')) own,
+    lateral (select coalesce(sum(side * amount) filter (where gst), 0) as gst, coalesce(sum(side * amount) filter (where pst), 0) as pst
+      from (values (1, new.line_items), (-1, old.line_items)) given (side, lines),
+        jsonb_to_recordset(lines) as line (amount numeric, gst boolean, pst boolean)) more
+  where b.invoice_id = new.id and b.kind = own.kind and part <> 0;
   return null;
 end $$;
 create or replace trigger follow_correction after update of amount on invoices for each row
   when (old.amount is distinct from new.amount) execute function wf.follow_correction();
 
--- Whoever writes an invoice by hand and says which job it is for has billed that visit, or a part of that contract and then of its extra work.
--- What is beyond it was billed on top.
+-- Whoever writes an invoice by hand and says which job it is for has billed that visit, or what another one has left of its price, or a part of
+-- that contract and then of its extra work. What is beyond it was billed on top.
 create or replace function wf.claim_job(invoice invoices) returns void language plpgsql security definer set search_path = public as $$
 declare
   job private.jobs;
+  net constant numeric := wf.net_of(invoice);
+  is_first boolean;
   due numeric;
 begin
   select * into job from private.jobs where id = invoice.job_id;
@@ -383,14 +409,19 @@ begin
   if not wf.is_one_visit(job) then
     due := coalesce(due, 0);
     if due > 0 or exists (select from wf.extras_of(job.id) where amount > billed) then
-      perform wf.bill(invoice, 'draw', job.id, least(wf.net_of(invoice), due), job.id, 0, invoice.line_items);
+      perform wf.bill(invoice, 'draw', job.id, least(net, due), job.id, 0, invoice.line_items);
     end if;
     perform wf.bill(invoice, 'change_order', id, part, id) from (
-      select id, least(open, wf.net_of(invoice) - due - sum(open) over (order by created_at, id) + open) as part
+      select id, least(open, net - due - sum(open) over (order by created_at, id) + open) as part
       from wf.extras_of(job.id), lateral (select greatest(amount - billed, 0) as open) own) extra
     where part > 0;
-  elsif wf.invoice_of_job(job.id) is null then
-    perform wf.bill(invoice, 'job', job.id, least(wf.net_of(invoice), due), job.id, 0, invoice.line_items);
+  else
+    is_first := wf.invoice_of_job(job.id) is null;
+    if not is_first then due := wf.due_of_job(job); end if;
+    if is_first or due > 0 then
+      perform wf.bill(invoice, 'job', job.id, least(net, due), job.id, 0,
+        wf.share_of_lines(invoice.line_items, least(1, due / nullif(net, 0))));
+    end if;
   end if;
 end $$;
 create or replace function wf.follow_named_job() returns trigger language plpgsql security definer set search_path = public as $$
@@ -406,4 +437,4 @@ create or replace trigger name_job after insert on invoices for each row
 create or replace trigger name_other_job after update of job_id on invoices for each row
   when (old.job_id is distinct from new.job_id) execute function wf.follow_named_job();
 
-revoke execute on function wf.hold_agreement, wf.mark_estimates, wf.claim_job from public, anon, authenticated;
+revoke execute on function wf.hold_agreement, wf.mark_estimates, wf.open_of, wf.claim_job from public, anon, authenticated;

@@ -471,3 +471,53 @@ test('whoever sees money reads what was agreed, what is billed and what is left 
     offered: { net: 630, total: 661.5 },
   })
 })
+
+test('invoices by hand for one visit count to its price, also once they are corrected', async () => {
+  const [e, other] = [await signed(), await signed()]
+  const job_id = await visit({ source_estimate_id: e })
+  const write = async (job_id: string, rate: number) => {
+    const id = crypto.randomUUID()
+    const p_invoice = { id, owner: firm, job_id, line_items: [{ desc: 'Work', rate, gst: true }] }
+    await office.rpc('make_invoice', { p_invoice }).throwOnError()
+    return id
+  }
+  const correct = (id: string, net: number) =>
+    office
+      .from('invoices')
+      .update({
+        line_items: [{ desc: 'Work', qty: 1, rate: net, gst: true, amount: net }],
+        sub_total: net,
+        gst_amount: net * 0.05,
+        amount: net * 1.05,
+      })
+      .eq('id', id)
+      .throwOnError()
+  const left = async (p_kind: string, p_record: string) =>
+    ((await office.rpc('billing_of', { p_kind, p_record })).data as any).left.net
+
+  await write(job_id, 500)
+  const second = await write(job_id, 600)
+  expect([await left('job', job_id), await left('estimate', e)]).toEqual([1000, 1000])
+  await correct(second, 1600)
+  expect([await left('job', job_id), await convert(e)]).toEqual([0, expect.stringContaining('already been converted')])
+  await set('invoices', second, { status: 'void' })
+  expect(await left('estimate', e)).toBe(1600)
+  expect((await office.from('invoices').update({ status: 'unpaid' }).eq('id', second)).error).toBe(null)
+  // What comes on top isn't taken off the price of other work.
+  const half = { source_estimate_id: other, contract_value: 1050 }
+  const [first, last] = [await visit(half), await visit(half)]
+  await billVisit(first)
+  await write(first, 300)
+  expect(await left('estimate', other)).toBe(1050)
+  expect(await billVisit(last)).toBe(1100)
+
+  // More than the contract was asked for, and that is taken back.
+  const barn = await project({ contract_value: 10_000 })
+  const typed = await write(barn, 12_000)
+  const seen: number[] = []
+  for (const net of [11_000, 9000, 10_000, 12_000, 10_000]) {
+    await correct(typed, net)
+    seen.push(await left('job', barn))
+  }
+  expect(seen).toEqual([0, 1000, 0, 0, 0])
+})

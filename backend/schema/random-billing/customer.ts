@@ -73,6 +73,8 @@ interface Invoice {
   /** Not while it is void. */
   stands: boolean
   offer?: Offer
+  /** Somebody wrote it by hand. */
+  typedFor?: Job
 }
 
 /** All that a business does for one customer, as a careful person would note it, and what its invoices ask for. */

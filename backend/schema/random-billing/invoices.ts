@@ -1,18 +1,23 @@
 import { day } from '../../seed/world'
-import { type Customer, cents } from './customer'
+import { type Customer, cents, type Offer } from './customer'
 import { bill, change, dollars, pick, type Step, uuid } from './step'
 
 const owing = ({ invoices }: Customer, n: number) =>
   pick(invoices, n, ({ stands, amount, received }) => stands && received < amount - 0.005)
 
 export const INVOICES = {
-  /** Somebody types what is left for a visit, or a part of a contract. */
+  /** Somebody types what is left for a visit, or a part of a contract, or of an estimate whose lines have the usual taxes. */
   async 'write invoice'(customer, n) {
     const { business, id: customer_id, name: customer_name, jobs } = customer
-    const job = pick(jobs, n, ({ price, offer }) => price && !offer)
+    const isUsual = ({ options }: Offer) => options.every(({ line_items }) => line_items.length === 1)
+    const job = pick(
+      jobs,
+      n,
+      ({ price, offer, kind, isPriced }) => price && (!offer || (kind === 'visit' && !isPriced && isUsual(offer))),
+    )
     if (!job) return
     const { data } = await business.office.rpc('billing_of', { p_kind: 'job', p_record: job.id }).throwOnError()
-    const rate = cents((data as any).left.net / (job.kind === 'project' ? 2 : 1))
+    const rate = cents((data as any).left.net / (job.kind === 'project' || (job.offer && n % 2) ? 2 : 1))
     if (!rate) return
     job.isAhead = job.kind === 'project'
     const p_invoice = {
@@ -23,7 +28,33 @@ export const INVOICES = {
       job_id: job.id,
       line_items: [{ desc: 'Work', rate }],
     }
-    return bill(customer, `typed for ${job.name}`, p_invoice.id, business.office.rpc('make_invoice', { p_invoice }))
+    const write = business.office.rpc('make_invoice', { p_invoice })
+    const told = await bill(customer, `typed for ${job.name}`, p_invoice.id, write, job.offer)
+    for (const invoice of customer.invoices) if (invoice.id === p_invoice.id) invoice.typedFor = job
+    return told
+  },
+  /** It asks for all that is left, after all. */
+  async 'correct invoice'({ invoices, business }, n) {
+    const invoice = pick(invoices, n, ({ typedFor, stands }) => typedFor && stands)
+    if (!invoice) return
+    const { office, usual } = business
+    const job = { p_kind: 'job', p_record: invoice.typedFor!.id }
+    const { data: told } = await office.rpc('billing_of', job).throwOnError()
+    const { data: held } = await office.from('invoices').select('sub_total').eq('id', invoice.id).single()
+    const left = (told as any).left?.net
+    if (!left) return
+    const net = cents(held!.sub_total! + left)
+    const [gst_amount, tax_2_amount = 0] = usual.map((rate) => cents((net * rate) / 100))
+    const line_items = [{ desc: 'Work', qty: 1, rate: net, gst: true, pst: usual.length > 1, amount: net }]
+    const sums = {
+      line_items,
+      sub_total: net,
+      gst_amount,
+      tax_2_amount,
+      amount: cents(net + gst_amount! + tax_2_amount),
+    }
+    const write = office.from('invoices').update(sums).eq('id', invoice.id)
+    return change(`invoice of ${dollars(invoice.amount)} corrected`, write)
   },
   async void({ invoices, business }, n) {
     const invoice = pick(invoices, n, ({ stands }) => stands)

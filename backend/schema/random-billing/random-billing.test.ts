@@ -33,6 +33,8 @@ const FOUND = [
   'visit 4, write invoice 7, estimate 8',
   'project 4, extra work 8, approve 7, write invoice 3',
   'estimate 6, sign 7, project 3, visit 11, delete estimate 11',
+  'estimate 4, visit 3, write invoice 1, write invoice 0',
+  'estimate 4, visit 3, write invoice 1, correct invoice 0',
 ]
 
 let backend: TestBackend
