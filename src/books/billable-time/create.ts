@@ -97,7 +97,7 @@ async function isMeant(labour: Labour[]): Promise<boolean> {
   const told = await Promise.all([...jobs].map(async ([id, name]) => [name, (await billedBefore('job', id)).note]))
   const notes = told.filter(([, note]) => note).map(([name, note]) => `${name}\n${note!.replace('\n\n', '\n')}`)
   if (!notes.length) return true
-  const title = 'Bill these hours on top?'
+  const title = 'Bill these hours, too?'
   return Boolean(await openDialog({ title, note: notes.join('\n\n'), okText: 'Create invoice' }))
 }
 

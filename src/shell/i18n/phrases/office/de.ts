@@ -626,7 +626,9 @@ export const phrases: Phrases = {
   'Bill the rest': 'Den Rest abrechnen',
   'Bill more than is left of this job?': 'Mehr abrechnen, als von diesem Auftrag übrig ist?',
   'Bill the rest of these visits to {0}?': 'Den Rest dieser Einsätze an {0} abrechnen?',
-  'Bill these hours on top?': 'Diese Stunden zusätzlich abrechnen?',
+  'Bill these hours, too?': 'Diese Stunden auch abrechnen?',
+  'Totals are the prices of the visits: taxes come on top, and what was paid ahead comes off.':
+    'Die Summen sind die Preise der Besuche: Steuern kommen hinzu, Vorauszahlungen gehen ab.',
   'Bill all of it, on top of what was agreed': 'Alles zusätzlich zum Vereinbarten berechnen',
   'Delete this recurring invoice?': 'Diese wiederkehrende Rechnung löschen?',
   'Close preview': 'Vorschau schließen',

@@ -626,7 +626,9 @@ export const phrases: Phrases = {
   'Bill the rest': 'Cobrar el resto',
   'Bill more than is left of this job?': '¿Cobrar más de lo que queda de este trabajo?',
   'Bill the rest of these visits to {0}?': '¿Cobrar el resto de estas visitas a {0}?',
-  'Bill these hours on top?': '¿Cobrar estas horas además?',
+  'Bill these hours, too?': '¿Cobrar también estas horas?',
+  'Totals are the prices of the visits: taxes come on top, and what was paid ahead comes off.':
+    'Los totales son los precios de las visitas: se suman los impuestos y se descuenta lo pagado por adelantado.',
   'Bill all of it, on top of what was agreed': 'Cobrar todo, además de lo acordado',
   'Delete this recurring invoice?': '¿Eliminar esta factura recurrente?',
   'Close preview': 'Cerrar vista previa',

@@ -625,7 +625,9 @@ export const phrases: Phrases = {
   'Bill the rest': 'Facturer le reste',
   'Bill more than is left of this job?': 'Facturer plus que le reste de ce chantier ?',
   'Bill the rest of these visits to {0}?': 'Facturer le reste de ces visites à {0} ?',
-  'Bill these hours on top?': 'Facturer ces heures en plus ?',
+  'Bill these hours, too?': 'Facturer aussi ces heures ?',
+  'Totals are the prices of the visits: taxes come on top, and what was paid ahead comes off.':
+    'Les totaux sont les prix des visites : les taxes s’y ajoutent, et ce qui a été payé d’avance en est déduit.',
   'Bill all of it, on top of what was agreed': 'Tout facturer, en plus de ce qui était convenu',
   'Delete this recurring invoice?': 'Supprimer cette facture récurrente ?',
   'Close preview': 'Fermer l’aperçu',

@@ -624,7 +624,9 @@ export const phrases: Phrases = {
   'Bill the rest': 'बाकी का बिल बनाएँ',
   'Bill more than is left of this job?': 'इस काम के बाकी से ज़्यादा का बिल बनाएँ?',
   'Bill the rest of these visits to {0}?': '{0} के लिए इन विज़िट के बाकी का बिल बनाएँ?',
-  'Bill these hours on top?': 'इन घंटों का बिल अलग से बनाएँ?',
+  'Bill these hours, too?': 'इन घंटों का भी बिल बनाएँ?',
+  'Totals are the prices of the visits: taxes come on top, and what was paid ahead comes off.':
+    'कुल राशि विज़िट की कीमतें हैं: कर अलग से जुड़ते हैं और पहले से चुकाई गई राशि घटती है।',
   'Bill all of it, on top of what was agreed': 'तय के अलावा सबका बिल',
   'Delete this recurring invoice?': 'यह आवर्ती बिल मिटाएँ?',
   'Close preview': 'पूर्वावलोकन बंद करें',

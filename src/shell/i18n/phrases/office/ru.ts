@@ -625,7 +625,9 @@ export const phrases: Phrases = {
   'Bill the rest': 'Выставить остаток',
   'Bill more than is left of this job?': 'Выставить больше, чем осталось по этой работе?',
   'Bill the rest of these visits to {0}?': 'Выставить остаток за эти визиты: {0}?',
-  'Bill these hours on top?': 'Выставить эти часы дополнительно?',
+  'Bill these hours, too?': 'Выставить и эти часы?',
+  'Totals are the prices of the visits: taxes come on top, and what was paid ahead comes off.':
+    'Итоги — это цены визитов: налоги добавляются, а оплаченное заранее вычитается.',
   'Bill all of it, on top of what was agreed': 'Выставить всё сверх согласованного',
   'Delete this recurring invoice?': 'Удалить регулярный счёт?',
   'Close preview': 'Закрыть просмотр',

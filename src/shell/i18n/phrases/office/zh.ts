@@ -623,7 +623,9 @@ export const phrases: Phrases = {
   'Bill the rest': '为剩余部分开票',
   'Bill more than is left of this job?': '开票金额超过此工作的剩余部分？',
   'Bill the rest of these visits to {0}?': '向 {0} 开具这些上门服务的剩余部分？',
-  'Bill these hours on top?': '另外为这些工时开票？',
+  'Bill these hours, too?': '这些工时也开票？',
+  'Totals are the prices of the visits: taxes come on top, and what was paid ahead comes off.':
+    '合计为上门服务的价格：税另加，预付款会扣除。',
   'Bill all of it, on top of what was agreed': '在约定之外全部开票',
   'Delete this recurring invoice?': '删除此定期发票？',
   'Close preview': '关闭预览',
