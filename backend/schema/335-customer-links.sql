@@ -4,7 +4,7 @@
 -- tells.
 create or replace function wf.is_someone_else(customer uuid, called text, before uuid, called_before text) returns boolean language sql immutable as $$
   select case when customer is not null and before is not null then customer <> before
-    else trim(called_before) <> '' and lower(trim(called_before)) is distinct from lower(trim(called)) end
+    else wf.as_sought(called_before) <> '' and wf.as_sought(called_before) is distinct from wf.as_sought(called) end
 $$;
 
 create or replace function wf.new_link(before text) returns text language sql volatile as $$

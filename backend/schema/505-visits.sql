@@ -274,7 +274,7 @@ begin
     where schedule_id = plan.id and visit_date = visit.visit_date and (status = 'done'
       or (worker, due_date) is distinct from (visit.worker, coalesce(visit.moved_to, visit.visit_date)));
     -- Skipped, or given to nobody, it was on no list meanwhile.
-    if tg_op <> 'INSERT' and plan.active and (old.status = 'skipped' or old.worker is null) and visit.visit_date <= wf.today(plan.employer) + 7 then
+    if tg_op <> 'INSERT' and plan.active and (old.status = 'skipped' or old.worker is null) and visit.visit_date <= today + 7 then
       perform wf.list_visit(plan, visit.visit_date, coalesce(visit.moved_to, visit.visit_date), visit.worker);
     end if;
   end if;

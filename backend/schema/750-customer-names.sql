@@ -17,7 +17,7 @@ begin
   end if;
   if new.customer_id is null and (tg_op = 'INSERT' or old.customer_id is not null or new.customer_name is distinct from old.customer_name) then
     new.customer_id := coalesce((select c.id from private.jobs j join customers c on c.id = j.customer_id
-        where j.id = (to_jsonb(new) ->> 'job_id')::uuid and lower(c.name) = lower(trim(new.customer_name))),
+        where j.id = (to_jsonb(new) ->> 'job_id')::uuid and wf.as_sought(c.name) = wf.as_sought(new.customer_name)),
       wf.customer_meant(new.employer, new.customer_name, coalesce((select w.created_at from warranties w
         where w.id = (to_jsonb(new) ->> 'warranty_id')::uuid and wf.as_sought(w.customer_name) = wf.as_sought(new.customer_name)), now())));
   end if;
