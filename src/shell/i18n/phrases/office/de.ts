@@ -320,7 +320,6 @@ export const phrases: Phrases = {
   'Missing site log': 'Tagesbericht fehlt',
   'On track': 'Im Plan',
   archived: 'archiviert',
-  'Called off visits': 'Abgesagte Termine',
   'Archived visits': 'Archivierte Termine',
   'No archived visits.': 'Keine archivierten Termine.',
   Restore: 'Wiederherstellen',

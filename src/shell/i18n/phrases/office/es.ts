@@ -320,7 +320,6 @@ export const phrases: Phrases = {
   'Missing site log': 'Falta el parte de obra',
   'On track': 'En marcha',
   archived: 'archivado',
-  'Called off visits': 'Visitas canceladas',
   'Archived visits': 'Visitas archivadas',
   'No archived visits.': 'No hay visitas archivadas.',
   Restore: 'Restaurar',

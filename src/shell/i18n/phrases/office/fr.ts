@@ -320,7 +320,6 @@ export const phrases: Phrases = {
   'Missing site log': 'Journal de chantier manquant',
   'On track': 'En bonne voie',
   archived: 'archivé',
-  'Called off visits': 'Visites annulées',
   'Archived visits': 'Visites archivées',
   'No archived visits.': 'Aucune visite archivée.',
   Restore: 'Restaurer',

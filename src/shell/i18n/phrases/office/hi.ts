@@ -319,7 +319,6 @@ export const phrases: Phrases = {
   'Missing site log': 'साइट रिपोर्ट नहीं',
   'On track': 'सही चल रहा है',
   archived: 'आर्काइव',
-  'Called off visits': 'रद्द की गई विज़िट',
   'Archived visits': 'आर्काइव की गई विज़िट',
   'No archived visits.': 'आर्काइव में कोई विज़िट नहीं।',
   Restore: 'वापस लाएँ',

@@ -319,7 +319,6 @@ export const phrases: Phrases = {
   'Missing site log': 'Нет отчёта',
   'On track': 'По плану',
   archived: 'в архиве',
-  'Called off visits': 'Отменённые визиты',
   'Archived visits': 'Визиты в архиве',
   'No archived visits.': 'В архиве нет визитов.',
   Restore: 'Восстановить',

@@ -318,7 +318,6 @@ export const phrases: Phrases = {
   'Missing site log': '缺少现场日志',
   'On track': '进展正常',
   archived: '已归档',
-  'Called off visits': '已取消的上门服务',
   'Archived visits': '已归档的上门服务',
   'No archived visits.': '没有已归档的上门服务。',
   Restore: '恢复',
