@@ -21,7 +21,7 @@ const SHOWS = /^(👁️|📄|🖨️|🕓|🕘|👤|📂|🧾 View)/u
  *
  *   openSheet(`Invoice ${number}`, [
  *     { label: '💵 Record payment', run: () => recordPayment(invoice) },
- *     mayDelete && { label: '🗑 Delete', run: () => remove(invoice), danger: true, apart: true },
+ *     mayDelete && { label: '🗑️ Delete', run: () => remove(invoice), danger: true, apart: true },
  *   ])
  */
 export function openSheet(

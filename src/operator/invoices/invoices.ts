@@ -82,7 +82,6 @@ const invoices = table<Invoice>({
   empty: 'No invoices.',
   respond: {
     actions: (id, { rows }) => offerMore(rows.find((invoice) => invoice.id === id)!),
-    view: preview,
     share: (id, { rows }) => share(rows.find((invoice) => invoice.id === id)!),
     back: showList,
     send: (id) => act('send', id),
@@ -160,16 +159,16 @@ function offerMore(invoice: Invoice): Promise<unknown> {
     status === 'draft' && { label: '💵 Record payment', run: () => act('pay', id) },
     status !== 'paid' && { label: '✅ Mark paid', run: () => act('markPaid', id) },
     status === 'paid' && { label: '↩︎ Mark unpaid', run: () => act('markUnpaid', id) },
-    { label: '🗑 Delete', run: () => act('delete', id), danger: true, apart: true },
+    { label: '🗑️ Delete', run: () => act('delete', id), danger: true, apart: true },
   ])
 }
 
 /** What can be done next follows from the stored status. */
-function steps({ status }: Pick<Invoice, 'status'>, send: string, place = ''): Markup {
-  return html`${status === 'draft' && html`<button type="button" class="mini" data-do="send">${send}</button>`}
+function steps({ status }: Pick<Invoice, 'status'>): Markup {
+  return html`${status === 'draft' && html`<button type="button" class="mini" data-do="send">Mark sent</button>`}
     ${status !== 'paid' && html`<button type="button" class="mini" data-do="pay">Record payment</button><button type="button" class="mini" data-do="markPaid">Mark paid</button>`}
     ${status === 'paid' && html`<button type="button" class="mini" data-do="markUnpaid">Mark unpaid</button>`}
-    <button type="button" class="mini danger ${place}" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>`
+    <button type="button" class="mini danger end" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>`
 }
 
 function share({ id, number, customer_name }: Invoice): void {
@@ -190,7 +189,7 @@ async function preview(id: string): Promise<void> {
   draw(
     pane,
     html`<div class="acts no-print" data-id="${id}"><button type="button" class="cat-back" data-do="back">← Back to invoices</button>
-      <button type="button" class="mini" data-do="share">Share</button>${steps(data, 'Mark sent', 'end')}</div>${safe(String(paper ?? ''))}<section id="inv-payments"></section>`,
+      <button type="button" class="mini" data-do="share">Share</button>${steps(data)}</div>${safe(String(paper ?? ''))}<section id="inv-payments"></section>`,
   )
   show(pane)
   await run('invoicePayments', data, () => Promise.all([invoices.renew(id), preview(id)]))
