@@ -65,13 +65,14 @@ language sql stable security definer set search_path = public as $$
   from wf.warehouse_pay(wf.crew_of(), wf.selves()) where standing = 'paid'
 $$;
 
--- Takes warehouse hours out of payroll again. Those that have counted stay in it if `p_keep` says so: they may be paid.
+-- Takes warehouse hours out of payroll again. Those that have counted stay in it if `p_keep` says so: they may be paid. So do those that
+-- wait for the office.
 create or replace function stop_warehouse_pay(p_employer uuid, p_keep boolean) returns void
 language plpgsql security definer set search_path = public as $$
 begin
   perform wf.require(p_employer, 'payroll');
   if p_keep then
-    update warehouse_shifts set payroll_action = 'include' where id in (select id from wf.warehouse_pay(p_employer) where standing = 'paid');
+    update warehouse_shifts set payroll_action = 'include' where id in (select id from wf.warehouse_pay(p_employer) where standing <> 'early');
   else
     update warehouse_shifts s set payroll_action = null from client_settings c
     where s.employer = p_employer and c.client_id = p_employer and s.payroll_action = 'include'

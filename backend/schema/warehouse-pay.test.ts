@@ -104,6 +104,8 @@ test('a shift that nobody ended is over after twelve hours, and paid once the of
   expect((await end(-1)).error?.message).toMatch(/Enter when/)
   expect((await end(9.5)).error).toBeNull()
   expect((await standing())[2], 'ended too late').toEqual(['forgotten'])
+  expect((await owner.rpc('stop_warehouse_pay', { p_employer: firm, p_keep: true })).error).toBeNull()
+  expect((await standing())[2], 'once later shifts don’t count any more').toEqual(['forgotten'])
   expect((await end(8)).error).toBeNull()
   expect(await waiting()).toEqual([])
   expect((await standing())[0]).toContain('forgotten')

@@ -54,8 +54,7 @@ export function drawWarehouse({ warehouse }: Team): void {
   const offer = html`<section class="unsettled"><h3>Warehouse hours are not in payroll yet.</h3>
     <p class="note">Turn this on and warehouse shifts from today count in each Team person's pay, once, with overtime on the combined day. Earlier shifts are listed for you to include or exclude.</p>
     ${mayPay() && button('enable', 'Include warehouse hours in payroll')}</section>`
-  if (enabled_from) draw($('wh-pay-exc'), html`${blocks}${counting}`)
-  else draw($('wh-pay-exc'), html`${has_shifts && offer}`)
+  draw($('wh-pay-exc'), html`${blocks}${enabled_from ? counting : has_shifts && offer}`)
 }
 
 function block(title: string, note: string, shifts: UnsettledShift[], actions: Markup, tone = ''): Markup {
