@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { day, firm, idOf, known } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { addLooker, startBackend, type TestBackend } from '../../tests/backend'
-import { openPage, PHONE } from '../../tests/browser'
+import { choose, openPage, PHONE } from '../../tests/browser'
 import { weekdayOf } from '../business/visits/dates'
 import { fmtDate } from '../core/format'
 
@@ -211,10 +211,10 @@ test('the dispatcher puts work on days and people, by hand and by dialog', async
   expect(await backend.sql('select body from notifications where recipient = $1', [idOf('crew')])).toContainEqual({
     body: 'Leaking tap · Ines Duarte',
   })
-  await job.getByRole('button', { name: 'Unschedule' }).click()
+  await choose(job, 'Unschedule')
   await page.getByRole('button', { name: 'Continue' }).click()
   await board.locator('#sched-tray', { hasText: 'Leaking tap' }).waitFor()
-  await booking.getByText('contacted').first().waitFor()
+  await expect.poll(() => booking.getByLabel('Status of').inputValue()).toBe('contacted')
   // Scheduled anew, it keeps its person.
   await booking.getByRole('button', { name: 'Assign & schedule' }).click()
   await expect.poll(() => dialog.getByLabel('Assign to crew').inputValue()).toBe(idOf('crew'))
@@ -261,7 +261,9 @@ test('what nobody has settled stays on the board until somebody does', async () 
   const page = await openPage(backend, 'dashboard.html#view-schedule', { as: 'office' })
   const left = page.locator('#sched-past .stop', { hasText: 'Left ' })
   const press = (name: string, button: string) =>
-    left.filter({ hasText: name }).getByRole('button', { name: button }).click()
+    button === 'Skip'
+      ? choose(left.filter({ hasText: name }), button)
+      : left.filter({ hasText: name }).getByRole('button', { name: button }).click()
   await expect.poll(() => left.count()).toBe(5)
   await expectAccessible(page, '#view-schedule')
   await page.getByRole('button', { name: 'Clear all' }).waitFor()
@@ -302,8 +304,14 @@ test('what nobody has settled stays on the board until somebody does', async () 
   )
   await page.reload()
   const ahead = (name: string) => page.locator(`#sched-days [data-drop="${day(4)}"] .stop`, { hasText: name })
-  await ahead('Left two').getByRole('button', { name: 'Undo' }).waitFor()
-  expect(await ahead('Left one').getByRole('button', { name: 'Undo' }).count()).toBe(0)
+  const undone = async (name: string) => {
+    await ahead(name).getByRole('button', { name: 'Actions' }).click()
+    const offered = await page.locator('.sheet button').allTextContents()
+    await page.keyboard.press('Escape')
+    return offered.some((label) => label.includes('Undo'))
+  }
+  expect(await undone('Left two')).toBe(true)
+  expect(await undone('Left one')).toBe(false)
 
   const employ = (active: boolean) =>
     backend.sql('update private.profiles set active = $2 where id = $1', [idOf('crew'), active])
@@ -362,10 +370,10 @@ test('a day that was done stays on the schedule while the job goes on on another
   const asked = `with asked as (insert into quote_requests (owner, customer_name, email, service, status) values ($1, 'Tomasz Wolak', 't@wolak.test', 'Repipe', 'quoted') returning id)
     update private.jobs set source_quote_id = asked.id from asked where jobs.id = $2`
   await backend.sql(asked, [firm, id])
-  await on(2).getByRole('button', { name: 'Unschedule' }).click()
+  await choose(on(2), 'Unschedule')
   await page.getByRole('button', { name: 'Continue' }).click()
   await on(2).waitFor({ state: 'detached' })
-  await on(0).getByRole('button', { name: 'Move' }).waitFor()
+  await on(0).getByRole('button', { name: 'Actions' }).waitFor()
   const request = `select status from quote_requests where customer_name = 'Tomasz Wolak'`
   expect(await backend.sql(request)).toEqual([{ status: 'quoted' }])
 })

@@ -2,10 +2,12 @@ import { visitOf } from '../../business/visits/planned'
 import { letDrag } from '../../core/dragging'
 import { publish } from '../../core/namespace'
 import { $, showView } from '../../core/page'
+import { chooseAction } from '../../core/sheet'
 import { type View, view } from '../../core/view'
 import { finishVisit, reopenVisit, rescheduleVisit, type Standing, skipVisit } from '../recurring/visit'
 import { tellMarked } from '../visits/undo'
 import { dayLabel, parseBooking } from './bookings'
+import { furtherOf } from './cards'
 import { drawDays, showMoreDays } from './days'
 import { addCustomer, assignBooking, cancelJob, changeStatus, keepJob, removeJob, unschedule } from './dispatch'
 import { dropped } from './dropping'
@@ -39,6 +41,39 @@ let month = 0
 
 const CENTRED = { block: 'center', behavior: 'smooth' } as const
 
+/** What can be done about a stop, from its card or behind its "Actions". */
+const stops: Record<string, (id: string, schedule: Schedule, control: HTMLElement) => unknown> = {
+  move: (id, schedule) => moveJob(id, schedule),
+  finish: async (id, { jobs, business }) => {
+    const isDone = await finishJob(jobs.find((job) => job.id === id)!, business)
+    if (isDone) tellMarked('done', () => unfinishJob(id), board.load)
+    return isDone
+  },
+  undo: (id) => (visitOf(id).visit_date ? reopenVisit(id) : unfinishJob(id)),
+  cancel: (id) => void cancelJob(id, board.load),
+  archive: () => openUnderWeek(ARCHIVE),
+  restore: (id) => keepJob(id, true),
+  delete: (id) => removeJob(id),
+  'move-visit': (key, schedule) => settle(key, schedule, rescheduleVisit),
+  'finish-visit': (key, schedule) => settle(key, schedule, (visit) => finishVisit(visit, board.load)),
+  'skip-visit': (key, schedule) => settle(key, schedule, (visit) => skipVisit(visit, board.load)),
+  settle: (_id, { business }) => settleLeft(business),
+  unschedule,
+  assign: (id, schedule) => assignBooking(named(id, schedule), schedule),
+  status: (id, _schedule, choice) => changeStatus(id, (choice as HTMLSelectElement).value),
+  customer: addCustomer,
+  'on-our-way': (id, { business }) => tellClient(id, business),
+  'visit-record': (id, _schedule, { dataset }) => openRecord(dataset.job ?? id),
+  report: (id) => printReport(id),
+  'edit-report': (id) => editReport(id),
+  'write-report': (id) => editReport(id),
+  'mail-report': (id) => mailReport(id),
+  invoice: (id) => invoiceVisit(id),
+  photos: openPhotos,
+  plan: () => showView('view-services'),
+  'service-record': printVisit,
+}
+
 const board: View<Schedule> = view<Schedule>({
   id: 'view-schedule',
   unread: 'Your schedule could not be loaded.',
@@ -69,33 +104,12 @@ const board: View<Schedule> = view<Schedule>({
     more: (_id, schedule) => showMoreDays(schedule),
     find: (id) => document.querySelector(`#sched-day .stop[data-id="${CSS.escape(id)}"]`)?.scrollIntoView(CENTRED),
     show: (_id, _schedule, { dataset }) => showView(dataset.view!),
-    move: (id, schedule) => moveJob(id, schedule),
-    finish: async (id, { jobs, business }) => {
-      const isDone = await finishJob(jobs.find((job) => job.id === id)!, business)
-      if (isDone) tellMarked('done', () => unfinishJob(id), board.load)
-      return isDone
-    },
-    undo: (id) => (visitOf(id).visit_date ? reopenVisit(id) : unfinishJob(id)),
-    cancel: (id) => void cancelJob(id, board.load),
-    archive: () => openUnderWeek(ARCHIVE),
-    restore: (id) => keepJob(id, true),
-    delete: (id) => removeJob(id),
-    'move-visit': (key, schedule) => settle(key, schedule, rescheduleVisit),
-    'finish-visit': (key, schedule) => settle(key, schedule, (visit) => finishVisit(visit, board.load)),
-    'skip-visit': (key, schedule) => settle(key, schedule, (visit) => skipVisit(visit, board.load)),
-    settle: (_id, { business }) => settleLeft(business),
-    unschedule,
-    assign: (id, schedule) => assignBooking(named(id, schedule), schedule),
-    status: (id, _schedule, choice) => changeStatus(id, (choice as HTMLSelectElement).value),
-    customer: addCustomer,
-    'on-our-way': (id, { business }) => tellClient(id, business),
-    'visit-record': (id, _schedule, { dataset }) => openRecord(dataset.job ?? id),
-    report: (id) => printReport(id),
-    'edit-report': (id) => editReport(id),
-    'mail-report': (id) => mailReport(id),
-    invoice: (id) => invoiceVisit(id),
-    photos: openPhotos,
-    'service-record': printVisit,
+    actions: (id, schedule, button) =>
+      chooseAction(
+        button.closest('.stop')!.querySelector('b')!.textContent,
+        furtherOf(button).map(({ act, ...offered }) => ({ ...offered, run: () => stops[act]!(id, schedule, button) })),
+      ),
+    ...stops,
   },
 })
 

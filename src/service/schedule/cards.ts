@@ -9,6 +9,7 @@ import { fmtDate } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { hasView } from '../../core/page'
 import { pointOf } from '../../core/point'
+import { actionsButton } from '../../core/sheet'
 import { callAddress } from '../../core/web-address'
 import type { Booking } from './bookings'
 import type { Job, PlanVisit, Schedule } from './reading'
@@ -31,6 +32,37 @@ function card(attributes: Markup, when: Markup | string, what: Markup, actions: 
   return html`<li class="stop" ${attributes}><span class="when">${when}</span><div>${what}</div><div class="acts">${actions}</div></li>`
 }
 
+/** What a stop offers behind its "Actions", by what the board does then. */
+const FURTHER = {
+  move: '📅 Move',
+  'move-visit': '📅 Move',
+  'on-our-way': '🚗 Client: on our way',
+  'write-report': '📝 Write report',
+  'edit-report': '📝 Adjust visit report',
+  report: '🖨️ Print report',
+  'mail-report': '📧 Send report',
+  invoice: '🧾 Invoice',
+  photos: '📷 Photos',
+  'service-record': '🖨️ Record',
+  plan: '📂 Open in Recurring services',
+  undo: '↩ Undo',
+  'skip-visit': '🚫 Skip',
+  unschedule: '📦 Unschedule',
+  cancel: '🗑️ Cancel visit',
+}
+type Further = keyof typeof FURTHER
+
+/** The next step of a stop, and the rest behind "Actions". */
+function steps(name: string | null | undefined, next: Markup, further: (Further | false | null | undefined)[]): Markup {
+  return html`${next} <span data-further="${further.filter(Boolean).join(' ')}">${actionsButton(name || 'this visit')}</span>`
+}
+
+/** What the "Actions" of a stop offer: the board may be drawn anew while somebody chooses. */
+export function furtherOf(button: HTMLElement): { act: string; label: string; danger: boolean; apart: boolean }[] {
+  const acts = button.parentElement!.dataset.further!.split(' ') as Further[]
+  return acts.map((act) => ({ act, label: FURTHER[act], danger: act === 'cancel', apart: act === 'cancel' }))
+}
+
 export function jobCard(
   job: Job,
   who: Who,
@@ -48,7 +80,7 @@ export function jobCard(
         ${(visit_no || job_id) && recordButton(job)}
         ${mapChip(address, job)}</p>`,
     // A day that was done can be looked up; everything else happens where the job is by now.
-    job_id ? html`` : jobActs(job, left),
+    job_id ? html`` : jobActs(job, left, who.today),
   )
 }
 
@@ -56,16 +88,41 @@ function recordButton({ job_id, visit_no }: Job): Markup {
   return html`<button type="button" class="btn-pay" data-do="visit-record"${job_id && html` data-job="${job_id}"`} title="Open the visit record — timeline, report, photos, invoice">${visit_no || 'Record'}</button>`
 }
 
-function jobActs(job: Job, left: boolean): Markup {
-  const { work_done_at } = job
-  return html`${left && button('finish', 'Mark done', 'It was done on its day, and nobody has said so')}
-    ${button('move', 'Move', 'Push this visit to another day or time')}
-    ${!work_done_at && !left && button('on-our-way', 'Client: on our way', 'Email the client that your crew is on the way')}
-    ${reportButtons(job)} ${hasView('view-invoices') && invoiceButton(job)}
-    ${isMarked(job) && UNDO} <button type="button" class="mini" data-do="unschedule">Unschedule</button> ${!work_done_at && CANCEL}`
+function jobActs(job: Job, left: boolean, today: string): Markup {
+  const { work_done_at, customer_name, name, report_at, reported, invoice, scheduled_date, en_route_at, arrived_at } =
+    job
+  const isAhead = !work_done_at && !left
+  const bills = hasView('view-invoices') && !invoice
+  const tells = isAhead && scheduled_date === today && !en_route_at && !arrived_at
+  const next = () => {
+    if (left) return button('finish', 'Mark done', 'It was done on its day, and nobody has said so')
+    if (invoice) return button('visit-record', invoice, 'Billed — open the visit record to see the invoice')
+    if (tells) return button('on-our-way', 'Client: on our way', 'Email the client that your crew is on the way')
+    if (isAhead) return button('move', 'Move', 'Push this visit to another day or time')
+    if (bills) {
+      return button(
+        'invoice',
+        '→ Invoice',
+        'Draft invoice auto-filled from this visit — customer, service, price, visit #',
+      )
+    }
+    return html``
+  }
+  const hasReport = Boolean(report_at && reported)
+  return steps(customer_name || name, next(), [
+    (!isAhead || tells || Boolean(invoice)) && 'move',
+    isAhead && !tells && 'on-our-way',
+    hasReport && 'report',
+    hasReport && 'edit-report',
+    hasReport && 'mail-report',
+    !hasReport && Boolean(work_done_at) && 'write-report',
+    bills && !work_done_at && 'invoice',
+    isMarked(job) && 'undo',
+    'unschedule',
+    !work_done_at && 'cancel',
+  ])
 }
 
-const UNDO = button('undo', 'Undo', 'It was marked by mistake')
 const CANCEL = button('cancel', 'Cancel', 'Take it off the schedule and the crew’s phones for good')
 
 /** Whether the office called it done, and nothing has come of that yet. */
@@ -110,25 +167,6 @@ function mapChip(address?: string | null, place?: { lat?: number | null; lng?: n
   )
 }
 
-/** The note written on arrival is no report that a customer should get. */
-function reportButtons({ report_at, reported, work_done_at }: Job): Markup | false {
-  if (report_at && reported) {
-    return html`${button('report', 'Report', 'Print the visit report')}
-      <button type="button" class="mini" data-do="edit-report" title="Adjust the report (office edit)" aria-label="Adjust the report (office edit)"><i data-ic=edit></i></button>
-      ${button('mail-report', 'Send report', 'Email the visit report to the customer')}`
-  }
-  if (!work_done_at) return false
-  return report_at
-    ? button('edit-report', 'Arrival note only', 'Only the arrival note was filed — finish the wrap-up')
-    : button('edit-report', 'Write report', 'The crew skipped the report — write it from the office')
-}
-
-function invoiceButton({ invoice, work_done_at }: Job): Markup {
-  if (invoice) return button('visit-record', invoice, 'Billed — open the visit record to see the invoice')
-  const title = 'Draft invoice auto-filled from this visit — customer, service, price, visit #'
-  return button('invoice', work_done_at ? '→ Invoice' : 'Invoice', title)
-}
-
 export function undatedCard({ id, name, customer_name, lead_worker }: Job, who: Pick<Schedule, 'people'>): Markup {
   return card(
     html`data-id="${id}" data-kind="job" data-drag="${customer_name || name || 'Job'}"`,
@@ -159,14 +197,22 @@ export function visitCard(visit: PlanVisit, who: Pick<Schedule, 'business' | 'pe
     html`<b data-no-tr>${plan.customer_name || '—'}</b> ${crewPill(who, worker, isPlanned(visit))} ${visitPill(record?.status)}
       ${record && onSite(record, who.business)} ${day !== date && html`<small class="moved">moved from ${fmtDate(date)}</small>`}
       <p><span data-no-tr>${plan.title || 'Service visit'}</span> ${mapChip(plan.address, plan)}</p>`,
-    html`${isLeft && button('finish-visit', 'Mark done', 'It was done on its day, and nobody has said so')}
-      ${isLeft && isPlanned(visit) && button('skip-visit', 'Skip', 'Nobody went, and nobody will')}
-      ${isPlanned(visit) && button('move-visit', 'Move', 'Give this visit another day or somebody else')}
-      ${record?.pictured && button('photos', 'Photos', 'Open the photos of this visit')}
-      ${record && ['done', 'skipped'].includes(record.status) && !record.started_at && !record.invoiced && UNDO}
-      ${!isPlanned(visit) && button('service-record', 'Record', 'Print the record of this visit')}
-      <button type="button" class="mini" data-do="show" data-view="view-services">Open in Recurring services</button>`,
+    steps(plan.customer_name, visitStep(visit, isLeft), [
+      isLeft && isPlanned(visit) && 'skip-visit',
+      isLeft && isPlanned(visit) && 'move-visit',
+      record?.pictured && 'photos',
+      isLeft && !isPlanned(visit) && 'service-record',
+      record && ['done', 'skipped'].includes(record.status) && !record.started_at && !record.invoiced && 'undo',
+      'plan',
+    ]),
   )
+}
+
+function visitStep(visit: PlanVisit, isLeft: boolean): Markup {
+  if (isLeft) return button('finish-visit', 'Mark done', 'It was done on its day, and nobody has said so')
+  return isPlanned(visit)
+    ? button('move-visit', 'Move', 'Give this visit another day or somebody else')
+    : button('service-record', 'Record', 'Print the record of this visit')
 }
 
 function visitPill(status?: string): Markup {
@@ -185,7 +231,7 @@ export function bookingCard({ id, name, service, detail, win, email, phone, addr
   return card(
     html`data-id="${id}" data-kind="booking" data-drag="${name}"`,
     win || html`<span class="muted">Any time</span>`,
-    html`<b data-no-tr>${name}</b> <span class="pill ${status === 'quoted' || status === 'closed' ? 'paid' : 'unpaid'}">${status}</span>
+    html`<b data-no-tr>${name}</b>
       <p data-no-tr>${service}</p>${detail && html`<p class="written" data-no-tr>${detail}</p>`}
       <p>${phone && html`<a class="place" href="${callAddress(phone)}"><i data-ic=phone></i>${phone}</a>`}
         ${email && html`<a class="place" href="mailto:${email}"><i data-ic=mail></i>${email}</a>`} ${mapChip(address)}</p>`,
