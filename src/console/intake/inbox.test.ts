@@ -44,8 +44,8 @@ test('a request comes in through the link, is worked and becomes a job', async (
   expect(await row.textContent()).toContain('📅 Preferred: Morning')
   expect(await badge.textContent()).toBe('1')
   await row.getByRole('combobox').selectOption('contacted')
-  await row.locator('.pill', { hasText: 'contacted' }).waitFor()
-  expect(await badge.isVisible()).toBe(false)
+  await expect.poll(() => row.getByRole('combobox').inputValue()).toBe('contacted')
+  await badge.waitFor({ state: 'hidden' })
 
   await row.getByRole('button', { name: 'Open as job' }).click()
   const dialog = page.getByRole('dialog', { name: 'Open as job' })
@@ -66,7 +66,7 @@ test('a request comes in through the link, is worked and becomes a job', async (
   await dialog.getByText("Couldn't open the job").waitFor()
   await dialog.getByRole('button', { name: 'Create job' }).click()
   await page.getByText('Job created · Landscaping — Lawn mowing').waitFor()
-  await row.locator('.pill', { hasText: 'quoted' }).waitFor()
+  await expect.poll(() => row.getByRole('combobox').inputValue()).toBe('quoted')
   expect(
     await backend.sql(
       'select name, customer_name, lead_worker, scheduled_date::text from private.jobs where employer = $1 and source_quote_id is not null',
@@ -83,7 +83,7 @@ test('a request becomes a customer, or goes', async () => {
   const row = (name: string) => page.getByRole('row', { name })
   await choose(row('Tyler Osgood'), 'Add as customer')
   await page.getByText('Added to your customers ✓ — now in the Customers list.').waitFor()
-  await row('Tyler Osgood').locator('.pill', { hasText: 'contacted' }).waitFor()
+  await expect.poll(() => row('Tyler Osgood').getByRole('combobox').inputValue()).toBe('contacted')
   const made = await backend.sql('select email, address from customers where owner = $1 and name = $2', [
     firm,
     'Tyler Osgood',

@@ -50,11 +50,7 @@ function needsCell({ service, message }: QuoteRequest): Markup {
 }
 
 function statusCell({ status, customer_name }: QuoteRequest): Markup {
-  const answered = status === 'quoted' || status === 'closed'
-  return html`<div class="standing">
-    <span class="pill ${answered ? 'paid' : 'unpaid'}">${status}</span>
-    <select data-do="status" aria-label="Status of ${customer_name}">${STATUSES.map((choice) => html`<option${choice === status && html` selected`}>${choice}</option>`)}</select>
-  </div>`
+  return html`<select data-do="status" aria-label="Status of ${customer_name}">${STATUSES.map((choice) => html`<option${choice === status && html` selected`}>${choice}</option>`)}</select>`
 }
 
 function actionsCell({ customer_name }: QuoteRequest): Markup {
