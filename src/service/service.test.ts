@@ -233,8 +233,16 @@ test('the dispatcher puts work on days and people, by hand and by dialog', async
   await page.locator('.sheet').getByRole('button', { name: 'Archive' }).click()
   await gone.waitFor({ state: 'detached' })
   // Weeks later they want it after all.
+  await backend.sql(
+    `insert into private.jobs (employer, name, scheduled_date, active) select $1, 'Long ago', $2, false from generate_series(1, 60)`,
+    [firm, day(-400)],
+  )
   await page.getByRole('button', { name: 'Archived visits' }).click()
-  const archived = board.locator('#sched-archive .stop', { hasText: 'Leaking tap' })
+  const archive = board.locator('#sched-archive .stop')
+  await expect.poll(() => archive.count()).toBe(50)
+  await page.getByRole('button', { name: 'Show older ones' }).click()
+  await expect.poll(() => archive.count()).toBeGreaterThan(60)
+  const archived = archive.filter({ hasText: 'Leaking tap' })
   await expectAccessible(page, '#view-schedule')
   await archived.getByRole('button', { name: 'Restore' }).click()
   await gone.waitFor()

@@ -1,5 +1,4 @@
 import { supa } from '../../core/client'
-import { pageAll } from '../../core/reading'
 
 /** Jobs under way that have no day yet, the newest first. */
 export async function undatedJobs(business: string, most: number) {
@@ -16,20 +15,20 @@ export async function undatedJobs(business: string, most: number) {
   return data
 }
 
-/** One-time visits that were called off, the latest first. */
-export function archivedVisits(business: string) {
-  return pageAll((from, to) =>
-    supa
-      .from('jobs')
-      .select('id, name, customer_name, lead_worker, scheduled_date, visit_no')
-      .eq('employer', business)
-      .eq('active', false)
-      .is('status', null)
-      .not('visit_no', 'is', null)
-      .order('scheduled_date', { ascending: false, nullsFirst: false })
-      .order('id')
-      .range(from, to),
-  )
+/** The latest one-time visits that were called off. */
+export async function archivedVisits(business: string, most: number) {
+  const { data, error } = await supa
+    .from('jobs')
+    .select('id, name, customer_name, lead_worker, scheduled_date, visit_no')
+    .eq('employer', business)
+    .eq('active', false)
+    .is('status', null)
+    .not('visit_no', 'is', null)
+    .order('scheduled_date', { ascending: false, nullsFirst: false })
+    .order('id')
+    .limit(most)
+  if (error) throw new Error(error.message)
+  return data
 }
 
 /** What somebody still has to do on a day, in its order. The visits of plans are no jobs. */

@@ -2,7 +2,7 @@ import { draw, html } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { type View, view } from '../../core/view'
-import { archivePanel } from './archive'
+import { archivePanel, showOlder } from './archive'
 import { dayPanel, type Panel } from './day'
 import { monthName, monthPanel } from './month'
 import type { Schedule } from './reading'
@@ -29,6 +29,7 @@ const opened: View<Panel> = view<Panel>({
     WF._applyTerminology?.(place)
   },
   blank: (place) => place.replaceChildren(),
+  respond: { older: showOlder },
 })
 
 export async function openUnderWeek(key: string): Promise<void> {
