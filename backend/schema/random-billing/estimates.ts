@@ -38,6 +38,9 @@ export async function openOffers({ offers, business, id }: Customer): Promise<Of
   return offers.filter((offer) => data!.some((row) => row.id === offer.id))
 }
 
+/** The days of a plan that are done keep their price. */
+const isUnderWay = ({ plans }: Customer, one: Offer) => plans.some(({ offer, days }) => offer === one && days.length)
+
 export const ESTIMATES = {
   async estimate(customer, n) {
     const { id: customer_id, name, business, jobs, shifts, offers } = customer
@@ -78,9 +81,9 @@ export const ESTIMATES = {
     return `signed at ${dollars(priceOf(offer))}`
   },
   async reprice(customer, n) {
-    // The days of a plan that are done keep their price, and a project has a contract of its own.
+    // A project has a contract of its own.
     const isFixed = (one: Offer) =>
-      customer.plans.some(({ offer, days }) => offer === one && days.length) ||
+      isUnderWay(customer, one) ||
       customer.jobs.some(({ offer, kind, price }) => offer === one && kind === 'project' && price)
     const offer = pick(await openOffers(customer), n, (one) => !isFixed(one))
     if (!offer) return
@@ -113,7 +116,8 @@ export const ESTIMATES = {
   },
   /** The office goes on with another option than the first before the customer has chosen. */
   async 'convert the dearer option'(customer, n) {
-    const offer = pick(await openOffers(customer), n, ({ options, isSigned }) => options.length > 1 && !isSigned)
+    const isOpen = (one: Offer) => one.options.length > 1 && !one.isSigned && !isUnderWay(customer, one)
+    const offer = pick(await openOffers(customer), n, isOpen)
     if (!offer) return
     const asked = { p_estimate: offer.id, p_option: 1, p_invoice: uuid() }
     const write = customer.business.office.rpc('convert_estimate', asked)
