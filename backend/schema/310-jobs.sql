@@ -209,8 +209,8 @@ declare
 begin
   if lead <> auth.uid() and not (goes_on and lead is not distinct from wf.login_of(new.lead_worker)) then
     insert into notifications (recipient, title, body, link)
-    values (lead, concat_ws(' · ', case when goes_on then 'Given to a colleague: ' else 'Called off: ' end || to_char(old.scheduled_date, 'FMDay, Mon FMDD'),
-      old.scheduled_start_time), concat_ws(' · ', old.name, old.customer_name, old.address), wf.link_to(lead, old.employer, 'view-schedule'));
+    values (lead, concat_ws(' · ', case when not goes_on then 'Called off: ' when new.lead_worker is null then 'No longer yours: '
+        else 'Given to a colleague: ' end || to_char(old.scheduled_date, 'FMDay, Mon FMDD'), old.scheduled_start_time), concat_ws(' · ', old.name, old.customer_name, old.address), wf.link_to(lead, old.employer, 'view-schedule'));
   end if;
   return null;
 end $$;

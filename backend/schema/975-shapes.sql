@@ -45,6 +45,7 @@ declare
   asked constant text := '[{"name": "text", "qty": "number", "unit": "text", "cost": "number", "unit_cost": "number", "fulfilment": "text", "material_id": "id"}]';
   terms constant text := '"pay_type": "text", "pay_rate": "number", "salary_amount": "number", "salary_basis": "text", "pay_cadence": "text", "overtime_eligible": "boolean"';
   earlier constant text := format('[{%s, "until": "text"}]', terms);
+  report constant text := '{"arrival_notes": "text", "notes": "text", "materials": "text", "followup": "boolean", "followup_note": "text"}';
   ticked constant text := '[{"t": "text", "d": "boolean"}]';
   place record;
 begin
@@ -66,7 +67,8 @@ begin
       ('purchase_orders', 'items', asked),
       ('purchase_orders', 'sent_items', asked),
       ('jobs', 'budget_by_code', '{"*": "number"}'),
-      ('jobs', 'report', '{"arrival_notes": "text", "notes": "text", "materials": "text", "followup": "boolean", "followup_note": "text"}'),
+      ('jobs', 'report', report),
+      ('job_days', 'report', report),
       ('site_logs', 'labor', '[{"worker": "id", "name": "text", "hours": "number", "task": "text", "level": "text", "trade": "text"}]'),
       ('time_entries', 'breaks', '[{"id": "text", "start_time": "text", "end_time": "text"}]'),
       ('worker_tasks', 'steps', ticked),

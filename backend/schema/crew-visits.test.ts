@@ -140,13 +140,16 @@ test('whoever needn’t go any more hears of it', async () => {
   await change({ lead_worker: idOf('crew') })
   await change({ lead_worker: idOf('lead') })
   await change({ lead_worker: idOf('crew') })
+  await change({ lead_worker: null })
+  await change({ lead_worker: idOf('crew') })
   await change({ active: false })
   await change({ active: true })
   await change({ scheduled_date: null })
   await change({ scheduled_date: day(2) })
   await office.from('jobs').delete().eq('id', id)
   const [planned, off] = ['Visit', 'Called off']
-  expect(await heard()).toEqual([planned, 'Given to a colleague', planned, off, planned, off, planned, off])
+  const given = [planned, 'Given to a colleague', planned, 'No longer yours']
+  expect(await heard()).toEqual([...given, planned, off, planned, off, planned, off])
 })
 
 test('the two steps of a report add up, and the second one finishes the visit', async () => {

@@ -2219,6 +2219,7 @@ export const phrases: Phrases = {
   'Visit on {0}': 'Termin am {0}',
   'Called off: {0}': 'Abgesagt: {0}',
   'Given to a colleague: {0}': 'An einen Kollegen gegeben: {0}',
+  'No longer yours: {0}': 'Nicht mehr Ihr Einsatz: {0}',
   '📷 Photo': '📷 Foto',
 
   // Choosing customers

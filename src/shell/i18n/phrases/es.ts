@@ -2199,6 +2199,7 @@ export const phrases: Phrases = {
   'Visit on {0}': 'Visita el {0}',
   'Called off: {0}': 'Cancelada: {0}',
   'Given to a colleague: {0}': 'Asignada a un compañero: {0}',
+  'No longer yours: {0}': 'Ya no te toca: {0}',
   '📷 Photo': '📷 Foto',
 
   // Choosing customers

@@ -2211,6 +2211,7 @@ export const phrases: Phrases = {
   'Visit on {0}': 'Visite le {0}',
   'Called off: {0}': 'Annulée : {0}',
   'Given to a colleague: {0}': 'Confiée à un collègue : {0}',
+  'No longer yours: {0}': 'Ne vous revient plus : {0}',
   '📷 Photo': '📷 Photo',
 
   // Choosing customers

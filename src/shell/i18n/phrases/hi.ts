@@ -2135,6 +2135,7 @@ export const phrases: Phrases = {
   'Visit on {0}': '{0} को विज़िट',
   'Called off: {0}': 'रद्द: {0}',
   'Given to a colleague: {0}': 'किसी साथी को दी गई: {0}',
+  'No longer yours: {0}': 'अब आपकी नहीं: {0}',
   '📷 Photo': '📷 फ़ोटो',
 
   // Choosing customers

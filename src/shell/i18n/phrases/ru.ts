@@ -2172,6 +2172,7 @@ export const phrases: Phrases = {
   'Visit on {0}': 'Визит {0}',
   'Called off: {0}': 'Отменён: {0}',
   'Given to a colleague: {0}': 'Передан коллеге: {0}',
+  'No longer yours: {0}': 'Больше не ваш: {0}',
   '📷 Photo': '📷 Фото',
 
   // Choosing customers

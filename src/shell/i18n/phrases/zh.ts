@@ -2097,6 +2097,7 @@ export const phrases: Phrases = {
   'Visit on {0}': '{0} 的上门服务',
   'Called off: {0}': '已取消：{0}',
   'Given to a colleague: {0}': '已交给同事：{0}',
+  'No longer yours: {0}': '不再由你负责：{0}',
   '📷 Photo': '📷 照片',
 
   // Choosing customers
