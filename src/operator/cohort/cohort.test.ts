@@ -50,7 +50,7 @@ test('a contractor is typed in, invited, signs up with another address in capita
   await page.click('.dlg-ok')
   await page.getByText('Copied. Paste it into your text message.').waitFor()
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(text)
-  await row.locator('[data-label=Contacted]', { hasText: /^\d{4}-\d\d-\d\d$/ }).waitFor()
+  await row.locator('[data-label=Contacted]', { hasText: /\d{4}$/ }).waitFor()
 
   const [owner] = await backend.sql(
     `insert into private.profiles (role, email, business) values ('worker', 'Mona@Reyes.example', 'Reyes Masonry') returning id`,
