@@ -59,10 +59,17 @@ const isReachable = ({ customer_email }: Pick<Estimate, 'customer_email'>) => Bo
 /** Offers to write to everybody who hasn't answered, beside the list's filter. */
 export async function showFollowUps(business: string): Promise<void> {
   const { data } = await supa.rpc('pending_estimates', { p_owner: business, p_today: today10() })
-  const { count = 0, reachable = 0 } = data ?? {}
+  offerFollowUps(data ?? {})
+}
+
+/** Without anybody to write to the list needs no room for it. */
+export function offerFollowUps({ count = 0, reachable = 0 }: { count?: number; reachable?: number }): void {
   const rest = count - reachable
+  const place = $('est-followup-all')
+  if (!place) return
+  place.hidden = !reachable
   draw(
-    $('est-followup-all'),
+    place,
     html`${reachable > 0 && html`<button type="button" class="mini" data-do="followUpAll">${pictured(`📧 Follow up on all pending (${reachable})`)}</button>`}
       ${reachable > 0 && rest > 0 && html`<small class="muted">${rest} pending ${rest === 1 ? 'has' : 'have'} no email</small>`}`,
   )

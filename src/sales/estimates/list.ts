@@ -8,7 +8,7 @@ import { stored } from '../../core/lists/portions'
 import { type Listed, table } from '../../core/lists/table'
 import { actionsButton } from '../../core/sheet'
 import { chosenIn, type Estimate, priceRange, shownStatus, styleOf } from './estimate'
-import { showFollowUps } from './follow-ups'
+import { offerFollowUps, showFollowUps } from './follow-ups'
 
 declare global {
   interface Window {
@@ -76,7 +76,7 @@ export const estimates = table<Estimate>({
   beside: 'est-followup-all',
   empty: 'No estimates yet. Create one above.',
   respond: actions,
-  changed: (business) => isOperator() || showFollowUps(business),
+  changed: (business) => (isOperator() ? offerFollowUps({}) : showFollowUps(business)),
 })
 window.__estSetFilter = estimates.choose
 

@@ -48,8 +48,11 @@ async function sendInvReminder(invoice: WholeInvoice, email: string, business?: 
 export function showReminders({ overdue, reachable }: Pick<Sums, 'overdue' | 'reachable'>): void {
   const unreachable = overdue.count - reachable
   const verb = unreachable === 1 ? 'has' : 'have'
+  const place = $('inv-remind-all')
+  if (!place) return
+  place.hidden = !reachable
   draw(
-    $('inv-remind-all'),
+    place,
     html`${reachable > 0 && html`<button type="button" class="mini" data-do="remindAll">${pictured(`📧 Remind all overdue (${reachable})`)}</button>`}
       ${reachable > 0 && unreachable > 0 && html`<small class="muted">${unreachable} overdue ${verb} no email on file</small>`}`,
   )
