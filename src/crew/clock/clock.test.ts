@@ -232,7 +232,10 @@ test('who was archived by mistake is still on the clock once that is taken back'
   await page.getByLabel('What did you accomplish').fill('Worked on')
   await page.getByRole('button', { name: 'Confirm & clock out' }).click()
   await status(page, "You're clocked out.")
-  await expect.poll(shifts).toMatchObject([{ clock_out: expect.any(Date), task_notes: 'Worked on' }])
+  // The day's open tasks are named after it.
+  await expect
+    .poll(shifts)
+    .toMatchObject([{ clock_out: expect.any(Date), task_notes: expect.stringMatching(/^Worked on/) }])
 })
 
 test('a phone whose clock is wrong says so, and takes no running shift for a forgotten one', async () => {
