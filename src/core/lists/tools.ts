@@ -131,6 +131,14 @@ export function mountTools<Row>(
   }
 }
 
+/** Offers something beside the chips. Without an offer its place takes no room. */
+export function offerBeside(id: string, offer: Markup | false): void {
+  const place = $(id)
+  if (!place) return
+  place.hidden = !offer
+  draw(place, html`${offer}`)
+}
+
 /** The bar over a list, for its search and for what is added to it. */
 export function barOver(body: HTMLElement): HTMLElement {
   const id = `${body.id}-searchbar`

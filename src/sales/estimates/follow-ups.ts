@@ -5,9 +5,9 @@ import { ownToken } from '../../business/share/share'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { today10 } from '../../core/format'
-import { draw, html, type Markup } from '../../core/html'
+import { html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
-import { $ } from '../../core/page'
+import { offerBeside } from '../../core/lists/tools'
 import { toast } from '../../core/toast'
 import { type Estimate, isPending, lineFor, priceRange, type WholeEstimate } from './estimate'
 import { wholeEstimate } from './reading'
@@ -62,16 +62,13 @@ export async function showFollowUps(business: string): Promise<void> {
   offerFollowUps(data ?? {})
 }
 
-/** Without anybody to write to the list needs no room for it. */
 export function offerFollowUps({ count = 0, reachable = 0 }: { count?: number; reachable?: number }): void {
   const rest = count - reachable
-  const place = $('est-followup-all')
-  if (!place) return
-  place.hidden = !reachable
-  draw(
-    place,
-    html`${reachable > 0 && html`<button type="button" class="mini" data-do="followUpAll">${pictured(`📧 Follow up on all pending (${reachable})`)}</button>`}
-      ${reachable > 0 && rest > 0 && html`<small class="muted">${rest} pending ${rest === 1 ? 'has' : 'have'} no email</small>`}`,
+  offerBeside(
+    'est-followup-all',
+    reachable > 0 &&
+      html`<button type="button" class="mini" data-do="followUpAll">${pictured(`📧 Follow up on all pending (${reachable})`)}</button>
+        ${rest > 0 && html`<small class="muted">${rest} pending ${rest === 1 ? 'has' : 'have'} no email</small>`}`,
   )
 }
 

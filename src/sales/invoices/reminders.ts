@@ -3,9 +3,9 @@ import { effStatus, isOwed } from '../../business/owed'
 import { businessName } from '../../business/people/names'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
-import { draw, html } from '../../core/html'
+import { html } from '../../core/html'
 import { pictured } from '../../core/label'
-import { $ } from '../../core/page'
+import { offerBeside } from '../../core/lists/tools'
 import { toast } from '../../core/toast'
 import type { Invoice, WholeInvoice } from './invoice'
 import { reminderMail } from './messages'
@@ -48,13 +48,11 @@ async function sendInvReminder(invoice: WholeInvoice, email: string, business?: 
 export function showReminders({ overdue, reachable }: Pick<Sums, 'overdue' | 'reachable'>): void {
   const unreachable = overdue.count - reachable
   const verb = unreachable === 1 ? 'has' : 'have'
-  const place = $('inv-remind-all')
-  if (!place) return
-  place.hidden = !reachable
-  draw(
-    place,
-    html`${reachable > 0 && html`<button type="button" class="mini" data-do="remindAll">${pictured(`📧 Remind all overdue (${reachable})`)}</button>`}
-      ${reachable > 0 && unreachable > 0 && html`<small class="muted">${unreachable} overdue ${verb} no email on file</small>`}`,
+  offerBeside(
+    'inv-remind-all',
+    reachable > 0 &&
+      html`<button type="button" class="mini" data-do="remindAll">${pictured(`📧 Remind all overdue (${reachable})`)}</button>
+        ${unreachable > 0 && html`<small class="muted">${unreachable} overdue ${verb} no email on file</small>`}`,
   )
 }
 
