@@ -22,7 +22,7 @@ begin
     from pg_trigger join pg_class on pg_class.oid = tgrelid
     join pg_proc on pg_proc.oid = tgfoid
     where not tgisinternal and (relnamespace::regnamespace::text in ('public', 'private')
-      or relnamespace::regnamespace::text in ('auth', 'storage') and pronamespace::regnamespace::text in ('public', 'wf'))
+      or relnamespace::regnamespace::text in ('auth', 'storage') and pronamespace::regnamespace::text in ('public', 'wf', 'told'))
   loop
     begin
       execute old.command;
@@ -37,7 +37,7 @@ begin
     union all
     -- the latest first, for a parameter's default may ask an earlier one
     select * from (select format('drop function if exists %s', oid::regprocedure) from pg_proc
-      where pronamespace::regnamespace::text in ('public', 'wf') order by oid desc) functions
+      where pronamespace::regnamespace::text in ('public', 'wf', 'told') order by oid desc) functions
   loop
     begin
       execute old.command;

@@ -2,7 +2,7 @@
 -- has lost them, and so has one that was read in without its grants.
 select md5(string_agg(line, ',' order by line)) as rights from (
   select rolname || rolbypassrls from pg_roles where rolname in ('anon', 'authenticated', 'service_role')
-  union all select nspname || right_of from pg_namespace, unnest(nspacl::text[]) right_of where nspname in ('public', 'private', 'wf', 'auth', 'storage')
+  union all select nspname || right_of from pg_namespace, unnest(nspacl::text[]) right_of where nspname in ('public', 'private', 'wf', 'told', 'auth', 'storage')
   union all select oid::regclass || relrowsecurity::text from pg_class where relrowsecurity
   union all select oid::regclass || right_of from pg_class, unnest(relacl::text[]) right_of where relkind in ('r', 'v', 'S')
   union all select attrelid::regclass || attname || right_of from pg_attribute, unnest(attacl::text[]) right_of

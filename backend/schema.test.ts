@@ -14,7 +14,7 @@ test('a start after an older release keeps the rows and leaves nothing of the ol
     sql(`
       select 'policy' as kind, format('%s: %s', polrelid::regclass, polname) as name from pg_policy
       union all select 'trigger', format('%s: %s', tgrelid::regclass, tgname) from pg_trigger where not tgisinternal
-      union all select 'function', oid::regprocedure::text from pg_proc where pronamespace::regnamespace::text in ('public', 'wf')
+      union all select 'function', oid::regprocedure::text from pg_proc where pronamespace::regnamespace::text in ('public', 'wf', 'told')
       union all select 'view', oid::regclass::text from pg_class where relkind = 'v' and relnamespace = 'public'::regnamespace
       order by 1, 2`)
   const rows = () =>

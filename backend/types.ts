@@ -21,13 +21,18 @@ const TYPES: Record<string, string> = {
 const database = await openDatabase({})
 await applySchema(database)
 const { rows } = await database.query<{ table: string; column: string; type: string; required: boolean }>(`
-  select c.relname as table, a.attname as column, t.typname as type, a.attnotnull or coalesce((
+  select * from (select c.relname as table, a.attname as column, t.typname as type, a.attnotnull or coalesce((
     -- a view of a table that hides some columns
     select b.attnotnull from pg_attribute b
     where b.attrelid = to_regclass('private.' || c.relname) and b.attname = a.attname), false) as required
   from pg_attribute a join pg_class c on c.oid = a.attrelid join pg_type t on t.oid = a.atttypid
   where c.relnamespace = 'public'::regnamespace and c.relkind in ('r', 'v') and a.attnum > 0 and not a.attisdropped
-  order by c.relname collate "C", a.attname collate "C"`)
+  union all
+  select c.relname, p.proname, t.typname, t.typname = 'bool' -- what other tables tell is known, a yes or no always
+  from pg_proc p join pg_class c on c.reltype = p.proargtypes[0] join pg_type t on t.oid = p.prorettype
+  where p.pronamespace = 'told'::regnamespace and c.relnamespace = 'public'::regnamespace
+    and not exists (select from pg_attribute a where a.attrelid = c.oid and a.attname = p.proname)) known
+  order by "table" collate "C", "column" collate "C"`)
 interface Parameter {
   name: string
   type: string

@@ -7,6 +7,10 @@ export interface Column {
   storedType: string
   /** SQL of the default. */
   standard: string | null
+  /** Worked out from other tables, by the function of its name. */
+  told?: boolean
+  /** Whether the table keeps what is written there. */
+  stored?: boolean
 }
 
 /** Whatever has rows: a table, a view, the answer of a procedure. */
@@ -102,17 +106,19 @@ function columnOf(type: string): Column {
 }
 
 // A type modifier of -1 names the type without length in a form that can be read back: `bpchar`, not `character`.
-const COLUMNS = `
-  select json_agg(json_build_array(a.attname, json_build_object(
-    'type', format_type(a.atttypid, -1),
-    'storedType', format_type(a.atttypid, a.atttypmod),
-    'standard', case when a.attgenerated = '' then pg_get_expr(d.adbin, d.adrelid) end)) order by a.attnum)
-  from pg_attribute a
+const columnsOf = (relation: string, row: string) => `
+  select json_agg(json_build_array(coalesce(a.attname, p.proname), json_build_object(
+    'type', format_type(coalesce(a.atttypid, p.prorettype), -1),
+    'storedType', format_type(coalesce(a.atttypid, p.prorettype), a.atttypmod),
+    'standard', case when a.attgenerated = '' then pg_get_expr(d.adbin, d.adrelid) end,
+    'told', p.proname is not null,
+    'stored', a.attname is not null)) order by a.attnum, p.proname)
+  from (select * from pg_attribute where attnum > 0 and not attisdropped and attrelid = ${relation}) a
   left join pg_attrdef d on d.adrelid = a.attrelid and d.adnum = a.attnum
-  where a.attnum > 0 and not a.attisdropped and a.attrelid =`
+  full join (select * from pg_proc where pronamespace = to_regnamespace('told') and proargtypes[0] = ${row}) p on p.proname = a.attname`
 
 const RELATION = `
-  select coalesce((${COLUMNS} c.oid), '[]') as columns, (
+  select coalesce((${columnsOf('c.oid', 'c.reltype')}), '[]') as columns, (
     select coalesce(json_agg(a.attname order by a.attnum), '[]')
     from pg_index i join pg_attribute a on a.attrelid = i.indrelid and a.attnum = any (i.indkey)
     where i.indrelid = c.oid and i.indisprimary) as key
@@ -131,6 +137,6 @@ const PROCEDURES = `
     'type', t.typname,
     'many', p.proretset,
     'writes', p.provolatile = 'v',
-    'columns', coalesce((${COLUMNS} nullif(t.typrelid, 0)), '[]')) as procedure
+    'columns', coalesce((${columnsOf('t.typrelid', 't.oid')}), '[]')) as procedure
   from pg_proc p join pg_type t on t.oid = p.prorettype
   where p.pronamespace = 'public'::regnamespace and p.proname = $1 and p.prokind = 'f' and t.typname not like '%trigger'`

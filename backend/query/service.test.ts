@@ -19,6 +19,9 @@ beforeAll(async () => {
       part int references parts, sold_on date, amount numeric, note text default 'none', primary key (part, sold_on));
     create table vault (id int primary key, secret text);
     alter table vault enable row level security;
+    create table sizes (id int primary key, name text);
+    create function told.parts(sizes) returns bigint language sql stable as $$ select count(*) from parts where data ->> 'size' = $1.name $$;
+    create function told.name(sizes) returns text language sql stable as $$ select upper($1.name) $$;
     create function part_named(p_name text, p_limit int default 10) returns setof parts language sql stable
       return (select p from parts p where name ilike p_name limit 1);
     create function total(p_tags text[], p_extra jsonb default '{}') returns numeric language sql stable as
@@ -101,6 +104,25 @@ describe('reads', () => {
       tags: ['copper', 'small'],
       data: { rack: 1 },
     })
+  })
+
+  test('a column that other tables tell reads like any, and keeps nothing that is written there', async () => {
+    const sizes = () => owner.from('sizes')
+    await sizes().upsert([
+      { id: 1, name: 's', parts: 9 },
+      { id: 2, name: 'm', parts: 9 },
+    ])
+    await owner
+      .from('parts')
+      .update({ data: { size: 'm' } })
+      .in('id', [1, 2])
+    expect((await sizes().select().order('parts', { ascending: false })).data).toEqual([
+      { id: 2, name: 'M', parts: 2 },
+      { id: 1, name: 'S', parts: 0 },
+    ])
+    const changed = sizes().update({ name: 'l', parts: 9 }).match({ parts: 2, name: 'M' }).select('parts, called:name')
+    expect((await changed).data).toEqual([{ parts: 0, called: 'L' }])
+    expect((await backend.sql('select name from sizes order by id')).map(({ name }) => name)).toEqual(['s', 'l'])
   })
 
   test('counts, and one row or none', async () => {

@@ -46,9 +46,11 @@ export function columnsOf(asked: Asked): string[] {
 }
 
 export function columnList(selected: Selected[], relation: Relation): string {
+  const all = [...relation.columns]
   return selected
     .map(({ column, alias }) => {
-      if (column === '*') return 'target.*'
+      if (column === '*' && !all.some(([, { told }]) => told)) return 'target.*'
+      if (column === '*') return all.map(([name]) => known(name, relation)).join(', ')
       return alias ? `${known(column, relation)} as ${quoted(alias)}` : known(column, relation)
     })
     .join(', ')
@@ -109,6 +111,8 @@ function searched(column: string, pattern: string): string {
 }
 
 function known(column: string, relation: Relation): string {
+  const { told } = relation.columns.get(column) ?? {}
+  if (told) return `told.${quoted(column)}(target)`
   if (relation.columns.has(column)) return `target.${quoted(column)}`
   throw new Refusal(400, {
     code: '42703',

@@ -14,9 +14,10 @@ export async function insertRows(query: Query): Promise<Response> {
   const { parameters, prefers } = query
   limitNumber(query)
   const listed = parameters.get('columns')
-  const { text, columns } = readGiven(query, { many: true, listed: listed === null ? null : readNames(listed) })
+  const { text, columns: given } = readGiven(query, { many: true, listed: listed === null ? null : readNames(listed) })
   const conflict = readNames(parameters.get('on_conflict') ?? '')
-  return change(query, [...columns, ...conflict], (relation, _asked, give) => {
+  return change(query, [...given, ...conflict], (relation, _asked, give) => {
+    const columns = storedOf(given, relation)
     const rows = `jsonb_array_elements(${give(text.startsWith('[') ? text : `[${text}]`, 'jsonb')}) as element`
     const record = columns.length ? `, jsonb_to_record(element) as given (${definitions(columns, relation)})` : ''
     const values = columns.map((column) => {
@@ -30,8 +31,9 @@ export async function insertRows(query: Query): Promise<Response> {
 }
 
 export async function updateRows(query: Query): Promise<Response> {
-  const { text, columns } = readGiven(query)
-  return change(query, columns, (relation, asked, give) => {
+  const { text, columns: given } = readGiven(query)
+  return change(query, given, (relation, asked, give) => {
+    const columns = storedOf(given, relation)
     const where = chosenRows('UPDATE', asked, relation, give)
     // An empty change touches no row, yet is no fault.
     if (!columns.length) return `delete from ${tableOf(relation)}${where} and false`
@@ -92,6 +94,11 @@ function requireColumns(names: string[], relation: Relation): void {
     details: null,
     hint: null,
   })
+}
+
+/** Pages send rows back as they have read them, with what other tables tell. */
+function storedOf(names: string[], relation: Relation): string[] {
+  return names.filter((name) => relation.columns.get(name)!.stored)
 }
 
 function tableOf(relation: Relation): string {

@@ -14,6 +14,11 @@
 create schema if not exists wf;
 grant usage on schema wf to anon, authenticated, service_role;
 
+-- Columns that aren't stored, since other tables know what they say: `told.billed(time_entries)` reads like a column `billed` of that table,
+-- wherever a page asks for its rows. What somebody writes there is left out.
+create schema if not exists told;
+grant usage on schema told to anon, authenticated, service_role;
+
 -- The signed-in person, unless suspended. Operators cannot lock themselves out.
 create or replace function wf.person() returns uuid
 language plpgsql stable security definer set search_path = public as $$
@@ -233,8 +238,8 @@ begin
 end $$;
 
 -- Shows a table of the schema `private` to callers, as a view of the same name. Some of its columns only where a
--- condition holds; they follow in pairs, `'pay_rate, bill_rate', 'id = auth.uid()'`. Elsewhere they read as empty. A column that
--- says what other tables know is worked out by the function of its name.
+-- condition holds; they follow in pairs, `'pay_rate, bill_rate', 'id = auth.uid()'`. Elsewhere they read as empty. A column for
+-- which `told` has a function is worked out by that.
 -- Callers can't upsert into such a view. Code of our own that counts something up names the table itself.
 create or replace function wf.show(name text, variadic hidden text[]) returns void language plpgsql as $$
 declare
@@ -245,7 +250,7 @@ begin
     from generate_series(1, cardinality(hidden), 2) at
     where attname = any (regexp_split_to_array(hidden[at], ',\s*'))), format('%s as %I', said, attname)), ', ' order by attnum)
   into shown from pg_attribute cross join lateral (select format(case
-    when to_regprocedure(format('wf.%I(private.%I)', attname, name)) is null then '%I' else 'wf.%I(%I)' end, attname, name) as said) s
+    when to_regprocedure(format('told.%I(private.%I)', attname, name)) is null then '%I' else 'told.%I(%I)' end, attname, name) as said) s
   where attrelid = format('private.%I', name)::regclass and attnum > 0 and not attisdropped;
   execute format('create or replace view public.%I with (security_invoker = true) as select %s from private.%1$I', name, shown);
   execute format('create or replace trigger pass_on instead of insert or update on public.%I

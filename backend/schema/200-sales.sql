@@ -84,7 +84,7 @@ create or replace trigger keep_deleted_name after delete on private.customers fo
 -- A record that names nobody on file may mean the customer of its name: not if another one had that name when it was written. This is
 -- since when a customer's name means nobody else.
 alter table private.customers add column if not exists name_since timestamptz;
-create or replace function wf.name_since(customer private.customers) returns timestamptz
+create or replace function told.name_since(customer private.customers) returns timestamptz
 language sql stable security definer set search_path = public as $$
   select max(until) from private.former_names f
   where f.owner = name_since.customer.owner and f.name = wf.as_sought(name_since.customer.name) and f.customer <> name_since.customer.id
@@ -94,7 +94,7 @@ $$;
 create or replace function wf.customer_meant(business uuid, called text, written timestamptz default now()) returns uuid
 language sql stable security definer set search_path = public as $$
   select min(c.id::text)::uuid from private.customers c where owner = business and wf.as_sought(name) = wf.as_sought(called)
-  having count(*) = 1 and bool_or(wf.name_since(c) > coalesce(written, '-infinity')) is not true
+  having count(*) = 1 and bool_or(told.name_since(c) > coalesce(written, '-infinity')) is not true
 $$;
 revoke execute on function wf.customer_meant, wf.keep_former_name from public, anon, authenticated;
 

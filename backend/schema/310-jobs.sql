@@ -133,7 +133,7 @@ create policy "The crew reads the jobs of its employer" on private.jobs for sele
   using (employer = (select wf.crew_of()) and (active or id = any ((select wf.crew_jobs())::uuid[])));
 
 -- What was drawn of the contract and of the extra work in it. The table itself says only what was drawn without an invoice of ours.
-create or replace function wf.drawn_amount(job private.jobs) returns numeric
+create or replace function told.drawn_amount(job private.jobs) returns numeric
 language plpgsql stable security definer set search_path = public as $$
 begin
   return coalesce(job.drawn_amount, 0) + coalesce((select sum(amount) from billed_items where work = job.id and stands), 0)
@@ -342,14 +342,14 @@ create policy "Crew leads raise change orders" on private.change_orders for inse
     and share_token is null and signer_name is null and signed_at is null and decided_at is null);
 
 -- What stands on invoices, its own and draws of the contract that hold a part of it. Once that is all of it, it is billed.
-create or replace function wf.billed_amount(extra private.change_orders) returns numeric
+create or replace function told.billed_amount(extra private.change_orders) returns numeric
 language plpgsql stable security definer set search_path = public as $$
 begin
   return case extra.status when 'invoiced' then extra.amount -- somebody has said so, without an invoice of ours
     else (select coalesce(sum(amount), 0) from billed_items where work = extra.id and stands) end;
 end $$;
-create or replace function wf.status(extra private.change_orders) returns text language sql stable as $$
-  select case when extra.amount > 0 and wf.billed_amount(extra) > extra.amount - 0.005 then 'invoiced' else extra.status end
+create or replace function told.status(extra private.change_orders) returns text language sql stable as $$
+  select case when extra.amount > 0 and told.billed_amount(extra) > extra.amount - 0.005 then 'invoiced' else extra.status end
 $$;
 -- Extra work that was agreed on stays agreed when somebody deletes its record.
 create table if not exists wf.deleted_extras (

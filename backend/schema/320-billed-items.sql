@@ -1,7 +1,8 @@
 -- The book of what was billed: one row says that an invoice asks for a record, or for a part of it. It is the only thing that is stored
 -- about that: what was agreed, what is billed and what is left is worked out from here (325-agreements.sql).
 create table if not exists billed_items (
-  invoice_id uuid not null,
+  -- none where a release before this book said that something was billed, and not on which invoice
+  invoice_id uuid,
   owner uuid not null references private.profiles on delete cascade,
   -- A job is billed whole when it is a one-time visit, and a project by its draws. A visit is one day of a plan. An estimate is billed by
   -- deposits before there is any work, and whole by the invoice that it is converted to.
@@ -14,7 +15,6 @@ create table if not exists billed_items (
   amount numeric not null default 0,
   -- not while the invoice is void
   stands boolean not null default true,
-  primary key (invoice_id, kind, record, line),
   foreign key (invoice_id, owner) references invoices (id, owner) on delete cascade
 );
 -- The job, estimate, plan or change order whose price the row counts to; none for what was billed on top of everything agreed.
@@ -23,6 +23,8 @@ alter table billed_items add column if not exists work uuid,
   add column if not exists ahead numeric not null default 0,
   -- what of the amount is charged with the first tax, and with the second
   add column if not exists gst numeric not null default 0, add column if not exists pst numeric not null default 0;
+alter table billed_items drop constraint if exists billed_items_pkey, alter column invoice_id drop not null;
+create unique index if not exists billed_items_invoice on billed_items (invoice_id, kind, record, line);
 create index if not exists billed_items_record on billed_items (record, kind);
 create index if not exists billed_items_work on billed_items (work) where stands;
 create index if not exists billed_items_owner on billed_items (owner);
@@ -47,6 +49,13 @@ returns void language sql security definer set search_path = public as $$
   from jsonb_to_recordset(lines) as line (rate numeric, amount numeric, gst boolean, pst boolean)
 $$;
 
+-- The invoice that asks for a record of a kind that is billed whole. Whoever is about to bill one holds its row first and asks in the next
+-- statement, which then knows what somebody else has billed meanwhile.
+create or replace function wf.billed_on(kind text, record uuid) returns uuid language plpgsql stable security definer set search_path = public as $$
+begin
+  return (select invoice_id from billed_items b where (b.kind, b.record) = (billed_on.kind, billed_on.record) and stands);
+end $$;
+
 -- Lists look for what is still to bill by marks on the records themselves. They are written here alone, in the same step as the book.
 -- `changed` are the rows after an insert or update, and those that are gone after a delete.
 create or replace function wf.follow_billing() returns trigger language plpgsql security definer set search_path = public as $$
@@ -59,8 +68,6 @@ begin
   from changed where kind = 'expense' and record = e.id and (stands or not gone);
   update service_visits v set invoiced = stands and not gone
   from changed where kind = 'visit' and record = v.id and (stands or not gone);
-  update callbacks c set invoice_id = case when stands and not gone then changed.invoice_id end
-  from changed where kind = 'callback' and record = c.id and (stands or not gone);
   perform wf.mark_order(record, array_agg(invoice_id)) from changed where kind = 'order_line' group by record;
   perform wf.mark_estimates(array(select distinct work from changed where work is not null));
   return null;
@@ -92,4 +99,4 @@ begin
   from marked where id = work_order and lines is not null;
 end $$;
 
-revoke execute on function wf.bill, wf.mark_order from public, anon, authenticated;
+revoke execute on function wf.bill, wf.billed_on, wf.mark_order from public, anon, authenticated;

@@ -32,7 +32,7 @@ $$;
 
 -- The extra work that the contract of a job holds.
 create or replace view wf.extras as
-  select id, job_id, title, coalesce(amount, 0) as amount, wf.billed_amount(c) as billed, created_at from private.change_orders c
+  select id, job_id, title, coalesce(amount, 0) as amount, told.billed_amount(c) as billed, created_at from private.change_orders c
   where status in ('approved', 'invoiced') and decided_at is not null
   union all
   select id, job_id, title, amount, billed_amount + (select coalesce(sum(b.amount), 0) from billed_items b where work = f.id and stands), created_at
@@ -90,7 +90,7 @@ $$;
 -- What extra work asks for now. The contract holds it: older draws, which don't tell, may reach so far into that.
 create or replace function wf.due_of_extra(extra private.change_orders) returns numeric
 language sql stable security definer set search_path = public as $$
-  select greatest(0, round(least(extra.amount - wf.billed_amount(extra), (
+  select greatest(0, round(least(extra.amount - told.billed_amount(extra), (
     select contract_value - drawn from wf.contracts(array[extra.job_id]) join private.jobs on id = job
     where extra.decided_at is not null and extra.status <> 'rejected')), 2))
 $$;
@@ -322,7 +322,7 @@ begin
     into is_more from (
       select b.work, sum(b.amount) as asked, sum(ahead) as ahead, bool_or(kind = 'draw' and exists (select from private.jobs j where id = b.work and not wf.is_one_visit(j))) as is_draw,
         bool_or(kind in ('deposit', 'estimate')) as is_estimate, sum(sum(b.amount)) over () as whole,
-        coalesce((select c.amount - wf.billed_amount(c) from private.change_orders c where id = b.work),
+        coalesce((select c.amount - told.billed_amount(c) from private.change_orders c where id = b.work),
           (select e.amount - billed from wf.extras e where id = b.work)) as extra
       from billed_items b where invoice_id = new.id and b.work is not null group by b.work) own;
     if taken is not null or is_more then

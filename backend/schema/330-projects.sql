@@ -14,7 +14,7 @@ revoke execute on function wf.be_project from public, anon, authenticated;
 -- before that takes the customer's link back, so that nobody signs a price that they never saw.
 create or replace function wf.keep_agreement() returns trigger language plpgsql as $$
 declare
-  is_billed constant boolean := wf.billed_amount(old) > 0;
+  is_billed constant boolean := told.billed_amount(old) > 0;
 begin
   if new.amount is distinct from old.amount then
     if old.signer_name is not null or old.status in ('approved', 'invoiced') or is_billed then

@@ -47,13 +47,17 @@ create table if not exists callbacks (
   billable boolean not null default false,
   resolution text,
   resolved_on date,
-  invoice_id uuid references invoices on delete set null,
   created_by uuid references private.profiles on delete set null,
   foreign key (warranty_id, employer) references warranties (id, employer) on delete set null (warranty_id),
   foreign key (job_id, employer) references private.jobs (id, employer) on delete set null (job_id)
 );
 create index if not exists callbacks_newest on callbacks (employer, reported_on desc);
 create index if not exists callbacks_assigned on callbacks (assigned_to, reported_on desc);
+
+create or replace function told.invoice_id(callback callbacks) returns uuid language plpgsql stable security definer set search_path = public as $$
+begin
+  return wf.billed_on('callback', callback.id);
+end $$;
 
 alter table callbacks enable row level security;
 drop policy if exists "The office reads callbacks" on callbacks;
@@ -90,14 +94,16 @@ create or replace function bill_callback(
 language plpgsql security definer set search_path = public as $$
 declare
   claim callbacks;
+  invoice uuid;
   price constant numeric := round(p_amount, 2);
 begin
   select * into claim from callbacks where id = p_callback for update;
   if not found then raise exception 'This callback no longer exists. Reload the page.'; end if;
   perform wf.require(claim.employer, 'money');
+  invoice := wf.billed_on('callback', claim.id);
   -- With another amount it isn't the same again.
-  if not exists (select from invoices where id = p_invoice and id = claim.invoice_id and sub_total = price) then
-    if claim.invoice_id is not null then raise exception 'This callback has already been invoiced.'; end if;
+  if not exists (select from invoices where id = p_invoice and id = invoice and sub_total = price) then
+    if invoice is not null then raise exception 'This callback has already been invoiced.'; end if;
     if not claim.billable then raise exception 'This callback is covered by now: there is no charge.'; end if;
     if not coalesce(price > 0 and price < 'infinity', false) then raise exception 'Enter an amount greater than zero.'; end if;
     perform wf.bill(wf.make_invoice(jsonb_populate_record(null::invoices, jsonb_build_object('id', p_invoice, 'owner', claim.employer,

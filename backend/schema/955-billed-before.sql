@@ -29,8 +29,9 @@ begin
     $q$ select billed_invoice, 'shift', id, '', 0::numeric from time_entries where id = any ($1) $q$));
   perform wf.repair(array(select id from expenses where billed), format(take_up,
     $q$ select billed_invoice, 'expense', id, '', amount from expenses where id = any ($1) $q$));
-  perform wf.repair(array(select id from callbacks where invoice_id is not null), format(take_up,
-    $q$ select invoice_id, 'callback', id, '', null::numeric from callbacks where id = any ($1) $q$));
+  -- Later releases have no such columns any more.
+  perform wf.repair(array(select id from callbacks c where to_jsonb(c) ->> 'invoice_id' <> ''), format(take_up,
+    $q$ select (to_jsonb(c) ->> 'invoice_id')::uuid, 'callback', id, '', null::numeric from callbacks c where id = any ($1) $q$));
   perform wf.repair(array(select id from work_orders), format(take_up,
     $q$ select (l ->> 'invoice_id')::uuid, 'order_line', o.id, l ->> 'id', coalesce((l ->> 'rate')::numeric * coalesce((l ->> 'qty')::numeric, 1), 0)
       from work_orders o cross join jsonb_array_elements(line_items) l

@@ -6,7 +6,7 @@ declare
 begin
   for procedure in
     select oid from pg_proc
-    where prosecdef and pronamespace in ('public'::regnamespace, 'wf'::regnamespace) and 'search_path=public' = any (proconfig)
+    where prosecdef and pronamespace in ('public'::regnamespace, 'wf'::regnamespace, 'told'::regnamespace) and 'search_path=public' = any (proconfig)
   loop
     execute format('alter function %s set search_path = private, public, pg_temp', procedure);
   end loop;

@@ -170,7 +170,7 @@ const KINDS: Record<string, Kind> = {
     record: () => put('callbacks', { employer: firm, title: 'Drip', billable: true }),
     bill: (p_callback, p_invoice) =>
       office.rpc('bill_callback', { p_callback, p_invoice, p_line: 'Drip', p_amount: 100 }),
-    mark: 'select invoice_id is not null as mark from callbacks where id = $1',
+    mark: 'select told.invoice_id(c) is not null as mark from callbacks c where id = $1',
     open: false,
     billed: true,
   },

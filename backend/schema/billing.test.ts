@@ -147,7 +147,7 @@ test('a callback is billed once, whoever is faster, and an answer that got lost 
   expect((await billCallback(ids[made]!, 95)).error?.message).toContain('already been invoiced')
   expect(
     await backend.sql(
-      `select i.id, number, amount::float, i.status from invoices i join callbacks c on c.invoice_id = i.id where i.id = any ($1)`,
+      `select i.id, number, amount::float, i.status from invoices i join callbacks c on told.invoice_id(c) = i.id where i.id = any ($1)`,
       [ids],
     ),
   ).toEqual([{ id: ids[made], number: answers[made]!.data, amount: 84, status: 'draft' }])

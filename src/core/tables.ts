@@ -234,7 +234,7 @@ export interface Database {
         ahead: number
         amount: number
         gst: number
-        invoice_id: string
+        invoice_id: string | null
         kind: string
         line: string
         owner: string

@@ -12,8 +12,6 @@ const WORK = `
     union all
     select 'expense', id, '', billed_invoice, billed from expenses where id = any ($1)
     union all
-    select 'callback', id, '', invoice_id, invoice_id is not null from callbacks where id = any ($1)
-    union all
     select 'visit', id, '', null, invoiced from service_visits where schedule_id = any ($1)
     union all
     select 'order_line', id, line ->> 'id', (line ->> 'invoice_id')::uuid, (line ->> 'billed')::boolean
