@@ -101,8 +101,15 @@ test('older data is repaired once, and a record that can’t be stays as it is',
     [firm],
   )
   await sql(`insert into private.customers (owner, name) values ($1, 'Lee Park')`, [firm])
+  // What an older release called billed, and not on which invoice.
+  await sql('alter table expenses add column billed boolean')
+  await sql(
+    `insert into expenses (client_id, vendor, spent_on, billable, billed) values ($1, 'Old pipe', '2026-01-01', true, true)`,
+    [firm],
+  )
   await sql(`drop table wf.repairs`)
   await update(backend, LAST - 1)
+  expect(await sql(`select told.billed(e) from expenses e where vendor = 'Old pipe'`)).toEqual([{ billed: true }])
   expect(await sql(`select customer_id from private.jobs where customer_name = 'Lee Park'`)).toEqual([
     { customer_id: null },
   ])

@@ -13,8 +13,6 @@ create table if not exists expenses (
   receipt_path text,
   receipt_data text,
   billable boolean default false,
-  billed boolean not null default false,
-  billed_invoice uuid references invoices on delete set null,
   customer_id uuid references private.customers on delete set null,
   customer_name text,
   -- the order whose cost this is; one expense an order
@@ -27,8 +25,16 @@ create table if not exists expenses (
 create index if not exists expenses_newest on expenses (client_id, spent_on desc);
 create index if not exists expenses_creator on expenses (created_by, created_at desc);
 create index if not exists expenses_job on expenses (job_id);
-create index if not exists expenses_invoice on expenses (billed_invoice);
 create index if not exists expenses_customer on expenses (customer_id);
+
+create or replace function told.billed(expense expenses) returns boolean language plpgsql stable security definer set search_path = public as $$
+begin
+  return wf.is_billed('expense', expense.id);
+end $$;
+create or replace function told.billed_invoice(expense expenses) returns uuid language plpgsql stable security definer set search_path = public as $$
+begin
+  return wf.billed_on('expense', expense.id);
+end $$;
 
 alter table expenses enable row level security;
 drop policy if exists "Who sees money reads expenses" on expenses;
@@ -45,19 +51,18 @@ drop policy if exists "The crew hands in receipts" on expenses;
 -- The photo lies in the row: a file of the office's would go when the receipt is refused.
 create policy "The crew hands in receipts" on expenses for insert
   with check (created_by = (select wf.person()) and client_id = (select wf.crew_of())
-    and not approved and not billable and not billed and purchase_order_id is null and billed_invoice is null and receipt_path is null);
+    and not approved and not billable and purchase_order_id is null and receipt_path is null);
 
 create or replace trigger keep_books_locked before insert or update or delete on expenses for each row when (pg_trigger_depth() = 0)
-  execute function wf.keep_books_locked('client_id', 'spent_on', 'approved', 'billed', 'billed_invoice', 'paid_by', 'reimbursed_at');
+  execute function wf.keep_books_locked('client_id', 'spent_on', 'approved', 'paid_by', 'reimbursed_at');
 
 -- Moved to another business, an expense leaves behind what only the one before knows. Whoever moves it has recorded it there.
-create or replace function wf.leave_business() returns trigger language plpgsql as $$
+create or replace function wf.leave_business() returns trigger language plpgsql security definer set search_path = public as $$
 begin
+  delete from billed_items where kind = 'expense' and record = old.id;
   new.job_id := null;
   new.customer_id := null;
   new.customer_name := null;
-  new.billed := false;
-  new.billed_invoice := null;
   new.purchase_order_id := null;
   new.created_by := auth.uid();
   new.paid_by := null;

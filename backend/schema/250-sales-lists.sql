@@ -65,7 +65,7 @@ $$;
 -- Photos of receipts stay behind.
 create or replace function list_expenses(p_owner uuid, p_today date, p_asked jsonb) returns jsonb language sql stable as $$
   select wf.portion($list$
-    select id, client_id, vendor, category, amount, spent_on, approved, billable, billed, created_by, created_at, category as state,
+    select id, client_id, vendor, category, amount, spent_on, approved, billable, told.billed(e) as billed, created_by, created_at, category as state,
       (select coalesce(nullif(full_name, ''), nullif(business, '')) from profiles p where p.id = e.created_by) as recorder,
       receipt_path is not null or coalesce(octet_length(receipt_data), 0) > 0 as has_receipt,
       concat_ws(' ', vendor, category, note, wf.words(spent_on), wf.words(amount)) as words

@@ -49,8 +49,12 @@ returns void language sql security definer set search_path = public as $$
   from jsonb_to_recordset(lines) as line (rate numeric, amount numeric, gst boolean, pst boolean)
 $$;
 
--- The invoice that asks for a record of a kind that is billed whole. Whoever is about to bill one holds its row first and asks in the next
--- statement, which then knows what somebody else has billed meanwhile.
+-- Whether a record of a kind that is billed whole is billed, and on which invoice. Whoever is about to bill one holds its row first and asks in
+-- the next statement, which then knows what somebody else has billed meanwhile.
+create or replace function wf.is_billed(kind text, record uuid) returns boolean language plpgsql stable security definer set search_path = public as $$
+begin
+  return exists (select from billed_items b where (b.kind, b.record) = (is_billed.kind, is_billed.record) and stands);
+end $$;
 create or replace function wf.billed_on(kind text, record uuid) returns uuid language plpgsql stable security definer set search_path = public as $$
 begin
   return (select invoice_id from billed_items b where (b.kind, b.record) = (billed_on.kind, billed_on.record) and stands);
@@ -64,8 +68,6 @@ declare
 begin
   update time_entries t set billed = stands and not gone, billed_invoice = case when stands and not gone then invoice_id end
   from changed where kind = 'shift' and record = t.id and (stands or not gone);
-  update expenses e set billed = stands and not gone, billed_invoice = case when stands and not gone then invoice_id end
-  from changed where kind = 'expense' and record = e.id and (stands or not gone);
   update service_visits v set invoiced = stands and not gone
   from changed where kind = 'visit' and record = v.id and (stands or not gone);
   perform wf.mark_order(record, array_agg(invoice_id)) from changed where kind = 'order_line' group by record;
@@ -99,4 +101,4 @@ begin
   from marked where id = work_order and lines is not null;
 end $$;
 
-revoke execute on function wf.bill, wf.billed_on, wf.mark_order from public, anon, authenticated;
+revoke execute on function wf.bill, wf.is_billed, wf.billed_on, wf.mark_order from public, anon, authenticated;

@@ -81,10 +81,10 @@ begin
     from ready group by worker, job_id, held)
   into billed_shifts, changed;
   if changed then return false; end if;
+  perform from expenses where id in (select (shown ->> 'id')::uuid from jsonb_array_elements(p_expenses) shown) order by id for update;
   billed_expenses := array(
     select e.id from expenses e join jsonb_to_recordset(p_expenses) as shown(id uuid, amount numeric) on e.id = shown.id
-    where client_id = draft.owner and e.amount = shown.amount and billable and not billed and approved is not false
-    order by e.id for update of e);
+    where client_id = draft.owner and e.amount = shown.amount and billable and approved is not false and not wf.is_billed('expense', e.id));
   if cardinality(billed_expenses) < jsonb_array_length(p_expenses) then return false; end if;
 
   draft := wf.make_invoice(draft);

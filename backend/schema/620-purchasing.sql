@@ -57,7 +57,7 @@ end $$;
 -- Whoever places an order posts its cost, without the right to money: once, and no more than what was ordered.
 drop policy if exists "The office posts what its orders cost" on expenses;
 create policy "The office posts what its orders cost" on expenses for insert
-  with check (client_id = any ((select wf.businesses('work'))::uuid[]) and not billable and not billed and exists (
+  with check (client_id = any ((select wf.businesses('work'))::uuid[]) and not billable and exists (
     select from purchase_orders o where o.id = purchase_order_id and o.employer = client_id and o.status = 'ordered'
       and coalesce(o.amount, 0) = expenses.amount));
 

@@ -60,7 +60,8 @@ begin
   update callbacks set customer_name = renamed where customer_id = new.id;
   update work_orders set customer_name = renamed where customer_id = new.id;
   update recurring_invoices set customer_name = renamed where customer_id = new.id;
-  update expenses set customer_name = renamed where customer_id = new.id and not billed;
+  update expenses e set customer_name = renamed
+  where customer_id = new.id and not exists (select from billed_items b where b.kind = 'expense' and b.record = e.id and b.stands);
   update estimates set customer_name = renamed where customer_id = new.id and status = 'draft';
   update invoices set customer_name = renamed where customer_id = new.id and status = 'draft';
   return null;

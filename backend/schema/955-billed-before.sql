@@ -27,9 +27,9 @@ begin
 
   perform wf.repair(array(select id from time_entries where billed), format(take_up,
     $q$ select billed_invoice, 'shift', id, '', 0::numeric from time_entries where id = any ($1) $q$));
-  perform wf.repair(array(select id from expenses where billed), format(take_up,
-    $q$ select billed_invoice, 'expense', id, '', amount from expenses where id = any ($1) $q$));
   -- Later releases have no such columns any more.
+  perform wf.repair(array(select id from expenses e where billable and to_jsonb(e) ->> 'billed_invoice' <> ''), format(take_up,
+    $q$ select (to_jsonb(e) ->> 'billed_invoice')::uuid, 'expense', id, '', amount from expenses e where id = any ($1) $q$));
   perform wf.repair(array(select id from callbacks c where to_jsonb(c) ->> 'invoice_id' <> ''), format(take_up,
     $q$ select (to_jsonb(c) ->> 'invoice_id')::uuid, 'callback', id, '', null::numeric from callbacks c where id = any ($1) $q$));
   perform wf.repair(array(select id from work_orders), format(take_up,

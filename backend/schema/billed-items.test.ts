@@ -78,7 +78,7 @@ const KINDS: Record<string, Kind> = {
       const answer = await office.rpc('bill_work', { p_invoice: draft(invoice), p_time: [], p_expenses })
       return answer.data ? answer : { data: null, error: answer.error ?? { message: 'billed' } }
     },
-    mark: 'select billed as mark from expenses where id = $1',
+    mark: 'select told.billed(e) as mark from expenses e where id = $1',
     open: false,
     billed: true,
   },
@@ -436,8 +436,10 @@ test('a visit in Quebec is billed with both taxes, its drives with none', async 
 
 test('what was billed before there was a book is taken into it, once, and is free again without its invoice', async () => {
   const [invoice, draw] = [crypto.randomUUID(), crypto.randomUUID()]
+  await backend.sql('alter table expenses add column billed boolean, add column billed_invoice uuid')
   await put('invoices', { id: invoice, owner: firm, number: 'OLD-1', amount: 100 })
   const expense = {
+    billable: true,
     client_id: firm,
     vendor: 'Pipe',
     amount: 100,
@@ -480,7 +482,7 @@ test('what was billed before there was a book is taken into it, once, and is fre
   expect([await drawn(project), await drawn(visit), await drawn(barn)]).toEqual([400, 150, 0])
   await backend.sql('delete from invoices where id = any ($1)', [[invoice, draw, ofVisit]])
   expect([await drawn(project), await drawn(visit)]).toEqual([0, 50])
-  expect(await backend.sql('select billed from expenses where id = $1', [bought])).toEqual([{ billed: false }])
+  expect(await backend.sql(KINDS.expense!.mark, [bought])).toEqual([{ mark: false }])
   expect(await backend.sql('select status from work_orders where id = $1', [order])).toEqual([
     { status: 'pending_review' },
   ])

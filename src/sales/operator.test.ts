@@ -76,7 +76,9 @@ test('an expense that moves to another business takes its receipt along and leav
      where id = (select id from expenses where client_id = $1 and approved and purchase_order_id is null order by spent_on desc limit 1) returning *`,
     [firm],
   )
-  const now = async () => (await backend.sql('select * from expenses where id = $1', [expense!.id]))[0]!
+  await backend.sql(`insert into billed_items (owner, kind, record) values ($1, 'expense', $2)`, [firm, expense!.id])
+  const now = async () =>
+    (await backend.sql('select *, told.billed(e) as billed from expenses e where id = $1', [expense!.id]))[0]!
   const page = await openView('expenses')
   const edit = () => choose(page.locator(`#exp-list [data-id="${expense!.id}"]`), 'Edit')
   await edit()
@@ -85,7 +87,13 @@ test('an expense that moves to another business takes its receipt along and leav
   await page.setInputFiles('#exp-file', { name: 'bill.pdf', mimeType: 'application/pdf', buffer: Buffer.from('bill') })
   await page.click('#exp-submit')
   await page.getByText('Expense updated ✓').waitFor()
-  expect(await now()).toMatchObject({ note: 'Checked', customer_name: 'Ann', job_id: expense!.job_id, tax_amount: '4' })
+  expect(await now()).toMatchObject({
+    note: 'Checked',
+    customer_name: 'Ann',
+    job_id: expense!.job_id,
+    tax_amount: '4',
+    billed: true,
+  })
   await page.click('text=← Back to list')
   await edit()
   await page.selectOption('#exp-client', 'Sorensen')
@@ -95,6 +103,7 @@ test('an expense that moves to another business takes its receipt along and leav
     receipt_path: expect.stringMatching(`^${otherFirm}/exp_`),
     job_id: null,
     customer_name: null,
+    billed: false,
   })
   expect(await backend.sql(`select name from storage.objects where name like '%bill.pdf'`)).toEqual([
     { name: (await now()).receipt_path },

@@ -10,8 +10,6 @@ const WORK = `
   with mark (kind, record, line, invoice, billed) as (
     select 'shift', id, '', billed_invoice, billed from time_entries where id = any ($1)
     union all
-    select 'expense', id, '', billed_invoice, billed from expenses where id = any ($1)
-    union all
     select 'visit', id, '', null, invoiced from service_visits where schedule_id = any ($1)
     union all
     select 'order_line', id, line ->> 'id', (line ->> 'invoice_id')::uuid, (line ->> 'billed')::boolean
