@@ -38,6 +38,17 @@ end $$;
 create or replace trigger other_customer before update of customer_id, customer_name on invoices for each row
   when (wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.follow_invoiced_customer();
 
+-- Invoices of nobody on file turn out to be a customer's. They were theirs all along: only who is known by their record may get another
+-- name and keep the link. Whoever asks again after a lost answer gets the same one.
+create or replace function link_invoices(p_customer uuid, p_invoices uuid[]) returns uuid[] language sql as $$
+  update invoices i set customer_id = c.id from customers c
+  where c.id = p_customer and i.owner = c.owner and i.customer_id is null and i.id = any (p_invoices);
+  with named as (
+    update invoices i set customer_name = c.name from customers c where c.id = p_customer and i.customer_id = c.id and i.id = any (p_invoices)
+    returning i.id)
+  select coalesce(array_agg(id), '{}') from named
+$$;
+
 -- The receipt of an invoice is whose the invoice is. It keeps the name that it was written to while they are the same person.
 create or replace function wf.hand_over_receipt() returns trigger language plpgsql security definer set search_path = public as $$
 begin

@@ -5,6 +5,7 @@ import { firm, otherFirm } from '../../backend/seed/world'
 import { expandIncludes } from '../../build/includes'
 import { expectAccessible } from '../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../tests/backend'
+import { loseAnswer } from '../../tests/browser'
 import { workbench } from '../../tests/workbench'
 import type {} from './items/items'
 
@@ -15,9 +16,9 @@ afterAll(() => backend?.close())
 const ACCOUNTS = `<option value="">Choose</option><option value="${firm}">Bow</option><option value="${otherFirm}">Sorensen</option>`
 
 /** A view of the operator's console on a page of its own. */
-async function openView(area: 'items' | 'customers'): Promise<Page> {
+async function openView(area: 'items' | 'customers', expectedErrors?: RegExp): Promise<Page> {
   const markup = `<main class="main">${expandIncludes(`<!-- include ${resolve(`src/books/${area}/operator.html`)} -->`, import.meta.filename)}</main>`
-  const page = await workbench(backend, { as: 'admin', markup })
+  const page = await workbench(backend, { as: 'admin', markup, expectedErrors })
   await page.evaluate(
     async ([name, accounts]) => {
       await load('/src/business/index.ts')
@@ -77,14 +78,21 @@ test('what the operator imports and links stands in the trail of the business th
     `insert into invoices (owner, number, customer_name, status, amount, share_token) values ($1, 'OLD-7', 'Ida Marsh (Elm St)', 'unpaid', 5, 'elm')`,
     [otherFirm],
   )
-  const customers = await openView('customers')
+  const customers = await openView('customers', /link_invoices/)
   await customers.getByLabel('Client', { exact: true }).selectOption('Sorensen')
   await customers.evaluate(() => load('/src/books/profile/profile.ts'))
   await customers.locator('#acu-list tr', { hasText: 'Ida Marsh' }).getByText('View').click()
   await customers.getByText('Link 1 unmatched legacy invoice(s) to Ida Marsh').click()
   await customers.getByLabel('Invoice OLD-7').check()
-  await customers.getByRole('button', { name: 'Link selected' }).click()
-  await customers.getByRole('button', { name: 'Continue' }).click()
+  // The answer to the first press is lost after all was stored.
+  await customers.route('**/rpc/link_invoices', loseAnswer, { times: 1 })
+  const link = async () => {
+    await customers.getByRole('button', { name: 'Link selected' }).click()
+    await customers.getByRole('button', { name: 'Continue' }).click()
+  }
+  await link()
+  await customers.getByText('the invoices may be linked already').waitFor()
+  await link()
 
   const trail = () =>
     backend.sql(

@@ -2067,6 +2067,7 @@ export interface Database {
       lead_add_crew: { Args: { p_job: string | null; p_worker: string | null }; Returns: undefined }
       lead_remove_crew: { Args: { p_job: string | null; p_worker: string | null }; Returns: undefined }
       lead_roster: { Args: Record<PropertyKey, never>; Returns: ({ id: string; full_name: string | null; trade: string | null; level: string | null })[] }
+      link_invoices: { Args: { p_customer: string | null; p_invoices: string[] | null }; Returns: string[] | null }
       list_accounts: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_all_invoices: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }
       list_all_workers: { Args: { p_owner: string | null; p_today: string | null; p_asked: Json | null }; Returns: Json }

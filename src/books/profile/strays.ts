@@ -2,17 +2,18 @@ import { logAdmin } from '../../business/audit'
 import { effStatus } from '../../business/owed'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
-import { explain } from '../../core/failure'
+import { explain, isConnectionLost } from '../../core/failure'
 import { fmtDate, money } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
 import { showPortion } from '../../core/lists/portion'
 import { $, say } from '../../core/page'
-import { portions } from '../../core/reading'
 import type { Customer, Invoice } from './account'
 import { readStrays } from './reading'
 
 const MESSAGE = 'cust-link-msg'
+const LOST =
+  'The connection dropped, and the invoices may be linked already. Press the button again: it finishes what is left.'
 
 /** Invoices from before there were customers on file. They are read when somebody looks: there may be thousands. */
 export function strayBox({ name }: Customer, count: number): Markup {
@@ -72,29 +73,13 @@ export async function linkStrays({ id, name, owner }: Customer): Promise<boolean
   const note = `This sets their customer on file and renames them to "${name}".`
   if (!(await openDialog({ title, note, okText: 'Continue' }))) return false
   say(MESSAGE, 'Linking…')
-  const linked: { id: string }[] = []
-  for (const some of portions(ids)) {
-    // Somebody else may have found out whose they are. They are renamed once they are known to be this customer's, whose links to them
-    // go on to work.
-    const found = await supa
-      .from('invoices')
-      .update({ customer_id: id })
-      .is('customer_id', null)
-      .in('id', some)
-      .select('id')
-    const renamed = found.error
-      ? found
-      : await supa.from('invoices').update({ customer_name: name }).eq('customer_id', id).in('id', some)
-    if (renamed.error) {
-      say(MESSAGE, explain(renamed.error.message), 'err')
-      return false
-    }
-    linked.push(...found.data!)
+  const { data: linked, error } = await supa.rpc('link_invoices', { p_customer: id, p_invoices: ids })
+  if (error) {
+    say(MESSAGE, isConnectionLost(error.message) ? LOST : explain(error.message), 'err')
+    return false
   }
   say(MESSAGE)
-  if (await hasChanged({ data: linked })) {
-    const invoices = linked.map((invoice) => invoice.id).join(',')
-    logAdmin('link_customer', 'invoice', invoices, name, { count: linked.length }, owner)
-  }
+  if (await hasChanged({ data: linked!.map((invoice) => ({ id: invoice })) }))
+    logAdmin('link_customer', 'invoice', linked!.join(','), name, { count: linked!.length }, owner)
   return true
 }
