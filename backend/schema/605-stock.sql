@@ -30,6 +30,19 @@ create or replace function wf.cost_of(movement stock_movements) returns numeric 
   select round(-movement.delta * coalesce(movement.unit_cost, 0), 2)
 $$;
 
+-- Goods can be taken although the books know of none at a place: somebody has them in hand, and a receipt or a count is missing. What the
+-- office moves or writes off has to be there.
+create or replace function wf.require_shelved(material uuid, place uuid, quantity numeric, remedy text default '') returns void
+language plpgsql stable as $$
+declare
+  there numeric := coalesce((select on_hand from stock_levels l where l.material_id = material and l.location_id = place), 0);
+begin
+  if there < quantity then
+    raise exception '% has only % of it.%', (select name from stock_locations where id = place), trim_scale(greatest(there, 0)), remedy
+      using errcode = '22023';
+  end if;
+end $$;
+
 -- What a job still has of some goods, off the shelf or straight from the supplier, and at which cost it went there.
 create or replace function wf.left_on_job(job uuid, held private.materials, out had numeric, out cost numeric)
 language sql stable set search_path = public as $$
@@ -99,6 +112,10 @@ begin
   end if;
   if exists (select from stock_movements where id = movement and employer = business) then return; end if;
 
+  if why = 'adjust' and change < 0 then
+    perform wf.require_shelved(material, place, -change, ' Somebody moved some while you counted: count it again.');
+  end if;
+
   -- While goods are missing on paper, what comes back beyond what the job had moves by itself: it makes good for those who have the others.
   if why = 'return' and held.qty_on_hand < 0 then
     known := (wf.left_on_job(job, held)).had;
@@ -165,7 +182,6 @@ create or replace function stock_transfer(
 ) returns void language plpgsql security definer set search_path = public as $$
 declare
   origin stock_locations;
-  there numeric;
 begin
   select * into origin from stock_locations where id = p_from;
   perform wf.require(origin.employer, 'work');
@@ -175,10 +191,7 @@ begin
   if not coalesce(p_qty > 0, false) then raise exception 'Enter a quantity.' using errcode = '22023'; end if;
   perform from private.materials where id = p_material and employer = origin.employer for no key update;
   if exists (select from stock_movements where id = p_id and employer = origin.employer) then return; end if;
-  there := coalesce((select on_hand from stock_levels where material_id = p_material and location_id = p_from), 0);
-  if there < p_qty then
-    raise exception '% has only % of it.', origin.name, trim_scale(greatest(there, 0)) using errcode = '22023';
-  end if;
+  perform wf.require_shelved(p_material, p_from, p_qty);
   perform wf.shelve(p_material, p_from, -p_qty);
   perform wf.shelve(p_material, p_to, p_qty);
   insert into stock_movements (id, employer, material_id, location_id, to_location_id, delta, kind, note, created_by)

@@ -139,6 +139,19 @@ test('whatever moves, what was paid is on the shelf, on jobs or written off', as
   }
 })
 
+test('a count never takes more than is there', async () => {
+  const p_material = await stocked('Clevis hanger')
+  const at = { p_material, p_location: shop }
+  await said(office.rpc('stock_move', { ...at, p_delta: 3, p_kind: 'receive', p_unit_cost: 2 }))
+  const count = (p_delta: number) => said(office.rpc('stock_move', { ...at, p_delta, p_kind: 'adjust' }))
+  expect(await count(-4)).toMatch('Main warehouse has only 3 of it. Somebody moved some while you counted')
+  expect(await count(-3)).toBe(null)
+  // The crew has some in hand all the same, and a count puts the books right.
+  await said(office.rpc('stock_move', { ...at, p_delta: -2, p_kind: 'issue' }))
+  expect([await count(-1), await count(2)]).toEqual([expect.stringContaining('has only 0'), null])
+  expect(await worth(p_material)).toMatchObject({ held: 0, shelf: 0 })
+})
+
 test('what the crew puts back comes off its job; what a job never had takes nothing off it', async () => {
   const p_material = await stocked('Reducer, 2 in')
   const at = { p_material, p_location: shop }

@@ -71,9 +71,10 @@ function chips(counts: Map<State, number>): Markup {
 
 function row(line: Line): Markup {
   const state = stateOf(line)
+  const onHand = Number(line.on_hand) || 0
   return html`<tr><td><b>${line.material}</b></td>
     <td class="ac-third">${line.category || '—'}</td>
-    <td class="num ac-third">${Number(line.on_hand) || 0}</td>
+    <td class="num ac-third">${onHand < 0 ? html`<b class="less">${onHand}</b><small>to count</small>` : onHand}</td>
     <td class="num ac-third">${Number(line.reorder_level) || '—'}</td>
     <td><span class="pill ${STATES[state][1]}">${state}</span></td></tr>`
 }

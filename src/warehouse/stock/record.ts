@@ -7,7 +7,7 @@ import { type View, view } from '../../core/view'
 import { recordEntry } from './entry'
 import { entryIn, KINDS, type Kind, kindOptions } from './kinds'
 import { scan } from './scan'
-import { refresh, shelves, unready } from './shelves'
+import { refresh, sayMoved, shelves, unready } from './shelves'
 
 const ANY_JOB = { none: '—', ended: 'Closed jobs' }
 
@@ -48,7 +48,9 @@ async function save(): Promise<void> {
   const issued = entry.kind === 'issue' && entry.job && ' — cost added to the job; the office reviews it under Costing.'
   // What the job never had was no cost of it.
   const reduced = Number(returned) > 0 && " — the job's material cost is reduced."
-  say('wh-msg', `${KINDS[entry.kind].done}${issued || reduced || ''}`, 'ok')
+  const done = `${KINDS[entry.kind].done}${issued || reduced || ''}`
+  say('wh-msg', done, 'ok')
   for (const name of ['qty', 'note', 'cost']) field(name).value = ''
   await refresh()
+  sayMoved(done, material)
 }

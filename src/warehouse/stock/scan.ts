@@ -11,7 +11,7 @@ import { $, say } from '../../core/page'
 import { recordEntry } from './entry'
 import { type Material, materialOf, materialWithCode } from './goods'
 import { entryIn, type Kind, kindOptions } from './kinds'
-import { onHandHere, refresh, shelves, unready } from './shelves'
+import { onHandHere, refresh, sayMoved, shelves, unready } from './shelves'
 
 /** What one press can record of the goods in somebody's hand. */
 const SCANNED: Kind[] = ['receive', 'issue', 'adjust']
@@ -100,7 +100,7 @@ function confirmMovement(material: Material, business: string): void {
       if (await busy(control, confirm)) await then()
     })
   }
-  press('data-confirm', () => say('wh-msg', 'Recorded ✓', 'ok'))
+  press('data-confirm', () => sayMoved('Recorded ✓', material.id))
   press('data-next', async () => {
     const code = await scanBarcode()
     if (!code) return

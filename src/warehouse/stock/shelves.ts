@@ -5,7 +5,7 @@ import { explain } from '../../core/failure'
 import { money } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
-import { $ } from '../../core/page'
+import { $, say } from '../../core/page'
 import { toast } from '../../core/toast'
 import { type View, view } from '../../core/view'
 import { clearOnHand, drawOnHand, narrow, onHandAnswers } from './on-hand'
@@ -121,6 +121,13 @@ export function unready(): string | false {
 
 /** How much of a material lies where people work, as far as the page knows. */
 export const onHandHere = (material: string) => onHand(material, shelves.data?.here)
+
+/** Says what was done, and when more has left here by now than ever came in: it was mistyped, or a receipt or a count is missing. */
+export function sayMoved(done: string, material: string): void {
+  const left = onHandHere(material)
+  if (left < 0) say('wh-msg', `${done} By the books ${left} are left here now: count what is there.`, 'warn')
+  else say('wh-msg', done, 'ok')
+}
 
 /** The same as it is stored, at the place that is chosen when this is asked. */
 export async function onHandNow(material: string): Promise<number> {

@@ -90,6 +90,11 @@ test('goods are received, issued to a job, counted, moved to a van and scanned',
   await sheet.getByRole('button', { name: '✓ Confirm' }).click()
   await page.getByText('Recorded ✓').waitFor()
   expect(await held(VALVE)).toEqual({ 'Main warehouse': 15, 'Van 1': 3, 'Van 2': 6 })
+  // More is taken than the books know of.
+  await enter('issue', '5')
+  await page.getByText('By the books -2 are left here now: count what is there.').waitFor()
+  await openTab(page, 'Stock on hand')
+  await onHand(page, VALVE).getByText('to count').waitFor()
 })
 
 test('a movement whose answer gets lost counts once when it is sent again', async () => {

@@ -848,6 +848,7 @@ export const phrases: Phrases = {
   'Transfer between locations': 'Zwischen Lagerorten umbuchen',
   Where: 'Wo',
   'On hand': 'Bestand',
+  'to count': 'zählen',
   'Reorder at': 'Nachbestellen ab',
   'Reorder suggestions': 'Bestellvorschläge',
   'Short at': 'Fehlt in',

@@ -848,6 +848,7 @@ export const phrases: Phrases = {
   'Transfer between locations': 'Trasladar entre ubicaciones',
   Where: 'Dónde',
   'On hand': 'Hay',
+  'to count': 'por contar',
   'Reorder at': 'Pedir al llegar a',
   'Reorder suggestions': 'Sugerencias de pedido',
   'Short at': 'Falta en',

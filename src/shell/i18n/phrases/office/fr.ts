@@ -847,6 +847,7 @@ export const phrases: Phrases = {
   'Transfer between locations': 'Transférer entre lieux',
   Where: 'Où',
   'On hand': 'En stock',
+  'to count': 'à compter',
   'Reorder at': 'Seuil de commande',
   'Reorder suggestions': 'À recommander',
   'Short at': 'Manque à',

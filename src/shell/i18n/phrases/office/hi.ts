@@ -846,6 +846,7 @@ export const phrases: Phrases = {
   'Transfer between locations': 'स्थानों के बीच ट्रांसफ़र',
   Where: 'कहाँ',
   'On hand': 'मौजूद',
+  'to count': 'गिनना है',
   'Reorder at': 'फिर मँगाएँ',
   'Reorder suggestions': 'मँगाने के सुझाव',
   'Short at': 'कहाँ कम',

@@ -847,6 +847,7 @@ export const phrases: Phrases = {
   'Transfer between locations': 'Переместить между складами',
   Where: 'Где',
   'On hand': 'В наличии',
+  'to count': 'пересчитать',
   'Reorder at': 'Заказать при',
   'Reorder suggestions': 'Что дозаказать',
   'Short at': 'Не хватает на',

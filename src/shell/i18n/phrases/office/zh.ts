@@ -845,6 +845,7 @@ export const phrases: Phrases = {
   'Transfer between locations': '地点间调拨',
   Where: '位置',
   'On hand': '现有',
+  'to count': '待清点',
   'Reorder at': '补货点',
   'Reorder suggestions': '补货建议',
   'Short at': '缺货地点',
