@@ -4,7 +4,7 @@ import { pageAll } from '../core/reading'
 import { isOwn } from '../core/sync/queue'
 import { cachedFetch, keepRead, lastRead } from '../core/sync/reads'
 import { ZBQ } from '../core/sync/store'
-import { qUpsert, type Saved } from '../core/sync/write'
+import { qUpsert, qUpsertAll, type Saved } from '../core/sync/write'
 import { crew, type WorkerContext } from './context'
 import { isSignedIn, within } from './session'
 import { type Punch, type Shift, WAREHOUSE, withPunches } from './shift'
@@ -110,13 +110,21 @@ export async function ownPunches(): Promise<Punch[]> {
 
 /** Writes a shift, now or when there is signal. What is written is known here before anybody reads it again. */
 export async function savePunch(shift: Shift): Promise<Saved> {
-  const saved = await qUpsert('time_entries', shift, 'id')
-  if (!saved.error) {
-    crew.lastTes = withPunches(crew.lastTes, [{ payload: shift }])
-    const kept = keptHours(crew.user.id)
-    if (saved.online && kept) {
-      keepRead(copyOf(crew.user.id), withPunches(kept.shifts, [{ payload: shift }]).slice(0, KEPT))
-    }
+  return know(shift, await qUpsert('time_entries', shift, 'id'))
+}
+
+/** The end of a shift and the beginning of the next, of which the phone keeps both or neither. */
+export async function saveSwitch(ended: Shift, begun: Shift, onKept: () => void): Promise<[Saved, Saved]> {
+  const [end, beginning] = await qUpsertAll('time_entries', [ended, begun], 'id', onKept)
+  return [know(ended, end!), know(begun, beginning!)]
+}
+
+function know(shift: Shift, saved: Saved): Saved {
+  if (saved.error) return saved
+  crew.lastTes = withPunches(crew.lastTes, [{ payload: shift }])
+  const kept = keptHours(crew.user.id)
+  if (saved.online && kept) {
+    keepRead(copyOf(crew.user.id), withPunches(kept.shifts, [{ payload: shift }]).slice(0, KEPT))
   }
   return saved
 }

@@ -5,11 +5,12 @@ import { isRefusal } from './queue'
 import { cachedFetch, mergeQueuedAcks } from './reads'
 import { flushSync, isOffline, wireOfflineSync } from './replay'
 import { ZBQ } from './store'
-import { qCall, qChange, qUpsert } from './write'
+import { qCall, qChange, qUpsert, qUpsertAll } from './write'
 
 /** Work without signal: writes that wait on the device and the last good copy of what was read. */
 const sync = {
   qUpsert,
+  qUpsertAll,
   qChange,
   qCall,
   flushSync,

@@ -13,18 +13,18 @@ export const ZBQ = {
 }
 
 /**
- * Adds a write behind all others. `behind` says that older writes of its row wait; it is told even when
- * the device has no room, because then the write must not overtake them either.
+ * Adds writes behind all others: every one of them or none. `behind` says that older writes of their rows wait; it is told even
+ * when the device has no room, because then the writes must not overtake them either.
  */
-export async function append(write: NewWrite): Promise<{ stored: boolean; behind: boolean }> {
+export async function append(writes: NewWrite[]): Promise<{ stored: boolean; behind: boolean }> {
   let behind = false
   try {
     await transaction('readwrite', (store) => {
       const records: IDBRequest<QueuedWrite[]> = store.getAll()
       records.onsuccess = () => {
-        const place = placeOf(write, records.result, Date.now())
-        behind = place.behind
-        store.put({ ...write, ts: place.ts })
+        const places = writes.map((write) => placeOf(write, records.result, Date.now()))
+        behind = places.some((place) => place.behind)
+        for (const [at, write] of writes.entries()) store.put({ ...write, ts: places[at]!.ts + at })
       }
       return records
     })

@@ -141,6 +141,25 @@ test('a refused write is told at once, or kept and shown when it was made withou
   expect(await call(page, 'ZBQ.count')).toBe(0)
 })
 
+test('of rows that belong together none is written after one that was refused', async () => {
+  const line = await lineForTest()
+  const page = await open(line)
+  const saveBoth = (rows: object[]) =>
+    page.evaluate((both) => window.WF.qUpsertAll('time_entries', both, 'id', () => {}), rows)
+  const tuesday = shift('tuesday')
+  const refused = { refused: true, error: expect.anything() }
+  expect(await saveBoth([shift('monday', { clock_in: 'this morning' }), tuesday])).toMatchObject([refused, refused])
+  expect([await call(page, 'ZBQ.count'), await shifts(line)]).toEqual([0, []])
+  expect(await saveBoth([shift('monday'), tuesday])).toEqual(Array(2).fill({ error: null, online: true }))
+
+  line.cut()
+  expect(await saveBoth([shift('monday', { note: 'Late' }), tuesday])).toEqual([QUEUED, QUEUED])
+  line.mend()
+  await call(page, 'flushSync')
+  await expect.poll(() => call(page, 'ZBQ.count')).toBe(0)
+  expect(line.written('time_entries').slice(-2)).toMatchObject([{ note: 'Late' }, tuesday])
+})
+
 test('what a failing server or a switched-off account didn’t take is sent as soon as it can be, while the app stays open', async () => {
   const line = await lineForTest()
   const page = await open(line)

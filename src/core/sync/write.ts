@@ -30,12 +30,23 @@ const NOT_SAVED =
  * closed in the middle loses nothing, and a newer write never overtakes an older one of the same row.
  */
 export function qUpsert(table: string, payload: Row, conflict?: string): Promise<Saved> {
-  return save({ table, payload, ...(conflict && { conflict }) })
+  return saveOne({ table, payload, ...(conflict && { conflict }) })
+}
+
+/**
+ * Writes rows that belong together, in this order: the device keeps all of them or none. Once it does, `onKept` is called, before
+ * anything is sent. What follows a row that is refused at once isn't written either, and has the same answer.
+ */
+export function qUpsertAll(table: string, rows: Row[], conflict: string, onKept: () => void): Promise<Saved[]> {
+  return save(
+    rows.map((payload) => ({ table, payload, conflict })),
+    onKept,
+  )
 }
 
 /** Changes some columns of a row, which its `id` names, in the same way. */
 export function qChange(table: string, payload: Row & { id: string }): Promise<Saved> {
-  return save({ table, payload, does: 'change' })
+  return saveOne({ table, payload, does: 'change' })
 }
 
 /**
@@ -43,26 +54,43 @@ export function qChange(table: string, payload: Row & { id: string }): Promise<S
  * when it was meant to happen. `about` names the record whose calls must keep their order.
  */
 export function qCall(procedure: string, payload: Row, about: string): Promise<Saved> {
-  return save({ table: procedure, payload, does: 'call', about })
+  return saveOne({ table: procedure, payload, does: 'call', about })
 }
 
-async function save(asked: Omit<NewWrite, 'id' | 'user'>): Promise<Saved> {
+type Asked = Omit<NewWrite, 'id' | 'user'>
+
+async function saveOne(asked: Asked): Promise<Saved> {
+  return (await save([asked]))[0]!
+}
+
+async function save(asked: Asked[], onKept?: () => void): Promise<Saved[]> {
+  const all = (answer: Saved) => asked.map(() => answer)
   try {
-    const write = compose(asked)
-    const { stored, behind } = await append(write)
+    const writes = asked.map(compose)
+    const { stored, behind } = await append(writes)
+    if (stored) onKept?.()
     if (isOffline() || behind) {
       void flushSync()
       void updateSyncBadge()
-      return stored ? kept() : { error: { message: NOT_SAVED } }
+      return all(stored ? kept() : { error: { message: NOT_SAVED } })
     }
-    return stored ? await sendStored(write) : await sendUnstored(write)
+    const answers: Saved[] = []
+    for (const write of writes) answers.push(await sendAfter(answers.at(-1), write, stored))
+    return answers
   } catch (error) {
-    return { error: { message: (error as Error)?.message || "This couldn't be saved." } }
+    return all({ error: { message: (error as Error)?.message || "This couldn't be saved." } })
   }
 }
 
+async function sendAfter(before: Saved | undefined, write: NewWrite, stored: boolean): Promise<Saved> {
+  if (!before || before.online) return stored ? sendStored(write) : sendUnstored(write)
+  if (before.queued) tryAgainLater()
+  else if (stored) await remove(write.id)
+  return before
+}
+
 /** A copy, because the caller may go on changing its row. */
-function compose(asked: Omit<NewWrite, 'id' | 'user'>): NewWrite {
+function compose(asked: Asked): NewWrite {
   const write: NewWrite = { id: randToken(), ...structuredClone(asked) }
   const user = maker(asked, openedFor, personOnDevice()?.id)
   if (user) write.user = user

@@ -198,6 +198,50 @@ test('two pages of one phone share one shift, and an app that is closed while it
   ])
 })
 
+test('a phone that goes off while it stores a job switch has stored all of it or nothing', async () => {
+  const off = 'The phone is off.'
+  const page = await openClock({ permissions: [], expectedErrors: new RegExp(`${LOST.source}|${off}`) })
+  await page.locator('#job-select').selectOption(known.project.id)
+  await page.locator('#clock-btn').click()
+  await page.getByText('Synced to office').waitFor()
+  const punches = '**/rest/v1/time_entries*'
+  for (const [room, job] of [
+    [0, known.project.name],
+    [1, known.project.name],
+    [2, 'Altadore infill'],
+  ] as const) {
+    await page.route(punches, (route) => route.abort())
+    // What isn't on the disk by then is gone, and nobody hears of it.
+    const goesOff = room < 2 && page.waitForEvent('pageerror')
+    await page.evaluate(
+      ([writes, message]) => {
+        const { put } = IDBObjectStore.prototype
+        let left = writes
+        IDBObjectStore.prototype.put = function (...args) {
+          if (left--) return put.apply(this, args)
+          this.transaction.onabort = this.transaction.onerror = null
+          throw new Error(message)
+        }
+      },
+      [room, off] as const,
+    )
+    await page.getByRole('button', { name: 'Switch job' }).click()
+    await page.getByLabel('New job / project').selectOption(altadore.id)
+    await page.getByRole('button', { name: 'Switch', exact: true }).click()
+    if (goesOff) await goesOff
+    else await status(page, 'Altadore infill')
+    await page.unroute(punches)
+    await page.reload()
+    await showClock(page)
+    await status(page, job)
+    await page.getByText('Synced to office').waitFor()
+    expect(await shifts()).toHaveLength(room < 2 ? 1 : 2)
+  }
+  const [first, second] = await shifts()
+  expect(first).toMatchObject({ job_id: known.project.id, task_notes: 'Switched job' })
+  expect(second).toMatchObject({ job_id: altadore.id, clock_in: first!.clock_out, clock_out: null })
+})
+
 test('a phone and a tablet of one person make one shift with all its breaks', async () => {
   const phone = await openClock()
   const tablet = await openClock()

@@ -7,7 +7,7 @@ import { $, say } from '../../core/page'
 import { distanceText } from '../../core/point'
 import { clockAhead, rightNow } from '../../core/right-time'
 import { crew } from '../context'
-import { savePunch } from '../hours'
+import { saveSwitch } from '../hours'
 import { offerJobs } from '../jobs'
 import type { Shift } from '../shift'
 import { checkSite } from './geofence'
@@ -60,29 +60,25 @@ async function switchTo(job: string, shift: Shift): Promise<string | undefined> 
     geo_distance: distance,
   }
   const next = _fullRow(start, { flagged_review: clockAhead() !== 0 })
-  // Kept first: an app that is closed in the middle opens on the new job and sends what is missing.
-  setOpenShift(crew.user.id, next)
-  const ended = await savePunch(
-    _fullRow(shift, {
-      ...breakEnded(shift, now),
-      clock_out: now,
-      out_lat: lat,
-      out_lng: lng,
-      breaks_taken: shift.breaks_taken ?? null,
-      injured: false,
-      hours_accurate: true,
-      // The phone had another time when the shift began, and may have been put right since.
-      flagged_review: Boolean(shift.flagged_review) || clockAhead() !== 0 || isOverdue(shift, rightNow().getTime()),
-      task_notes: 'Switched job',
-    }),
-  )
+  const last = _fullRow(shift, {
+    ...breakEnded(shift, now),
+    clock_out: now,
+    out_lat: lat,
+    out_lng: lng,
+    breaks_taken: shift.breaks_taken ?? null,
+    injured: false,
+    hours_accurate: true,
+    // The phone had another time when the shift began, and may have been put right since.
+    flagged_review: Boolean(shift.flagged_review) || clockAhead() !== 0 || isOverdue(shift, rightNow().getTime()),
+    task_notes: 'Switched job',
+  })
+  const [ended, begun] = await saveSwitch(last, next, () => setOpenShift(crew.user.id, next))
   if (ended.error) {
     setOpenShift(crew.user.id, shift)
     // The office may have ended it meanwhile.
     void crew.refresh()
     return `Couldn't switch: ${ended.error.message}`
   }
-  const begun = await savePunch(next)
   if (begun.error) clearOpenShift(crew.user.id)
   crew.openEntry = begun.error ? null : next
   showClock()
