@@ -31,7 +31,7 @@ begin
   doubled := charged and pst > 0 and province ~ '^(qc|qu[eé]bec)$';
 end $$;
 
--- What people call a tax at a rate: "HST (13%)" in Ontario, "VAT (20%)" in Britain; the business may have a name of its own for it. A
+-- What people call a tax at a rate: "HST (13%)" in Ontario, "QST (9.975%)" in Quebec, "VAT (20%)" in Britain; the business may have a name of its own for it. A
 -- levy that happens to have the rate of the GST doesn't rename that.
 -- src/business/sales-tax.ts answers alike.
 drop function if exists wf.tax_name(uuid, numeric);
@@ -43,7 +43,7 @@ language sql stable security definer set search_path = public as $$
     where client_id = business and own -> 'pct' = to_jsonb(rate) and (at.country not in ('', 'canada')
       or own ->> 'name' ~* '\m([GHPQR]ST|TPS|TV[HPQ])\M' or rate <> (select case when second then pst else gst end from wf.taxes(business)))
     limit 1), case
-    when country in ('', 'canada') then case when second then 'PST' when rate in (13, 14, 15) then 'HST' else 'GST' end
+    when country in ('', 'canada') then case when second then case rate when 9.975 then 'QST' else 'PST' end when rate in (13, 14, 15) then 'HST' else 'GST' end
     when country in ('united states', 'united states of america', 'usa', 'u.s.', 'u.s.a.', 'america')
       then case when second then 'City / county tax' else 'State sales tax' end
     when second then 'PST'

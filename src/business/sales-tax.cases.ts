@@ -25,6 +25,7 @@ const own = (name: string, pct: number) => ({ custom_taxes: [{ name, pct }] })
 export const OWN_NAMES: [settings: TaxSettings, gst: number, pst: number, first: string, second: string][] = [
   [{ province: 'BC', ...own('Hotel levy', 5) }, 5, 7, 'GST (5%)', 'PST (7%)'],
   [{ province: 'BC', ...own('Hotel levy', 3) }, 5, 3, 'GST (5%)', 'Hotel levy (3%)'],
+  [{ province: 'Quebec' }, 5, 9.975, 'GST (5%)', 'QST (9.975%)'],
   [{ province: 'Quebec', ...own('TVQ', 9.975) }, 5, 9.975, 'GST (5%)', 'TVQ (9.975%)'],
   [{ country: 'Germany', gst_rate: 19, ...own('MwSt.', 19) }, 19, 1, 'MwSt. (19%)', 'PST (1%)'],
 ]

@@ -1,5 +1,5 @@
 import { amountIn, cents } from '../core/money'
-import { harmonisedRate, isInCanada, type Place, provinceOf, taxName } from './tax-name'
+import { harmonisedRate, isInCanada, isInQuebec, type Place, provinceOf, QUEBEC, taxName } from './tax-name'
 
 export type { Place }
 export { harmonisedRate, isInCanada, provinceOf, taxName }
@@ -7,7 +7,6 @@ export { harmonisedRate, isInCanada, provinceOf, taxName }
 const PROVINCIAL: [provinces: RegExp, rate: number][] = [
   [/^(bc|british columbia|mb|manitoba)$/, 7],
   [/^(sk|saskatchewan)$/, 6],
-  [/^(qc|qu[eé]bec)$/, 9.975],
 ]
 
 interface OwnTax {
@@ -50,9 +49,10 @@ export function salesTax(
   const province = provinceOf(settings)
   const set = numberIn(settings.gst_rate)
   const gst = set ?? harmonisedRate(settings) ?? (isInCanada(settings) ? 5 : 0)
-  const pst = numberIn(settings.pst_rate) ?? PROVINCIAL.find(([provinces]) => provinces.test(province))?.[1] ?? 0
+  const provincial = isInQuebec(settings) ? QUEBEC : PROVINCIAL.find(([provinces]) => provinces.test(province))?.[1]
+  const pst = numberIn(settings.pst_rate) ?? provincial ?? 0
   const charged = gst > 0 && Boolean(set !== null || province || settings.gst_number?.trim())
-  return { gst, pst, charged, doubled: charged && pst > 0 && /^(qc|qu[eé]bec)$/.test(province) }
+  return { gst, pst, charged, doubled: charged && pst > 0 && isInQuebec(settings) }
 }
 
 /** Whether the second tax is 0 only because nobody said where the business is. */

@@ -7,6 +7,9 @@ const HARMONISED: [provinces: RegExp, rate: number][] = [
   [/^(nb|new brunswick|nl|newfoundland( (and|&) labrador)?|pei?|prince edward island)$/, 15],
 ]
 
+/** The percentage of Quebec's own tax. */
+export const QUEBEC = 9.975
+
 /** Where a business is, as its settings say it. */
 export interface Place {
   province?: string | null
@@ -24,6 +27,10 @@ export function isInCanada({ country }: Place): boolean {
   return /^(canada)?$/i.test((country ?? '').trim())
 }
 
+export function isInQuebec(place: Place): boolean {
+  return /^(qc|qu[eé]bec)$/.test(provinceOf(place))
+}
+
 /** The percentage of the harmonised tax, where a province has one. */
 export function harmonisedRate(place: Place): number | undefined {
   const province = provinceOf(place)
@@ -32,15 +39,16 @@ export function harmonisedRate(place: Place): number | undefined {
 
 /**
  * What people call the taxes. Code and older documents say GST and PST, also where a country charges VAT. The harmonised tax
- * is HST: the rate tells it apart, given or written out as in "GST (13%)", as a business in Ontario charges GST elsewhere.
- * Without one the province does.
+ * is HST and Quebec's own one QST: the rate tells them apart, given or written out as in "GST (13%)", as a business in Ontario
+ * charges GST elsewhere. Without one the province does.
  */
 export function taxName(known: string, place: Place, rate = rateIn(known)): string {
   if (!isInCanada(place)) return nameAbroad(known, taxLabels(place.country))
   const isHarmonised = rate
     ? HARMONISED.some(([, harmonised]) => harmonised === rate)
     : harmonisedRate(place) !== undefined
-  return isHarmonised ? known.replace(/GST(?!\/HST)/, 'HST') : known
+  const named = isHarmonised ? known.replace(/GST(?!\/HST)/, 'HST') : known
+  return (rate ? rate === QUEBEC : isInQuebec(place)) ? named.replace('PST', 'QST') : named
 }
 
 function nameAbroad(known: string, { one, two }: TaxLabels): string {

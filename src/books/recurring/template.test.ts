@@ -41,5 +41,5 @@ test('an invoice says what the business wants said, charges each tax by itself a
   })
   const quebec = { ...template, amount: 33.33, gst_pct: null, pst_pct: 9.975 }
   expect(chargeOf(quebec)).toMatchObject({ gst: 0, pst: 3.32, total: 36.65 })
-  expect(invoiceFor(quebec, '', '2025-01-31')).toMatchObject({ tax_name: null, tax_2_name: 'PST (9.975%)' })
+  expect(invoiceFor(quebec, '', '2025-01-31')).toMatchObject({ tax_name: null, tax_2_name: 'QST (9.975%)' })
 })

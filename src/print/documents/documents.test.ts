@@ -109,6 +109,12 @@ const INVOICES: [what: string, invoice: Invoice, shown: string[], missing: strin
     ['PaintTwo coats 1.5$10.00GST+PST$15.00', 'Sand $0.00—', 'Old $0.009.975%'],
     [],
   ],
+  [
+    'lines ticked for a tax that is not charged',
+    { gst_pct: 13, tax_2_pct: 0, line_items: [{ item: 'Panel', qty: 1, rate: 10, gst: true, pst: true, amount: 10 }] },
+    ['$10.00HST$10.00'],
+    [],
+  ],
 ]
 
 test('an invoice shows what there is of it', async () => {

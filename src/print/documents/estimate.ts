@@ -10,11 +10,10 @@ import {
 } from '../../business/estimate-options'
 import { inCurrencyOf } from '../../business/locale/countries'
 import { cityLine, gstLine, stacked } from '../../business/sender'
-import { taxName } from '../../business/tax-name'
 import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import type { Database } from '../../core/tables'
-import { brandHeader, categoryLine, itemTable, printButton, type Settings, senderOf } from './parts'
+import { brandHeader, categoryLine, itemTable, nameInLines, printButton, type Settings, senderOf } from './parts'
 
 export type Estimate = Partial<Database['public']['Tables']['estimates']['Row']>
 
@@ -57,10 +56,13 @@ function documentOf(estimate: Estimate): string {
 function optionCard(option: EstimateOption, at: number, estimate: Estimate, settings: Settings): Markup {
   const chosen = choiceOf(estimate) === at
   const deposit = asksByOption(estimate) ? depositOf({ ...option, deposit_pct: estimate.deposit_pct }) : 0
-  const first = taxName(option.tax_name || 'GST', settings)
+  const taxes = [
+    nameInLines(option.tax_name || 'GST', option.gst_pct, settings),
+    nameInLines(option.tax_2_name || 'PST', option.tax_2_pct, settings),
+  ]
   return html`<section class="option ${chosen && 'chosen'}">
     <header><h2>${optionLabel(option, at)}</h2>${chosen && html`<span class="pill paid">Chosen ✓</span>`}</header>
-    ${itemTable(['Item', 'No items'], option.line_items, [first.split(' (')[0]!, taxName('PST', settings)])}
+    ${itemTable(['Item', 'No items'], option.line_items, taxes)}
     <p class="option-total">${partsOf(option, settings).map(([name, amount]) => `${name} ${invMoney(amount)} · `)}<b>Total ${invMoney(option.amount)}</b></p>
     ${deposit > 0 && html`<p class="deposit">Deposit to start: <b>${invMoney(deposit)}</b></p>`}
   </section>`

@@ -7,7 +7,16 @@ import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import type { Database } from '../../core/tables'
 import { webAddress } from '../../core/web-address'
-import { brandHeader, categoryLine, contactLines, itemTable, printButton, type Settings, senderOf } from './parts'
+import {
+  brandHeader,
+  categoryLine,
+  contactLines,
+  itemTable,
+  nameInLines,
+  printButton,
+  type Settings,
+  senderOf,
+} from './parts'
 
 export type Invoice = Partial<Database['public']['Tables']['invoices']['Row']>
 
@@ -42,8 +51,8 @@ function documentOf(invoice: Invoice): string {
     <div class="who">${brandHeader(settings, contactLines(settings))}${billTo(invoice)}</div>
     ${facts.some(Boolean) && html`<p class="muted facts-line">${facts.filter(Boolean).join(' · ')}</p>`}
     ${itemTable(['Item details', 'No line items'], invoice.line_items, [
-      taxName('GST', settings, number(invoice.gst_pct)),
-      taxName('PST', settings),
+      nameInLines(invoice.tax_name || 'GST', invoice.gst_pct, settings),
+      nameInLines(invoice.tax_2_name || 'PST', invoice.tax_2_pct, settings),
     ])}
     ${totals(invoice, settings)}
     <div class="end">
@@ -76,7 +85,7 @@ function totals(invoice: Invoice, settings: Settings): Markup {
     ${row('Sub total', invoice.sub_total)}
     ${discount !== 0 && html`<div><span>Discount${number(discount_pct) !== 0 && ` (${discount_pct}%)`}</span><span>${discount > 0 && '-'}${invMoney(Math.abs(discount))}</span></div>`}
     ${gst !== 0 && row(taxName(invoice.tax_name || `GST (${number(invoice.gst_pct)}%)`, settings), gst)}
-    ${some(Math.abs(second)) && row(invoice.tax_2_name || `Tax 2 (${number(invoice.tax_2_pct)}%)`, second)}
+    ${some(Math.abs(second)) && row(taxName(invoice.tax_2_name || `Tax 2 (${number(invoice.tax_2_pct)}%)`, settings), second)}
     ${some(older) && row('Tax', older)}
     ${number(invoice.shipping) !== 0 && row('Shipping', invoice.shipping)}
     ${number(invoice.adjustment) !== 0 && row('Adjustment', invoice.adjustment)}

@@ -1,6 +1,7 @@
 import { lineText, type StoredLine } from '../../business/lines'
 import { cityLine, gstLine, stacked } from '../../business/sender'
 import type { SettingsRow } from '../../business/settings'
+import { taxName } from '../../business/tax-name'
 import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
@@ -49,6 +50,11 @@ function itemRow(line: StoredLine, taxes: string[]): Markup {
 function taxText({ gst, pst, tax }: StoredLine, [first, second]: string[]): string {
   if (gst === undefined && pst === undefined) return Number(tax) ? `${Number(tax)}%` : '—'
   return [gst && first, pst && second].filter(Boolean).join('+') || '—'
+}
+
+/** What the lines call a tax. One that the document charges at 0% has no name there, though they are ticked for it. */
+export function nameInLines(known: string, pct: number | null | undefined, settings: Settings): string {
+  return pct === 0 ? '' : taxName(known.split(' (')[0]!, settings, pct ?? undefined)
 }
 
 interface Classified {

@@ -51,7 +51,7 @@ test('a tax is named only where it was charged, with its rate as it was typed', 
     job_id: null,
     gst_pct: 5,
     tax_name: null,
-    tax_2_name: 'PST (9.975%)',
+    tax_2_name: 'QST (9.975%)',
     tax_total: 9.98,
     amount: 109.98,
   })

@@ -434,6 +434,8 @@ export const phrases: Phrases = {
   'Handover & Closeout': 'Übergabe und Abschluss',
   'GST (#)': 'GST (#)',
   'PST (#)': 'PST (#)',
+  'HST (#)': 'HST (#)',
+  'QST (#)': 'QST (#)',
   'Sub total #': 'Zwischensumme #',
   'Discount #': 'Rabatt #',
   'Shipping #': 'Versand #',

@@ -428,6 +428,8 @@ export const phrases: Phrases = {
   'Handover & Closeout': 'Entrega y cierre',
   'GST (#)': 'GST (#)',
   'PST (#)': 'PST (#)',
+  'HST (#)': 'HST (#)',
+  'QST (#)': 'QST (#)',
   'Sub total #': 'Subtotal #',
   'Discount #': 'Descuento #',
   'Shipping #': 'Envío #',

@@ -434,6 +434,8 @@ export const phrases: Phrases = {
   'Handover & Closeout': 'Livraison et clôture',
   'GST (#)': 'TPS (#)',
   'PST (#)': 'TVP (#)',
+  'HST (#)': 'TVH (#)',
+  'QST (#)': 'TVQ (#)',
   'Sub total #': 'Sous-total #',
   'Discount #': 'Remise #',
   'Shipping #': 'Livraison #',

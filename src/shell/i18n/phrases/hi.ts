@@ -415,6 +415,8 @@ export const phrases: Phrases = {
   'Handover & Closeout': 'सौंपना और समापन',
   'GST (#)': 'GST (#)',
   'PST (#)': 'PST (#)',
+  'HST (#)': 'HST (#)',
+  'QST (#)': 'QST (#)',
   'Sub total #': 'उप-योग #',
   'Discount #': 'छूट #',
   'Shipping #': 'ढुलाई #',

@@ -424,6 +424,8 @@ export const phrases: Phrases = {
   'Handover & Closeout': 'Сдача и закрытие',
   'GST (#)': 'GST (#)',
   'PST (#)': 'PST (#)',
+  'HST (#)': 'HST (#)',
+  'QST (#)': 'QST (#)',
   'Sub total #': 'Подытог #',
   'Discount #': 'Скидка #',
   'Shipping #': 'Доставка #',

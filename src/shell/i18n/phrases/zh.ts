@@ -407,6 +407,8 @@ export const phrases: Phrases = {
   'Handover & Closeout': '交付与收尾',
   'GST (#)': 'GST (#)',
   'PST (#)': 'PST (#)',
+  'HST (#)': 'HST (#)',
+  'QST (#)': 'QST (#)',
   'Sub total #': '小计 #',
   'Discount #': '折扣 #',
   'Shipping #': '运费 #',
