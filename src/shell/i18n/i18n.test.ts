@@ -172,9 +172,13 @@ test('without a translation service our own texts show, and the rest stays Engli
   const tabs = page.locator('.botnav [data-view]')
   await tabs.filter({ hasText: 'Pointeuse' }).waitFor()
   await page.evaluate(() =>
-    document.body.insertAdjacentHTML('beforeend', '<h2 id="others">Super-admins</h2><h2>My tasks</h2>'),
+    document.body.insertAdjacentHTML(
+      'beforeend',
+      '<h2 id="others">Super-admins</h2><h2>My tasks</h2><p id="open"><b class="pill">Open</b> <a class="mini">Open</a></p>',
+    ),
   )
   await page.getByRole('heading', { name: 'Mes tâches' }).waitFor()
+  expect(await page.locator('#open').innerText()).toBe('Ouvert Ouvrir')
   expect(await page.locator('#others').innerText()).toBe('Super-admins')
 })
 

@@ -1,3 +1,5 @@
+import { placeOf } from './runs'
+
 /** Hints in fields, names for those who hear the page, what a choice is called: words that are no text of the page. */
 const WORDS = ['placeholder', 'aria-label', 'title', 'alt', 'label']
 /** The heads that columns have on a phone are the page's own also beside what somebody wrote. */
@@ -11,11 +13,11 @@ const SELECTOR = [...LABELS.map((name) => `[${name}]`), 'option'].join()
 const known = new WeakMap<Element, Map<string, { english: string; shown: string }>>()
 
 /** Gives every label the text that `wording` has for its English. */
-export function relabel(root: Element, wording: (english: string) => string | undefined): void {
+export function relabel(root: Element, wording: (english: string, place: string) => string | undefined): void {
   for (const element of [root, ...root.querySelectorAll(SELECTOR)]) {
     for (const name of element.closest('[data-no-tr]') ? HEADS : LABELS) {
       const english = englishOf(element, name)
-      const shown = english && (wording(english) ?? english)
+      const shown = english && (wording(english, placeOf(element)) ?? english)
       if (!english || shown === textOf(element, name)) continue
       known.set(element, (known.get(element) ?? new Map()).set(name, { english, shown }))
       element.setAttribute(name, shown!)

@@ -25,8 +25,8 @@ const books = new Map<string, Phrasebook>()
 const loading = new Map<string, Promise<void>>()
 
 /** Our own translation of an English text, wherever it stands on a page, as far as the language has been loaded. */
-export function ownTranslation(source: string, language: string, isLabel = false): string | undefined {
-  return books.get(language)?.(source, isLabel)
+export function ownTranslation(source: string, language: string, isLabel = false, place = ''): string | undefined {
+  return books.get(language)?.(source, isLabel, place)
 }
 
 /** Without a connection the page shows what it has, and asks again the next time. */

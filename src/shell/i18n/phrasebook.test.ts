@@ -14,6 +14,8 @@ const look = phrasebook(
     'You are # from {0}.': '# bis zu {0}.',
     'Due {d}': 'Fällig am {d}',
     'Open {0}': '{0} öffnen',
+    Open: 'Öffnen',
+    'state: Open': 'Offen',
     'Nothing is lost.': 'Nichts ist verloren.',
     'No job': 'Kein Auftrag',
   }),
@@ -44,4 +46,12 @@ test.each([
 
 test('a label is ours whatever it names', () => {
   expect(look('Open the trench', true)).toBe('the trench öffnen')
+})
+
+test.each([
+  ['Open', 'step', 'Öffnen'],
+  ['Open (3)', 'state', 'Offen (3)'],
+  ['Open · Today', 'state', 'Offen · Heute'],
+])('%s, as a %s', (english, place, own) => {
+  expect(look(english, false, place)).toBe(own)
 })

@@ -1,6 +1,8 @@
 /**
  * Translations by their English text. In it stand "#" for a figure, "{d}" for a day or a time and "{0}" for a value that may
  * be anything or nothing. A translation names them again, in its own order; its first "#" is the first of the English.
+ *
+ * Where a word means several things, its place comes first: "state: Open" is the "Open" of a pill or a filter.
  */
 export type Phrases = Record<string, string>
 
@@ -9,8 +11,8 @@ const VALUE = /\{\w+\}/g
 const DRESSED = /^((?:\d+\. )?[^\p{L}\p{N}("“{]*)(.+?)((?: ?(?:[→✓▾*…:—·⭐]|\(\d+\)))*)$/su
 const BETWEEN_SENTENCES = /((?<=[.!?]) | — )/
 
-/** Our own translation of a text. A label is surely the page's own; any other text may be somebody's. */
-export type Phrasebook = (text: string, isLabel?: boolean) => string | undefined
+/** Our own translation of a text in its place. A label is surely the page's own; any other text may be somebody's. */
+export type Phrasebook = (text: string, isLabel?: boolean, place?: string) => string | undefined
 
 /** Looks texts of a page up: thousands of them, of which most come again and again. */
 export function phrasebook(phrases: Iterable<readonly [string, string]>): Phrasebook {
@@ -27,12 +29,15 @@ export function phrasebook(phrases: Iterable<readonly [string, string]>): Phrase
     }))
   const known = new Map<string, string | undefined>()
 
-  function look(text: string): string | undefined {
-    if (!known.has(text)) known.set(text, find(text.replace(/[\n\t ]+/g, ' ')))
-    return known.get(text)
+  function look(text: string, place = ''): string | undefined {
+    const asked = `${place}: ${text}`
+    if (!known.has(asked)) known.set(asked, find(text.replace(/[\n\t ]+/g, ' '), place))
+    return known.get(asked)
   }
 
-  const find = (text: string) => whole.get(text) ?? filled(text) ?? undressed(text) ?? inParts(text)
+  const word = (text: string, place: string) => whole.get(`${place}: ${text}`) ?? whole.get(text)
+  const find = (text: string, place: string) =>
+    word(text, place) ?? filled(text) ?? undressed(text, place) ?? inParts(text, place)
 
   function filled(text: string, isLabel = false): string | undefined {
     for (const { english, values, text: own, isLoose } of patterns) {
@@ -44,26 +49,26 @@ export function phrasebook(phrases: Iterable<readonly [string, string]>): Phrase
     }
   }
 
-  function undressed(text: string): string | undefined {
+  function undressed(text: string, place: string): string | undefined {
     const [, before, words, after] = DRESSED.exec(text) ?? []
-    const own = words && (before || after) && (whole.get(words) ?? filled(words))
+    const own = words && (before || after) && (word(words, place) ?? filled(words))
     return own ? before + own + after : undefined
   }
 
   /** Facts in a row each by itself. Sentences only when all of them are ours: others may be somebody's message. */
-  function inParts(text: string): string | undefined {
+  function inParts(text: string, place: string): string | undefined {
     const facts = text.split(' · ')
     if (facts.length > 1) {
-      const own = facts.map(look)
+      const own = facts.map((fact) => look(fact, place))
       return own.some(Boolean) ? facts.map((fact, at) => own[at] ?? fact).join(' · ') : undefined
     }
     const parts = text.split(BETWEEN_SENTENCES)
     if (parts.length < 2) return undefined
-    const own = parts.map((part, at) => (at % 2 ? part : look(part)))
+    const own = parts.map((part, at) => (at % 2 ? part : look(part, place)))
     return own.includes(undefined) ? undefined : own.join('')
   }
 
-  return (text, isLabel) => look(text) ?? (isLabel ? filled(text, true) : undefined)
+  return (text, isLabel, place) => look(text, place) ?? (isLabel ? filled(text, true) : undefined)
 }
 
 function numbered(text: string): string {

@@ -33,13 +33,19 @@ export function sourceOf(run: Text): string {
 }
 
 /** Gives every run the text that `wording` has for its source; blanks around it stay. */
-export function reword(runs: Text[], wording: (source: string) => string | undefined): void {
+export function reword(runs: Text[], wording: (source: string, place: string) => string | undefined): void {
   for (const run of runs) {
     const now = run.data.trim()
     // With a blank of its own it would never be what stands there, and be put in for ever.
-    const text = wording(sourceOf(run))?.trim()
+    const text = wording(sourceOf(run), placeOf(run.parentElement))?.trim()
     if (text !== undefined && now && text !== now) run.data = run.data.replace(now, () => text)
   }
+}
+
+/** Where a word stands tells what it means: "Open" is how something is in a pill, and what to do on a button. */
+export function placeOf(element: Element | null): string {
+  const place = element?.closest<HTMLElement>('[data-meant], .pill, .chips, option, .btn, .mini')
+  return place?.dataset.meant ?? (place && (place.matches('.btn, .mini') ? 'step' : 'state')) ?? ''
 }
 
 /** What is on the screen comes first; otherwise the page's order stays. */

@@ -64,14 +64,17 @@ export function watchPage(): void {
 
 export function paint(language: string, place?: Element): void {
   const known = translations(language)
-  show((source, isLabel) => ownTranslation(source, language, isLabel) ?? known.get(source), place)
+  show((source, isLabel, meant) => ownTranslation(source, language, isLabel, meant) ?? known.get(source), place)
 }
 
-function show(wording: (source: string, isLabel?: boolean) => string | undefined, place?: Element): void {
+type Wording = (source: string, isLabel: boolean, meant: string) => string | undefined
+
+function show(wording: Wording, place?: Element): void {
   const title = !place && document.querySelector('title')
-  if (title) reword(collectRuns(title), wording)
-  reword(collectRuns(place), wording)
-  relabel(place ?? document.body, (source) => wording(source, true))
+  const text = (source: string, meant: string) => wording(source, false, meant)
+  if (title) reword(collectRuns(title), text)
+  reword(collectRuns(place), text)
+  relabel(place ?? document.body, (source, meant) => wording(source, true, meant))
 }
 
 function changedPlaces(changes: MutationRecord[]): Set<Element> {

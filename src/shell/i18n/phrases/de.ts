@@ -176,6 +176,7 @@ export const phrases: Phrases = {
   Jobs: 'Aufträge',
   'Your employer': 'Ihr Betrieb',
   Open: 'Öffnen',
+  'state: Open': 'Offen',
   Added: 'Zuschläge',
   Deducted: 'Abzüge',
   People: 'Personen',

@@ -173,6 +173,7 @@ export const phrases: Phrases = {
   Jobs: 'Trabajos',
   'Your employer': 'Tu empresa',
   Open: 'Abrir',
+  'state: Open': 'Abierto',
   Added: 'Agregado',
   Deducted: 'Descontado',
   People: 'Personas',

@@ -171,6 +171,7 @@ export const phrases: Phrases = {
   Jobs: 'Объекты',
   'Your employer': 'Ваш работодатель',
   Open: 'Открыть',
+  'state: Open': 'Открыто',
   Added: 'Доплаты',
   Deducted: 'Удержания',
   People: 'Люди',

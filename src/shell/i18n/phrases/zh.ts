@@ -162,6 +162,7 @@ export const phrases: Phrases = {
   Jobs: '工作',
   'Your employer': '您的雇主',
   Open: '打开',
+  'state: Open': '未完成',
   Added: '增加',
   Deducted: '扣除',
   People: '人员',

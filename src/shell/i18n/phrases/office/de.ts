@@ -1168,7 +1168,7 @@ export const phrases: Phrases = {
   'Whose crew gets it?': 'Welches Team bekommt ihn?',
 
   // Equipment and warranties
-  Return: 'Zurückgeben',
+  Return: 'Ertrag',
   'Send a tool to this job': 'Werkzeug zu diesem Auftrag',
   Asset: 'Gerät',
   'Next service': 'Nächste Wartung',
@@ -1493,4 +1493,13 @@ export const phrases: Phrases = {
   'Submit for verification': 'Zur Prüfung einreichen',
   'Send invite': 'Einladung senden',
   'Loading agent console…': 'Konsole wird geladen…',
+  // Words that mean something else in their place
+  'state: Out': 'Leer',
+  'state: Void': 'Erloschen',
+  'step: End': 'Beenden',
+  'step: Schedule': 'Einplanen',
+  'step: Text': 'SMS',
+  'step: Lost': 'Nicht bekommen',
+  'step: Return': 'Zurückgeben',
+  'tax: Rate': 'Satz',
 }

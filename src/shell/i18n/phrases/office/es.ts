@@ -1168,7 +1168,7 @@ export const phrases: Phrases = {
   'Whose crew gets it?': '¿Para qué cuadrilla?',
 
   // Equipment and warranties
-  Return: 'Devolver',
+  Return: 'Rendimiento',
   'Send a tool to this job': 'Enviar una herramienta',
   Asset: 'Equipo',
   'Next service': 'Próximo mantenimiento',
@@ -1492,4 +1492,13 @@ export const phrases: Phrases = {
   'Submit for verification': 'Enviar para verificación',
   'Send invite': 'Enviar invitación',
   'Loading agent console…': 'Cargando la consola…',
+  // Words that mean something else in their place
+  'state: Out': 'Agotado',
+  'state: Void': 'Anulada',
+  'step: End': 'Terminar',
+  'step: Schedule': 'Programar',
+  'step: Text': 'SMS',
+  'step: Lost': 'No conseguido',
+  'step: Return': 'Devolver',
+  'tax: Rate': 'Tasa',
 }

@@ -1167,7 +1167,7 @@ export const phrases: Phrases = {
   'Whose crew gets it?': 'Pour quelle équipe ?',
 
   // Equipment and warranties
-  Return: 'Rendre',
+  Return: 'Rendement',
   'Send a tool to this job': 'Envoyer un outil sur ce chantier',
   Asset: 'Matériel',
   'Next service': 'Prochain entretien',
@@ -1491,4 +1491,13 @@ export const phrases: Phrases = {
   'Submit for verification': 'Soumettre pour vérification',
   'Send invite': 'Envoyer l’invitation',
   'Loading agent console…': 'Chargement de la console…',
+  // Words that mean something else in their place
+  'state: Out': 'Épuisé',
+  'state: Void': 'Annulée',
+  'step: End': 'Terminer',
+  'step: Schedule': 'Planifier',
+  'step: Text': 'SMS',
+  'step: Lost': 'Pas obtenu',
+  'step: Return': 'Rendre',
+  'tax: Rate': 'Taux',
 }

@@ -1166,7 +1166,7 @@ export const phrases: Phrases = {
   'Whose crew gets it?': 'किसकी टीम को मिले?',
 
   // Equipment and warranties
-  Return: 'लौटाएँ',
+  Return: 'लाभ',
   'Send a tool to this job': 'इस काम पर औज़ार भेजें',
   Asset: 'उपकरण',
   'Next service': 'अगली सर्विस',
@@ -1486,4 +1486,13 @@ export const phrases: Phrases = {
   'Submit for verification': 'सत्यापन के लिए भेजें',
   'Send invite': 'आमंत्रण भेजें',
   'Loading agent console…': 'कंसोल लोड हो रहा है…',
+  // Words that mean something else in their place
+  'state: Out': 'ख़त्म',
+  'state: Void': 'रद्द',
+  'step: End': 'समाप्त करें',
+  'step: Schedule': 'तय करें',
+  'step: Text': 'SMS',
+  'step: Lost': 'काम नहीं मिला',
+  'step: Return': 'लौटाएँ',
+  'tax: Rate': 'दर',
 }

@@ -1167,7 +1167,7 @@ export const phrases: Phrases = {
   'Whose crew gets it?': 'Какой бригаде?',
 
   // Equipment and warranties
-  Return: 'Вернуть',
+  Return: 'Отдача',
   'Send a tool to this job': 'Отправить инструмент',
   Asset: 'Инструмент',
   'Next service': 'Следующее ТО',
@@ -1491,4 +1491,13 @@ export const phrases: Phrases = {
   'Submit for verification': 'Отправить на проверку',
   'Send invite': 'Отправить приглашение',
   'Loading agent console…': 'Консоль загружается…',
+  // Words that mean something else in their place
+  'state: Out': 'Нет',
+  'state: Void': 'Аннулирована',
+  'step: End': 'Завершить',
+  'step: Schedule': 'Запланировать',
+  'step: Text': 'SMS',
+  'step: Lost': 'Не получен',
+  'step: Return': 'Вернуть',
+  'tax: Rate': 'Ставка',
 }

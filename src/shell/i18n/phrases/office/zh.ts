@@ -1165,7 +1165,7 @@ export const phrases: Phrases = {
   'Whose crew gets it?': '交给哪个班组？',
 
   // Equipment and warranties
-  Return: '归还',
+  Return: '回报',
   'Send a tool to this job': '向此工作派送工具',
   Asset: '资产',
   'Next service': '下次保养',
@@ -1480,4 +1480,13 @@ export const phrases: Phrases = {
   'Submit for verification': '提交验证',
   'Send invite': '发送邀请',
   'Loading agent console…': '正在加载控制台…',
+  // Words that mean something else in their place
+  'state: Out': '缺货',
+  'state: Void': '已作废',
+  'step: End': '结束',
+  'step: Schedule': '安排',
+  'step: Text': '短信',
+  'step: Lost': '未成交',
+  'step: Return': '归还',
+  'tax: Rate': '税率',
 }
