@@ -37,8 +37,6 @@ create table if not exists estimates (
   shipping numeric default 0,
   adjustment numeric default 0,
   amount numeric default 0,
-  deposit_billed numeric default 0,
-  converted_invoice uuid references invoices on delete set null,
   share_token text unique,
   sent_at timestamptz,
   response_name text,
@@ -57,7 +55,6 @@ create index if not exists estimates_newest on estimates (owner, created_at desc
 create index if not exists estimates_number on estimates (owner, number);
 create index if not exists estimates_customer on estimates (customer_id);
 create index if not exists estimates_job on estimates (job_id);
-create index if not exists estimates_invoice on estimates (converted_invoice);
 
 alter table estimates enable row level security;
 drop policy if exists "Who sees money reads estimates" on estimates;

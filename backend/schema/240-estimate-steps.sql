@@ -19,7 +19,7 @@ language plpgsql security definer set search_path = public as $$
 begin
   if held.status = 'invoiced' then
     raise exception 'This estimate has already been converted%. Reload the page to see it.',
-      coalesce(' to invoice ' || (select number from invoices where id = held.converted_invoice), '');
+      coalesce(' to invoice ' || (select number from invoices where id = told.converted_invoice(held)), '');
   end if;
 end $$;
 
@@ -44,16 +44,19 @@ create or replace function wf.price_of(offer estimates, option integer) returns 
 $$;
 
 -- What an estimate comes to: the option that the customer chose, else the one that the office goes on with, else the first.
-create or replace function wf.agreed_option(offer estimates) returns jsonb language sql immutable as $$
-  select coalesce(offer.options -> coalesce(offer.chosen_option, offer.working_option), to_jsonb(offer))
-$$;
+create or replace function wf.agreed_option(offer estimates) returns jsonb language plpgsql immutable as $$
+begin
+  return coalesce(offer.options -> coalesce(offer.chosen_option, offer.working_option), to_jsonb(offer));
+end $$;
 create or replace function wf.agreed_price(offer estimates) returns numeric language sql immutable as $$
   select round(coalesce(wf.price_of(offer, coalesce(offer.chosen_option, offer.working_option)), 0), 2)
 $$;
-create or replace function wf.agreed_net(offer estimates) returns numeric language sql immutable as $$
-  select round(wf.agreed_price(offer) - coalesce((sold ->> 'gst_amount')::numeric, 0) - coalesce((sold ->> 'tax_2_amount')::numeric, 0), 2)
-  from wf.agreed_option(offer) sold
-$$;
+create or replace function wf.agreed_net(offer estimates) returns numeric language plpgsql immutable as $$
+declare
+  sold constant jsonb := wf.agreed_option(offer);
+begin
+  return round(wf.agreed_price(offer) - coalesce((sold ->> 'gst_amount')::numeric, 0) - coalesce((sold ->> 'tax_2_amount')::numeric, 0), 2);
+end $$;
 
 -- A draft is sent once its customer has it in any way.
 create or replace function wf.follow_sending() returns trigger language plpgsql as $$
@@ -80,7 +83,9 @@ begin
     if not p_beyond then perform wf.refuse_invoiced(held); end if;
     sold := jsonb_populate_record(null::invoices, wf.option_of(held, p_option));
     sold.amount := round(coalesce(sold.amount, 0), 2);
-    update estimates set chosen_option = coalesce(p_option, 0), working_option = coalesce(p_option, 0) where id = held.id returning * into held;
+    -- A choice that is gone from the options is none.
+    update estimates set working_option = coalesce(p_option, 0), chosen_option = case chosen_option when coalesce(p_option, 0) then chosen_option end
+    where id = held.id returning * into held;
     due := case when p_beyond then wf.agreed_net(held) else wf.due_of_estimate(held) end;
     ahead := case when p_beyond then 0 else (select a.ahead from wf.accounts(array[held.id]) a) end;
     if due <= 0 and wf.agreed_net(held) > 0 then perform wf.refuse_billed(held.id, 'This estimate'); end if;

@@ -22,13 +22,12 @@ create or replace function wf.version_of(offer estimates) returns text language 
   select md5(jsonb_build_array(wf.offered(offer), offer.deposit_pct, offer.terms_conditions)::text)
 $$;
 
--- An estimate as its customer compares and answers it. Which option the office has billed by itself is no choice of theirs.
+-- An estimate as its customer compares and answers it.
 create or replace function estimate_public(tok text) returns jsonb
 language sql stable security definer set search_path = public as $$
   select jsonb_build_object('id', id, 'company', wf.company(owner), 'number', number, 'valid_until', valid_until, 'lapsed', wf.has_lapsed(e),
     'customer_name', customer_name, 'subject', subject, 'status', status,
-    'chosen_option', case when status is distinct from 'invoiced' or response = 'accepted' then chosen_option end,
-    'customer_notes', customer_notes, 'terms_conditions', terms_conditions, 'photos', jsonb_array_length(photos),
+    'chosen_option', chosen_option, 'customer_notes', customer_notes, 'terms_conditions', terms_conditions, 'photos', jsonb_array_length(photos),
     'deposit', round(wf.agreed_price(e) * deposit_pct / 100, 2), 'deposit_pct', deposit_pct, 'version', wf.version_of(e),
     'options', wf.offered(e))
   from estimates e where share_token = tok
@@ -92,11 +91,9 @@ create or replace function wf.follow_offer() returns trigger language plpgsql as
 begin
   if wf.still_says(new, old) then return new; end if;
   new.response := null;
-  if new.status in ('accepted', 'declined') then
-    new.status := 'sent';
-    new.working_option := coalesce(new.chosen_option, new.working_option);
-    new.chosen_option := null;
-  end if;
+  new.working_option := coalesce(new.chosen_option, new.working_option);
+  new.chosen_option := null;
+  if new.status in ('accepted', 'declined') then new.status := 'sent'; end if;
   return new;
 end $$;
 create or replace trigger offer_changes before update of options, line_items, amount, deposit_pct, terms_conditions, chosen_option on estimates

@@ -43,7 +43,7 @@ $$;
 -- Without a business these are the estimates of every one that the caller may see.
 create or replace function list_estimates(p_owner uuid, p_today date, p_asked jsonb) returns jsonb language sql stable as $$
   select wf.portion($list$
-    select id, owner, number, subject, customer_id, customer_name, amount, deposit_billed, chosen_option, valid_until, status, response, sent_at,
+    select id, owner, number, subject, customer_id, customer_name, amount, told.deposit_billed(e) as deposit_billed, chosen_option, valid_until, status, response, sent_at,
       created_at, wf.estimate_state(status, valid_until, $2) as state,
       coalesce(nullif(trim(customer_email), ''), (select email from customers c where c.id = e.customer_id)) as customer_email,
       (select coalesce(jsonb_agg(jsonb_build_object('label', option -> 'label', 'amount', option -> 'amount') order by place), '[]')

@@ -71,7 +71,7 @@ begin
   update service_visits v set invoiced = stands and not gone
   from changed where kind = 'visit' and record = v.id and (stands or not gone);
   perform wf.mark_order(record, array_agg(invoice_id)) from changed where kind = 'order_line' group by record;
-  perform wf.mark_estimates(array(select distinct work from changed where work is not null));
+  perform wf.mark_estimates(array(select distinct coalesce(work, record) from changed where work is not null or kind = 'estimate'));
   return null;
 end $$;
 create or replace trigger follow_billing after insert on billed_items referencing new table as changed

@@ -14,7 +14,8 @@ create or replace function wf.sharing(works uuid[]) returns table (work uuid, me
 language sql stable rows 3 security definer set search_path = public as $$
   with recursive shared (work, member) as (
     select w, w from unnest(works) w
-    union select s.work, other from shared s join wf.ties on one = member)
+    union select s.work, other from shared s cross join lateral (
+      select other from wf.ties where one = member offset 0) tied) -- by their indexes: a join would read the jobs of all businesses
   select * from shared
 $$;
 
@@ -51,7 +52,10 @@ drop function if exists wf.accounts(uuid[]);
 create or replace function wf.accounts(works uuid[], offer estimates default null)
 returns table (work uuid, agreed numeric, estimated numeric, estimated_total numeric, contracted numeric, billed numeric, own numeric,
   ahead numeric, gst numeric, pst numeric)
-language sql stable rows 2 security definer set search_path = public as $$
+language plpgsql stable rows 2 security definer set search_path = public as $$
+#variable_conflict use_column
+begin
+  return query
   select s.work, coalesce(nullif(greatest(sum(e.price), sum(j.price) filter (where not planned)), 0), sum(j.price), 0),
     coalesce(sum(e.price), 0), coalesce(sum(e.total), 0), coalesce(sum(j.price) filter (where not is_visit), 0),
     coalesce(sum(b.amount), 0) + coalesce(sum(drawn_amount), 0),
@@ -69,8 +73,8 @@ language sql stable rows 2 security definer set search_path = public as $$
     select greatest(coalesce(contract_value, 0) - coalesce((select sum(amount) from wf.extras_of(o.id)), 0), 0) as price, drawn_amount,
       is_visit, is_visit and source_estimate_id is not null as planned
     from private.jobs o, wf.is_one_visit(o) is_visit where id = member) j on true
-  group by s.work
-$$;
+  group by s.work;
+end $$;
 
 -- What was drawn of some contracts, what is done and not drawn yet (below 0 where more was drawn), and what is on no invoice at all. What
 -- estimates of a project ask for beyond its contract is not drawn of it. Extra work that is billed whole neither grows with the progress nor
@@ -177,16 +181,34 @@ create or replace function wf.net_of(invoice invoices) returns numeric language 
   select round(invoice.amount - coalesce(invoice.gst_amount, 0) - coalesce(invoice.tax_2_amount, 0), 2)
 $$;
 
+-- The invoice that closed an estimate.
+create or replace function told.converted_invoice(estimate estimates) returns uuid language plpgsql stable security definer set search_path = public as $$
+declare
+  closed uuid;
+begin
+  if estimate.status is distinct from 'invoiced' then return null; end if;
+  select invoice_id into closed from billed_items where kind = 'estimate' and record = estimate.id and stands;
+  return case when found then closed else wf.invoice_of(array[estimate.id]) end;
+end $$;
+-- What was asked for ahead of that, and for parts of the work.
+create or replace function told.deposit_billed(estimate estimates) returns numeric language plpgsql stable security definer set search_path = public as $$
+begin
+  if estimate.status = 'invoiced' or not exists (select from wf.accounts(array[estimate.id]) where billed <> 0 or ahead <> 0) then return 0; end if;
+  return wf.agreed_price(estimate) - wf.left_of_estimate(estimate);
+end $$;
+-- The option that is on its invoice, where the customer has chosen none.
+create or replace function told.chosen_option(estimate estimates) returns integer language sql immutable as $$
+  select coalesce(estimate.chosen_option, case estimate.status when 'invoiced' then estimate.working_option end)
+$$;
+
 -- The invoice that asks for a one-time visit: its own, or the one that closed its estimate, unless that left some of its price.
 create or replace function wf.invoice_of_job(job uuid) returns uuid language sql stable security definer set search_path = public as $$
   select coalesce(
     (select invoice_id from public.billed_items where kind = 'job' and record = job and stands),
-    (select converted_invoice from (
-        select j, converted_invoice from private.jobs j join public.estimates e on e.id = j.source_estimate_id
-        where j.id = job and e.status = 'invoiced'
+    (select told.converted_invoice(e) from (
+        select j, e from private.jobs j join public.estimates e on e.id = j.source_estimate_id where j.id = job and e.status = 'invoiced'
         union all
-        select j, converted_invoice from private.jobs j join public.estimates e on e.job_id = j.id
-        where j.id = job and e.status = 'invoiced'
+        select j, e from private.jobs j join public.estimates e on e.job_id = j.id where j.id = job and e.status = 'invoiced'
         offset 0) closed -- few have one, and only of those it is asked what is left
       where wf.is_one_visit(j) and coalesce(wf.due_of_job(j), 0) < 0.005 limit 1))
 $$;
@@ -212,24 +234,21 @@ begin
   raise exception '% is billed in full%. Reload the page to see it.', what, coalesce(', on invoice ' || number || ' last', '');
 end $$;
 
--- Lists look for estimates by their state, so it is stored with them, and written here alone. An estimate is billed by the invoice that it was
--- converted to, or once its work has asked for all of it. Without those it is open again, and so is its option, unless the customer chose it.
-create or replace function wf.mark_estimates(works uuid[]) returns void
-language sql security definer set search_path = public as $$
-  update estimates e set converted_invoice = final,
-    deposit_billed = case when final is null then wf.agreed_price(e) - wf.left_of_estimate(e) else 0 end,
-    status = case when final is not null then 'invoiced' when status is distinct from 'invoiced' then status
-      else coalesce(response, case when sent_at is not null then 'sent' else 'draft' end) end,
-    chosen_option = case when final is not null or status is distinct from 'invoiced' or response = 'accepted' then chosen_option end
-  from (
-    select o.id as estimate, coalesce(
-      (select invoice_id from billed_items b
-        where kind = 'estimate' and record = o.id and stands and (b.work is null or wf.due_of_estimate(o) < 0.005)),
-      case when a.billed > 0 and agreed - a.billed < 0.005 and contracted < estimated + 0.005
-        and (own > 0 or status in ('accepted', 'invoiced') or exists (select from private.jobs where source_estimate_id = o.id))
-      then wf.invoice_of(array[o.id]) end) as final
-    from estimates o join wf.accounts(array(select distinct member from wf.sharing(works))) a on a.work = o.id) billed
-  where e.id = estimate
+-- An estimate is billed by the invoice that it was converted to, or once its work has asked for all of it.
+create or replace function wf.is_billed(offer estimates) returns boolean language plpgsql stable security definer set search_path = public as $$
+begin
+  return exists (select from billed_items b where kind = 'estimate' and record = offer.id and stands and (work is null or wf.due_of_estimate(offer) < 0.005))
+    or (select billed > 0 and agreed - billed < 0.005 and contracted < estimated + 0.005
+        and (own > 0 or offer.status in ('accepted', 'invoiced') or exists (select from private.jobs where source_estimate_id = offer.id))
+      from wf.accounts(array[offer.id]));
+end $$;
+
+-- Lists count and narrow estimates by their state, and to work out for all of them whether they are billed takes a hundred times as long. So it
+-- is stored, and written here alone. One that is open again stands as its customer answered it.
+create or replace function wf.mark_estimates(works uuid[]) returns void language sql security definer set search_path = public as $$
+  update estimates e set status = case when is_billed then 'invoiced' else coalesce(response, case when sent_at is not null then 'sent' else 'draft' end) end
+  from (select id, wf.is_billed(o) from estimates o where id in (select member from wf.sharing(works))) now
+  where e.id = now.id and is_billed <> (coalesce(status, '') = 'invoiced')
 $$;
 
 -- Another price or another job may leave something to bill, or nothing, and so may the customer's yes. What was planned at the price of its estimate goes on at the new one.
@@ -242,9 +261,7 @@ begin
     update private.jobs j set contract_value = agreed where source_estimate_id = new.id and contract_value = before and wf.is_one_visit(j);
     update private.service_schedules set price = agreed where source_estimate_id = new.id and price = before;
   end if;
-  if exists (select from billed_items where work in (select member from wf.sharing(array[new.id, old.job_id]))) then
-    perform wf.mark_estimates(array[new.id, old.job_id]);
-  end if;
+  perform wf.mark_estimates(array[new.id, old.job_id]);
   return null;
 end $$;
 create or replace trigger follow_agreement after update on estimates for each row

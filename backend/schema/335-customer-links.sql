@@ -70,11 +70,9 @@ begin
   new.response_signature := null;
   new.responded_at := null;
   new.response_amount := null;
-  if new.status <> 'invoiced' then
-    new.status := 'draft';
-    new.working_option := coalesce(new.chosen_option, new.working_option);
-    new.chosen_option := null;
-  end if;
+  new.working_option := coalesce(new.chosen_option, new.working_option);
+  new.chosen_option := null;
+  if new.status <> 'invoiced' then new.status := 'draft'; end if;
   return new;
 end $$;
 create or replace trigger other_customer before update of customer_id, customer_name on estimates for each row

@@ -37,7 +37,8 @@ begin
       from work_orders o cross join jsonb_array_elements(line_items) l
       where o.id = any ($1) and (l ->> 'billed')::boolean and l ->> 'id' <> '' $q$));
   perform wf.repair(array(select id from estimates where status = 'invoiced'), format(take_up,
-    $q$ select converted_invoice, 'estimate', e.id, '', i.amount from estimates e join invoices i on i.id = converted_invoice where e.id = any ($1) $q$));
+    $q$ select i.id, 'estimate', e.id, '', i.amount from estimates e join invoices i on i.id = (to_jsonb(e) ->> 'converted_invoice')::uuid
+      where e.id = any ($1) $q$));
   perform wf.repair(array(select id from invoices where line_items -> 0 ->> 'desc' like 'Deposit — %'), format(take_up,
     $q$ select d.id, 'deposit', e.id, '', d.amount from invoices d join estimates e
       on e.owner = d.owner and e.number = substring(d.line_items -> 0 ->> 'desc' from '^Deposit — .* of estimate (.+)$') where d.id = any ($1) $q$));

@@ -136,7 +136,11 @@ async function order({
   }
 }
 const stateOf = async (estimate: string) =>
-  (await backend.sql('select status, deposit_billed::float as billed from estimates where id = $1', [estimate]))[0]
+  (
+    await backend.sql('select status, told.deposit_billed(e)::float as billed from estimates e where id = $1', [
+      estimate,
+    ])
+  )[0]
 
 test('a visit costs what was agreed, with the taxes of each line, whatever the catalogue says', async () => {
   await put('items', { owner: firm, name: 'boiler', rate: 1200 })

@@ -155,7 +155,7 @@ const KINDS: Record<string, Kind> = {
   deposit: {
     record: () => put('estimates', { owner: firm, number: 'EST-9', status: 'sent', sent_at: new Date(), amount: 100 }),
     bill: (p_estimate, p_invoice) => office.rpc('bill_estimate_deposit', { p_estimate, p_pct: 100, p_invoice }),
-    mark: 'select deposit_billed::int as mark from estimates where id = $1',
+    mark: 'select told.deposit_billed(e)::int as mark from estimates e where id = $1',
     open: 0,
     billed: 100,
   },
@@ -276,11 +276,14 @@ test('a visit that was planned from an estimate asks for what its deposit left, 
   const invoice = crypto.randomUUID()
   expect((await KINDS.visit!.bill(visit, invoice)).data).toMatchObject({ amount: 63 })
   const offered = () =>
-    backend.sql('select status, converted_invoice, deposit_billed::int as paid from estimates where id = $1', [offer])
-  expect(await offered()).toEqual([{ status: 'invoiced', converted_invoice: invoice, paid: 0 }])
+    backend.sql(
+      'select status, told.converted_invoice(e) as invoice, told.deposit_billed(e)::int as paid from estimates e where id = $1',
+      [offer],
+    )
+  expect(await offered()).toEqual([{ status: 'invoiced', invoice, paid: 0 }])
   expect((await KINDS.estimate!.bill(offer, crypto.randomUUID())).error?.message).toContain('already been converted')
   await office.from('invoices').delete().eq('id', invoice)
-  expect(await offered()).toEqual([{ status: 'accepted', converted_invoice: null, paid: 42 }])
+  expect(await offered()).toEqual([{ status: 'accepted', invoice: null, paid: 42 }])
 })
 
 test('deposits follow the option that the customer accepted, and no invoice ends below zero', async () => {
@@ -506,7 +509,9 @@ test('what was paid ahead for a plan is taken off its first visits, once, and it
     return [invoice, (await KINDS['service visit']!.bill(record, invoice)).data.amount] as const
   }
   const offered = async () =>
-    (await backend.sql('select status, deposit_billed::int as billed from estimates where id = $1', [offer]))[0]
+    (
+      await backend.sql('select status, told.deposit_billed(e)::int as billed from estimates e where id = $1', [offer])
+    )[0]
   const [first, nothing] = await visit('2026-03-02')
   expect([nothing, await offered()]).toEqual([0, { status: 'accepted', billed: 126 }])
   const taken = await office.from('invoices').delete().eq('id', deposit)

@@ -29,7 +29,7 @@ async function estimate(fields: Record<string, unknown> = {}): Promise<{ id: str
   return { id: data.id, tok }
 }
 
-const now = async (id: string) => (await backend.sql('select * from estimates where id = $1', [id]))[0]!
+const now = async (id: string) => (await office.from('estimates').select('*').eq('id', id).single().throwOnError()).data
 const convert = (p_estimate: string, p_option = 0, p_invoice: string = crypto.randomUUID(), client = office) =>
   client.rpc('convert_estimate', { p_estimate, p_option, p_invoice })
 const bill = (p_estimate: string, p_pct: number, p_invoice: string = crypto.randomUUID()) =>
@@ -62,7 +62,7 @@ test('deposits count once, and the invoice asks for the rest, also when two page
       customer_notes: 'Gate code 12\nLess deposit/progress already billed: -$300.00',
     },
   ])
-  expect(await now(id)).toMatchObject({ status: 'invoiced', chosen_option: 1, deposit_billed: '0' })
+  expect(await now(id)).toMatchObject({ status: 'invoiced', chosen_option: 1, deposit_billed: 0 })
   expect((await bill(id, 10)).error?.message).toMatch('already been converted')
 })
 
@@ -74,7 +74,7 @@ test('no two estimates have one number, also where somebody types the one that i
   const made = await Promise.all([1, 2].map(() => estimate({ number: next.number })))
   const numbers = await Promise.all([typed, ...made].map(async ({ id }) => (await now(id)).number))
   expect([new Set(numbers).size, numbers[0]]).toEqual([3, next.number])
-  expect(await take(numbers[1])).toBe(`There is an estimate ${numbers[1]} already. Enter another number.`)
+  expect(await take(numbers[1]!)).toBe(`There is an estimate ${numbers[1]} already. Enter another number.`)
 })
 
 test('asked again after a lost answer it is the same invoice', async () => {
@@ -91,7 +91,7 @@ test('a deposit that is corrected or deleted can be billed again, to the cent', 
   expect((await bill(id, 1)).error?.message).toMatch('billed in full')
   await office.from('invoices').update({ amount: 40 }).eq('id', first)
   await office.from('invoices').delete().eq('id', second)
-  expect((await now(id)).deposit_billed).toBe('40.00')
+  expect((await now(id)).deposit_billed).toBe(40)
 })
 
 test('a deposit stays as long as the invoice of the rest counts on it', async () => {
@@ -117,7 +117,7 @@ test('an estimate whose invoice was deleted is billed anew, less its deposits', 
   const invoice = crypto.randomUUID()
   await convert(id, 0, invoice)
   await office.from('invoices').delete().eq('id', invoice)
-  expect(await now(id)).toMatchObject({ status: 'draft', chosen_option: null, deposit_billed: '300.00' })
+  expect(await now(id)).toMatchObject({ status: 'draft', chosen_option: null, deposit_billed: 300 })
   const { id: next } = (await convert(id, 1)).data
   expect(await backend.sql('select amount::float from invoices where id = $1', [next])).toEqual([{ amount: 1700 }])
 })
@@ -212,7 +212,7 @@ test('an answer holds for what the customer read, and a draft is sent once they 
     expect(await choose(tok, 1)).toBe(true)
     expect(await change(id, fields), what).toBeUndefined()
     const status = holds ? 'accepted' : 'sent'
-    expect(await now(id), what).toMatchObject({ status, response: holds ? status : null, response_amount: '2000' })
+    expect(await now(id), what).toMatchObject({ status, response: holds ? status : null, response_amount: 2000 })
     expect(await choose(tok, 0), what).toBe(!holds)
   }
 
@@ -298,7 +298,7 @@ test('a customer sees the options without what they cost, and answers once', asy
   }
   const single = await estimate({ options: [option('Quote', 500)] })
   expect(await respond('accept', single.tok)).toBe(true)
-  expect(await now(single.id)).toMatchObject({ status: 'accepted', response_name: 'Ann', response_amount: '500' })
+  expect(await now(single.id)).toMatchObject({ status: 'accepted', response_name: 'Ann', response_amount: 500 })
 
   // Its prices hold to the end of the last day where the business is.
   const [day] = await backend.sql('select wf.today($1)::text as last, (wf.today($1) - 1)::text as before', [firm])
@@ -319,5 +319,5 @@ test('nobody agrees to what the office has written since they read it', async ()
     .update({ options: [option('Good', 1000), option('Better', 2500)] })
     .eq('id', id)
   expect([await choose(before), await choose(await read())]).toEqual([false, true])
-  expect((await now(id)).response_amount).toBe('2500')
+  expect((await now(id)).response_amount).toBe(2500)
 })

@@ -44,10 +44,28 @@ export async function estimates(connection: Connection): Promise<void> {
         ...(row.status !== 'sent' && { viewed_at: at(-1, 20, 15), view_count: 2 }),
       })),
   )
+  await insert(connection, 'billed_items', ESTIMATES.flatMap(billedOn))
   await insert(connection, 'work_orders', workOrders)
 }
 
-function estimate({ no, days: age, valid, customer: name, subject, status, chosen, invoice, options }: Cells) {
+/** What an estimate was converted to. */
+function billedOn(cells: Cells) {
+  if (!cells.invoice) return []
+  const { id, options, chosen_option } = estimate(cells)
+  const { sub_total } = options[Number(chosen_option)]!
+  return [
+    {
+      invoice_id: idOf(`invoice ${cells.invoice}`),
+      owner: firm,
+      kind: 'estimate',
+      record: id,
+      work: id,
+      amount: sub_total,
+    },
+  ]
+}
+
+function estimate({ no, days: age, valid, customer: name, subject, status, chosen, options }: Cells) {
   const days = Number(age)
   const customer = customerNamed(name!)
   const offers = options!.split(' / ').map((option) => {
@@ -85,7 +103,6 @@ function estimate({ no, days: age, valid, customer: name, subject, status, chose
     ...first,
     status,
     chosen_option: chosen,
-    converted_invoice: invoice && idOf(`invoice ${invoice}`),
     trade_key: 'plumbing',
     created_at: days === 0 ? ago(1) : at(-days, 16, 40),
     ...(status !== 'draft' && { share_token: tokenOf(`estimate ${no}`), sent_at: at(-days, 16, 50) }),

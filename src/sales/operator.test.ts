@@ -65,7 +65,7 @@ test('the operator writes an estimate for any business and converts it with that
   await row.locator('.pill', { hasText: 'invoiced' }).waitFor()
   expect(
     await backend.sql(
-      `select owner, amount::float from invoices i where id = (select converted_invoice from estimates where number = 'Q-000007')`,
+      `select owner, amount::float from invoices i where id = (select told.converted_invoice(e) from estimates e where number = 'Q-000007')`,
     ),
   ).toEqual([{ owner: otherFirm, amount: 89.6 }])
 })

@@ -32,13 +32,11 @@ async function faultOfWork(customer: Customer): Promise<string | undefined> {
   if (wrong) return `${wrong.mark} says “${wrong.says}”, and is ${wrong.book} by the book`
 }
 
-/** What is left of an estimate depends on all work that shares it, so its marks are made anew and must stay what they were. */
+/** What is left of an estimate depends on all work that shares it, so its state is worked out anew and must stay what it was. */
 async function faultOfEstimates({ business, id }: Customer): Promise<string | undefined> {
-  const marks = `select id, status, deposit_billed::float as deposit, converted_invoice as invoice, chosen_option as option
-    from estimates where customer_id = $1 order by id`
-  const before = await business.backend.sql(marks, [id])
-  await business.backend.sql('select wf.mark_estimates(array(select id from estimates where customer_id = $1))', [id])
-  const after = await business.backend.sql(marks, [id])
-  if (JSON.stringify(before) !== JSON.stringify(after))
-    return `${JSON.stringify(before)} is ${JSON.stringify(after)} by the book`
+  const [wrong] = await business.backend.sql<{ status: string; billed: boolean }>(
+    `select status, billed from estimates e, wf.is_billed(e) billed where customer_id = $1 and billed <> (status = 'invoiced')`,
+    [id],
+  )
+  if (wrong) return `an estimate is ${wrong.status}, and ${wrong.billed ? '' : 'not '}billed by the book`
 }

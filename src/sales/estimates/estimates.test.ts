@@ -145,8 +145,11 @@ test('another option than the first is billed less its deposit, and nobody reads
   await page.getByText(/ is left of the .* that was agreed/).waitFor()
   await page.click('.dlg-ok')
   await page.getByText(/Invoice INV-\d+ created ✓/).waitFor()
-  const { converted_invoice, options } = await now('205')
-  const [made] = await backend.sql('select amount::float from invoices where id = $1', [converted_invoice])
+  const { id, options } = await now('205')
+  const [made] = await backend.sql(
+    'select amount::float from invoices where id = (select told.converted_invoice(e) from estimates e where id = $1)',
+    [id],
+  )
   expect(made!.amount).toBeCloseTo(options[1].amount - (data as any).amount)
   const row = page.locator('#est-list tr', { hasText: 'EST-000205' })
   await row.getByText('invoiced').waitFor()

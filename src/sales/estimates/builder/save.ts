@@ -1,5 +1,6 @@
 import { registerItems } from '../../../business/catalogue'
 import { custIdFor, whenWritten } from '../../../business/customers/customers'
+import { choiceOf } from '../../../business/estimate-options'
 import { salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { takeEstimateNumber } from '../../../business/take-number'
@@ -75,8 +76,8 @@ async function write(business: string, draft: Draft): Promise<{ isNew: boolean }
   }
   if (estimate) {
     // What the customer has chosen stays chosen, also when an option before it was taken out.
-    const { chosen_option, working_option } = estimate
-    const changed = { ...row, chosen_option: placeNow(chosen_option), working_option: placeNow(working_option) }
+    const places = { chosen_option: placeNow(choiceOf(estimate)), working_option: placeNow(estimate.working_option) }
+    const changed = { ...row, ...places }
     await changeDocument('estimates', estimate.id, await changesSince('estimates', estimate, changed))
   } else await add(newId, row)
   if (!estimate) await readCounter(business, 'next_estimate_no')
