@@ -4,5 +4,5 @@ select wf.once('15-expenses', $once$
   insert into billed_items (owner, kind, record)
   select client_id, 'expense', id from expenses e
   where billed and not exists (select from billed_items b where b.kind = 'expense' and b.record = e.id and b.stands);
-  alter table expenses drop column billed, drop column if exists billed_invoice;
+  alter table expenses drop column billed cascade, drop column if exists billed_invoice cascade;
 $once$);
