@@ -44,6 +44,8 @@ alter table time_entries add column if not exists unsigned_at timestamptz;
 alter table time_entries add column if not exists cut_off timestamptz;
 -- The record that it was worked under, once that has become one with its worker's: the hours keep their terms of pay.
 alter table time_entries add column if not exists worked_as uuid;
+-- Whether the office looks at it only because nobody had ended it, or a break. What a phone says later may settle that.
+alter table time_entries add column if not exists flagged_for_end boolean not null default false;
 -- Whoever adds hours up goes through the breaks as a list of times. One that can't be read would keep a whole crew from its pay.
 create or replace function wf.are_breaks(breaks jsonb) returns boolean language plpgsql immutable as $$
 begin
@@ -170,7 +172,7 @@ begin
       raise exception 'The office has already settled this shift. Ask them to correct it.' using errcode = '42501';
     end if;
     -- What the office has to look at stays so until it has.
-    new.flagged_review := old.flagged_review or new.flagged_review;
+    new.flagged_review := old.flagged_review and not old.flagged_for_end or new.flagged_review;
     if not corrected then
       new.clock_in := old.clock_in;
       if old.edited_at is not null then new.job_id := old.job_id; new.cost_category := old.cost_category; end if;
@@ -270,19 +272,27 @@ end $$;
 create or replace trigger twice before insert or update of worker, clock_in, clock_out on time_entries for each row
   when (current_user = 'authenticated' and new.clock_out is not null and not new.approved) execute function wf.doubt_doubled();
 
--- Whoever forgets to end a break works on unpaid. The office looks at one of more than an hour that lasted until the clock-out.
-create or replace function wf.doubt_rest() returns trigger language plpgsql as $$
-begin
-  if exists (
+-- Whoever forgets to end a break works on unpaid. The office looks at one of more than an hour that lasted until the clock-out, as at a
+-- shift that was closed after twelve hours, unless the real end arrives after all: from another device, or late.
+drop function if exists wf.doubt_rest() cascade;
+create or replace function wf.doubt_end() returns trigger language plpgsql as $$
+declare
+  rested_on boolean := new.clock_out is not null and not new.approved and exists (
     select from jsonb_array_elements(new.breaks) b
     where (b ->> 'end_time')::timestamptz > new.clock_out - interval '1 second' and (b ->> 'start_time')::timestamptz < new.clock_out - interval '1 hour')
-  then
-    new.flagged_review := new.flagged_review or not wf.may(new.employer, 'payroll');
+    and not wf.may(new.employer, 'payroll');
+begin
+  -- What is sent again counts as joined with what is known.
+  if tg_op = 'INSERT' and exists (select from time_entries where id = new.id) then return new; end if;
+  new.flagged_for_end := rested_on and new.flagged_review is not true;
+  if tg_op = 'UPDATE' and old.clock_out is null and old.flagged_review is not true and new.flagged_review and not wf.is_ended(new) then
+    new.flagged_for_end := new.clock_out is not null;
   end if;
+  new.flagged_review := new.flagged_review or rested_on;
   return new;
 end $$;
-create or replace trigger unended_break before insert or update of clock_out, breaks on time_entries for each row
-  when (current_user = 'authenticated' and new.clock_out is not null and not new.approved) execute function wf.doubt_rest();
+create or replace trigger unended before insert or update on time_entries for each row
+  when (current_user = 'authenticated') execute function wf.doubt_end();
 
 -- Which of some shifts these are. Whoever approves hours is told.
 create or replace function list_doubled(p_ids uuid[]) returns uuid[] language sql stable as $$

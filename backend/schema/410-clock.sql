@@ -67,7 +67,7 @@ create or replace function worker_flag_correction(p_id uuid, p_note text) return
 language plpgsql security definer set search_path = public as $$
 begin
   if coalesce(trim(p_note), '') = '' then raise exception 'Describe what''s wrong.' using errcode = '22023'; end if;
-  update time_entries set flagged_review = true, correction_notes = trim(p_note)
+  update time_entries set flagged_review = true, flagged_for_end = false, correction_notes = trim(p_note)
   where id = p_id and worker = any ((select wf.selves())::uuid[]) and clock_out is not null and not approved and attested_at is null;
   if not found then
     raise exception 'This shift can''t be sent back any more. Talk to the office about it.' using errcode = '42501';

@@ -325,7 +325,7 @@ revoke execute on function wf.retire_record, wf.join_pay from public, anon, auth
 
 -- Two records turn out to be one person's, and the same hours may stand under both: the office looks at them again.
 create or replace function wf.doubt_joined(shifts uuid[]) returns void language sql as $$
-  update time_entries t set flagged_review = true, approved = false, approved_by = null, approved_at = null
+  update time_entries t set flagged_review = true, flagged_for_end = false, approved = false, approved_by = null, approved_at = null
   where id = any (shifts) and clock_out is not null and wf.is_doubled(t)
 $$;
 

@@ -231,6 +231,51 @@ test('the office looks at a break that nobody ended before the clock-out', async
   ]).toEqual([false, false, true])
 })
 
+test('the office no longer looks at a shift whose real end arrives late, unless something else is to explain', async () => {
+  const day = new Date(Date.now() - 86_400_000).toISOString().slice(0, 10)
+  const at = (time: string) => `${day}T${time}Z`
+  const crew = backend.client('crew')
+  const rest = (end_time: string) => [{ start_time: at('05:00'), end_time: at(end_time) }]
+  const openShift = { id: '', employer: firm, worker: idOf('crew'), clock_in: at('01:00'), flagged_review: false }
+  const endOfBreak = { breaks: rest('05:30'), active_break_start: null }
+  const forgotBreak = { breaks: rest('09:00'), clock_out: at('09:00') }
+  const flags = async (name: string, steps: (object | ((id: string) => PromiseLike<unknown>))[]) => {
+    await backend.sql('delete from time_entries where worker = $1', [idOf('crew')])
+    const told: boolean[] = []
+    for (const step of [{}, ...steps]) {
+      const row = { ...openShift, id: idOf(name), ...step }
+      if (typeof step === 'function') await step(row.id)
+      else expect((await crew.from('time_entries').upsert(row, { onConflict: 'id' })).error).toBeNull()
+      told.push((await stored(row.id)).flagged_review)
+    }
+    return told.slice(1)
+  }
+  const close = (id: string) =>
+    crew
+      .from('time_entries')
+      .update({ clock_out: at('13:00'), flagged_review: true })
+      .eq('id', id)
+  const askForFix = (p_id: string) => crew.rpc('worker_flag_correction', { p_id, p_note: 'I left at eight' })
+
+  expect(await flags('break ended late', [forgotBreak, endOfBreak])).toEqual([true, false])
+  expect(await flags('break ended before', [endOfBreak, forgotBreak])).toEqual([false, false])
+  expect(await flags('closed by itself', [close, { clock_out: at('09:00') }])).toEqual([true, false])
+  expect(await flags('closed on a break', [close, forgotBreak, endOfBreak])).toEqual([true, true, false])
+  expect(await flags('asked for', [forgotBreak, askForFix, endOfBreak])).toEqual([true, true, true])
+  const hurt = { injured: true, flagged_review: true }
+  expect(await flags('hurt', [{ ...forgotBreak, ...hurt }, endOfBreak])).toEqual([true, true])
+  expect(await flags('hurt by a later word', [forgotBreak, { ...forgotBreak, ...hurt }, endOfBreak])).toEqual([
+    true,
+    true,
+    true,
+  ])
+  expect(await flags('by a wrong clock', [{ flagged_review: true }, close, { clock_out: at('09:00') }])).toEqual([
+    true,
+    true,
+    true,
+  ])
+})
+
 test('a shift that a phone sends weeks later waits for the office, one of the last days counts', async () => {
   const send = async (days: number) => {
     const began = Date.now() - days * 86_400_000

@@ -1698,6 +1698,7 @@ export interface Database {
         edited_at: string | null
         edited_by: string | null
         employer: string | null
+        flagged_for_end: boolean
         flagged_review: boolean | null
         geo_distance: number | null
         geo_flag: boolean | null

@@ -17,7 +17,7 @@ export async function punchBreak(): Promise<void> {
     setOpenShift(crew.user.id, shift)
     showClock()
     // Its times may lie outside the shift, which another device may have begun.
-    const { error } = await savePunch(_fullRow(shift, clockAhead() ? { flagged_review: true } : {}))
+    const { error } = await savePunch(_fullRow(shift, { flagged_review: clockAhead() !== 0 }))
     if (error) toast(`Couldn't update your break: ${error.message}`)
     // The office may have ended the shift meanwhile.
     void crew.refresh()
