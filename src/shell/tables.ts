@@ -43,7 +43,8 @@ function cardTable(table: HTMLTableElement): void {
     const own = [...cells].findIndex((cell) => cell.matches('.ac-title'))
     const title = own < 0 ? first : own
     for (const [column, cell] of [...cells].entries()) {
-      cell.dataset.label = heads[column] ?? ''
+      // Buttons say themselves what they do.
+      cell.dataset.label = cell.matches(':has(> .acts:only-child)') ? '' : (heads[column] ?? '')
       cell.classList.toggle('ac-title', column === title)
       // Without its label a dash says nothing.
       if (cell.textContent?.trim() === '—') cell.classList.remove('ac-lead')
