@@ -107,9 +107,12 @@ test('older data is repaired once, and a record that can’t be stays as it is',
     `insert into expenses (client_id, vendor, spent_on, billable, billed) values ($1, 'Old pipe', '2026-01-01', true, true)`,
     [firm],
   )
+  await sql('alter table service_visits add column invoiced boolean')
+  await sql('update service_visits set invoiced = true')
   await sql(`drop table wf.repairs`)
   await update(backend, LAST - 1)
   expect(await sql(`select told.billed(e) from expenses e where vendor = 'Old pipe'`)).toEqual([{ billed: true }])
+  expect(await sql('select from service_visits v where not told.invoiced(v)')).toEqual([])
   expect(await sql(`select customer_id from private.jobs where customer_name = 'Lee Park'`)).toEqual([
     { customer_id: null },
   ])

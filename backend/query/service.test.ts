@@ -125,6 +125,22 @@ describe('reads', () => {
     expect((await backend.sql('select name from sizes order by id')).map(({ name }) => name)).toEqual(['s', 'l'])
   })
 
+  test.runIf(process.env.TEST_DATABASE_URL)(
+    'a change that waited for somebody goes by what is told since',
+    async () => {
+      await backend.sql(`insert into sizes values (3, 'xl')`)
+      let change: PromiseLike<{ data: unknown }>
+      await backend.context.database.transaction(async (other) => {
+        await other.query('select from sizes where id = 3 for update')
+        await other.query(`update parts set data = '{"size": "xl"}' where id = 1`)
+        change = owner.from('sizes').delete().match({ id: 3, parts: 0 }).select('id').then()
+        const waiting = `select from pg_stat_activity where datname = current_database() and wait_event_type = 'Lock'`
+        await expect.poll(async () => (await other.query(waiting)).count).toBe(1)
+      })
+      expect((await change!).data).toEqual([])
+    },
+  )
+
   test('counts, and one row or none', async () => {
     const parts = (options?: object) => owner.from('parts').select('*', options)
     expect(await parts({ count: 'exact', head: true }).gt('id', 1)).toMatchObject({ count: 3, data: null, error: null })

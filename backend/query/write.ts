@@ -3,7 +3,7 @@ import { Refusal } from '../http'
 import { answerRows, requireOne } from './answer'
 import { MOST_ROWS, readGiven, recordsFor, requireFew } from './body'
 import type { Relation } from './catalogue'
-import { type Asked, readAsked, readNames } from './grammar'
+import { type Asked, columnsIn, readAsked, readNames } from './grammar'
 import { findTable } from './read'
 import type { Query } from './service'
 import { fetchRows } from './size'
@@ -65,6 +65,7 @@ async function change(
   const found = `with found as (${sql} returning ${columnList(asked.selected, relation)})`
   const { rows, count } = await database.as(caller, async (connection) => {
     if (request.method === 'PATCH') await limitCopies(query, connection, relation, asked)
+    await holdTold(connection, relation, asked)
     const changed = shown
       ? await fetchRows(connection, query, 'select row_to_json(found)::text as json from found', values, found)
       : { rows: [], count: (await connection.query(sql, values)).count }
@@ -83,6 +84,14 @@ async function limitCopies({ sent }: Query, connection: Connection, relation: Re
   const where = whereClause(asked.conditions, relation, give)
   const { count } = await connection.query(`select 1 from ${tableOf(relation)}${where} limit ${most + 1}`, values)
   requireFew(count, sent.length)
+}
+
+/** What other tables tell of a row may be another by the time that somebody else lets go of it, so it's asked again then. */
+async function holdTold(connection: Connection, relation: Relation, { conditions }: Asked): Promise<void> {
+  if (!columnsIn(conditions).some((name) => relation.columns.get(name)?.told)) return
+  const { give, values } = giver()
+  const where = whereClause(conditions, relation, give)
+  await connection.query(`select 1 from ${tableOf(relation)}${where} for update`, values)
 }
 
 function requireColumns(names: string[], relation: Relation): void {

@@ -68,8 +68,6 @@ declare
 begin
   update time_entries t set billed = stands and not gone, billed_invoice = case when stands and not gone then invoice_id end
   from changed where kind = 'shift' and record = t.id and (stands or not gone);
-  update service_visits v set invoiced = stands and not gone
-  from changed where kind = 'visit' and record = v.id and (stands or not gone);
   perform wf.mark_order(record, array_agg(invoice_id)) from changed where kind = 'order_line' group by record;
   perform wf.mark_estimates(array(select distinct coalesce(work, record) from changed where work is not null or kind = 'estimate'));
   return null;

@@ -68,13 +68,16 @@ create table if not exists service_visits (
   notes text,
   checklist jsonb,
   price numeric,
-  invoiced boolean not null default false,
   unique (schedule_id, visit_date),
   foreign key (schedule_id, employer) references private.service_schedules (id, employer) on delete cascade
 );
 create index if not exists service_visits_day on service_visits (employer, visit_date desc);
 create index if not exists service_visits_open on service_visits (employer) where status in ('planned', 'started');
-create index if not exists service_visits_unbilled on service_visits (employer) where status = 'done' and not invoiced;
+
+create or replace function told.invoiced(visit service_visits) returns boolean language plpgsql stable security definer set search_path = public as $$
+begin
+  return wf.is_billed('visit', visit.id);
+end $$;
 
 alter table service_visits enable row level security;
 drop policy if exists "The office reads visits" on service_visits;
@@ -111,7 +114,7 @@ begin
     where s.id = visit.schedule_id;
     if holder is null or holder <> all (wf.selves()) then
       raise exception 'This visit is somebody else''s.' using errcode = '42501';
-    elsif tg_op = 'DELETE' and visit.invoiced then
+    elsif tg_op = 'DELETE' and told.invoiced(visit) then
       raise exception 'This visit has been billed and can''t be undone.' using errcode = '42501';
     end if;
   end if;
@@ -126,9 +129,9 @@ create or replace trigger own_visits_only before insert or update or delete on s
 create or replace function wf.plan_again() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
-  insert into service_visits (id, schedule_id, visit_date, employer, moved_to, worker, invoiced)
-  select old.id, old.schedule_id, old.visit_date, old.employer, old.moved_to, old.worker, old.invoiced from private.service_schedules s
-  where id = old.schedule_id and (old.invoiced or exists (select from billed_items where kind = 'visit' and record = old.id)
+  insert into service_visits (id, schedule_id, visit_date, employer, moved_to, worker)
+  select old.id, old.schedule_id, old.visit_date, old.employer, old.moved_to, old.worker from private.service_schedules s
+  where id = old.schedule_id and (exists (select from billed_items where kind = 'visit' and record = old.id)
     or old.status <> 'planned' and old.moved_to is not null and old.visit_date < open_since
     or wf.crew_of() = old.employer and (old.moved_to is not null or old.worker is distinct from s.worker));
   return null;
@@ -136,10 +139,12 @@ end $$;
 create or replace trigger plan_again after delete on service_visits
   for each row when (current_user = 'authenticated') execute function wf.plan_again();
 
--- Finished visits that are on no invoice yet, for whoever may write their invoices.
-create or replace function visits_to_bill(p_business uuid) returns setof service_visits language sql stable as $$
-  select * from service_visits
-  where employer = p_business and status = 'done' and not invoiced and wf.may(p_business, 'money') order by visit_date, id
+-- Finished visits that are on no invoice yet, for whoever sees money.
+create or replace function visits_to_bill(p_business uuid) returns setof service_visits
+language sql stable security definer set search_path = public as $$
+  select * from service_visits v
+  where employer = p_business and status = 'done' and wf.may(p_business, 'books')
+    and not exists (select from billed_items b where (b.owner, b.kind, b.record) = (p_business, 'visit', v.id) and stands) order by visit_date, id
 $$;
 
 -- What finished visits that are on no invoice ask for, each line of `draft` for the visit at its place in `visits`: its own lines and their
@@ -156,7 +161,8 @@ language sql stable security definer set search_path = public as $$
     left join estimates e on e.id = source_estimate_id
     cross join lateral (select coalesce((line ->> 'amount')::numeric, 0) as worth) asked_for
     cross join lateral (select case when e.id is null then jsonb_build_array(line - 'tax') else wf.agreed_lines(e, line ->> 'desc', worth) end as lines) own
-    where v.employer = draft.owner and v.status = 'done' and not invoiced),
+    where v.employer = draft.owner and v.status = 'done'
+      and not exists (select from billed_items b where (b.kind, b.record) = ('visit', v.id) and stands)),
   known as (
     select a.work, ahead + converted * coalesce(ratio, 1) as ahead, case when agreed > 0 then greatest(agreed - billed, 0) end as due
     from (select work, sum(total) / nullif(sum(worth), 0) as ratio from visit group by work) v join wf.accounts(array(select work from visit)) a using (work)

@@ -30,6 +30,11 @@ language sql stable security definer set search_path = public as $$
       and not exists (select from invoices where id = (select wf.invoice_of_job(job)) and issued_on >= scheduled_date))
 $$;
 
+-- Those of many visits that an invoice asks for.
+create or replace function wf.billed_visits(visits uuid[]) returns setof uuid language sql stable security definer set search_path = public as $$
+  select record from billed_items where kind = 'visit' and record = any (visits) and stands
+$$;
+
 -- What is on the schedule from one day to another: the dated jobs with what they were billed by, the days that were done of those that
 -- are on another one by now, and what happened to planned visits. Without an end it is all that lies ahead, and what was left open before. One answer, because a busy month has thousands.
 create or replace function schedule_between(p_business uuid, p_from date, p_to date) returns json language sql stable as $$
@@ -48,14 +53,17 @@ create or replace function schedule_between(p_business uuid, p_from date, p_to d
       from job_days d join jobs j on j.id = job_id
       where d.employer = p_business and active and d.scheduled_date between p_from and coalesce(p_to, 'infinity')
       order by d.scheduled_date, d.work_done_at) day),
-    'visits', (select coalesce(json_agg(visit), '[]') from (
+    'visits', (with seen as (
       select v.id, schedule_id, visit_date, moved_to, v.worker, status, started_at, completed_at,
-        case when coalesce(photo, photo_before) is not null then true end as pictured, nullif(invoiced, false) as invoiced
+        case when coalesce(photo, photo_before) is not null then true end as pictured
       from service_visits v join service_schedules s on s.id = schedule_id
       where v.employer = p_business and (visit_date between p_from and coalesce(p_to, 'infinity')
         or moved_to between p_from and coalesce(p_to, 'infinity')
-        or p_to is null and (status in ('planned', 'started') or visit_date >= s.open_since))
-      order by visit_date, v.id) visit)))
+        or p_to is null and (status in ('planned', 'started') or visit_date >= s.open_since)))
+    select coalesce(json_agg(visit), '[]') from (
+      select seen.*, case when billed is not null then true end as invoiced
+      from seen left join wf.billed_visits(array(select id from seen)) billed on billed = id
+      order by visit_date, id) visit)))
 $$;
 create index if not exists service_visits_moved on service_visits (employer, moved_to) where moved_to is not null;
 
@@ -213,8 +221,9 @@ begin
       notes = coalesce(excluded.notes, visit.notes)
     where visit.status in ('planned', 'started');
   elsif old.status = 'done' then
-    update service_visits set status = 'planned', completed_at = null
-    where schedule_id = new.schedule_id and visit_date = new.visit_date and status = 'done' and not invoiced;
+    perform from service_visits where schedule_id = new.schedule_id and visit_date = new.visit_date for update;
+    update service_visits v set status = 'planned', completed_at = null
+    where schedule_id = new.schedule_id and visit_date = new.visit_date and status = 'done' and not told.invoiced(v);
   end if;
   return null;
 end $$;

@@ -122,7 +122,7 @@ const KINDS: Record<string, Kind> = {
       const answer = await office.rpc('bill_visits', { p_invoice: draft(invoice), p_visits: [record] })
       return answer.data ? answer : { data: null, error: answer.error ?? { message: 'billed' } }
     },
-    mark: 'select invoiced as mark from service_visits where id = $1',
+    mark: 'select told.invoiced(v) as mark from service_visits v where id = $1',
     open: false,
     billed: true,
   },

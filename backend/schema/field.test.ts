@@ -54,7 +54,10 @@ test('the crew carries out its visits without seeing or touching the money', asy
   expect(await result(office.from('service_visits').select('price, status').eq('schedule_id', plan))).toEqual([
     { price: 80, status: 'started' },
   ])
-  await result(office.from('service_visits').update({ invoiced: true }).eq('schedule_id', plan))
+  await backend.sql(
+    `insert into billed_items (owner, kind, record) select employer, 'visit', id from service_visits where schedule_id = $1`,
+    [plan],
+  )
   expect(await result(crew.from(visits).delete().eq('schedule_id', plan))).toBe('42501')
 })
 

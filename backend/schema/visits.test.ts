@@ -243,3 +243,37 @@ test('a repeating task goes on when the office says that it is done', async () =
   expect(await repeat(office)).toEqual(expect.any(String))
   expect(await repeat(office)).toBeNull()
 })
+
+test.runIf(process.env.TEST_DATABASE_URL)(
+  'whoever takes a visit back while somebody else bills it comes too late',
+  async () => {
+    await backend.sql('delete from service_visits')
+    await backend.sql('delete from worker_tasks')
+    const [task] = await backend.sql(
+      `insert into worker_tasks (employer, worker, title, status, schedule_id, visit_date) values ($1, $2, 'Round', 'open', $3, $4) returning id`,
+      [firm, idOf('crew'), plan, day(0)],
+    )
+    await office.from('worker_tasks').update({ status: 'done' }).eq('id', task!.id)
+    const [visit] = await backend.sql('select id from service_visits')
+    const own = { id: visit!.id, invoiced: false }
+    const steps = [
+      () => office.from('service_visits').update({ status: 'planned' }).match(own).select('id'),
+      () => office.from('service_visits').delete().match(own).select('id'),
+      () => crew.from('crew_service_visits').delete().match({ id: own.id }).select('id'),
+      () => office.from('worker_tasks').update({ status: 'open' }).eq('id', task!.id).select('id'),
+    ]
+    let answers: PromiseLike<{ data: unknown; error: unknown }[]>
+    await backend.context.database.transaction(async (biller) => {
+      await biller.query('select from service_visits for update')
+      await biller.query(`insert into billed_items (owner, kind, record) values ($1, 'visit', $2)`, [firm, own.id])
+      answers = Promise.all(steps.map((step) => step()))
+      await expect
+        .poll(
+          async () => (await biller.query('select from pg_stat_activity where wait_event_type = $1', ['Lock'])).count,
+        )
+        .toBe(steps.length)
+    })
+    expect((await answers!).map(({ data }) => data)).toEqual([[], [], null, [task]])
+    expect(await backend.sql('select id, status from service_visits')).toEqual([{ id: own.id, status: 'done' }])
+  },
+)

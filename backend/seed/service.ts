@@ -56,11 +56,12 @@ export async function service(connection: Connection): Promise<void> {
   await insert(
     connection,
     'service_visits',
-    VISITS.map(({ customer, days, status, invoiced, notes }) => {
+    VISITS.map(({ customer, days, status, notes }) => {
       const { worker, price } = PLANS.find((one) => one.customer === customer)!
       const offset = -Number(days)
       const { lat, lng } = pinOf(customerNamed(customer!))
       return {
+        id: idOf(`visit ${customer} ${days}`),
         employer: firm,
         schedule_id: idOf(`plan ${customer}`),
         visit_date: day(offset),
@@ -68,7 +69,6 @@ export async function service(connection: Connection): Promise<void> {
         status,
         notes,
         price,
-        invoiced: invoiced === 'yes',
         ...(status === 'done' && {
           started_at: at(offset, 9, 5),
           start_lat: lat,
@@ -79,6 +79,12 @@ export async function service(connection: Connection): Promise<void> {
         }),
       }
     }),
+  )
+  const billed = VISITS.filter(({ invoiced }) => invoiced === 'yes')
+  await insert(
+    connection,
+    'billed_items',
+    billed.map(({ customer, days }) => ({ owner: firm, kind: 'visit', record: idOf(`visit ${customer} ${days}`) })),
   )
   await insert(
     connection,

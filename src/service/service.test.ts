@@ -110,7 +110,7 @@ test('a weekly plan makes its visits, and what was done is billed once', async (
 
 test('whoever may only look bills nothing by opening the plans, and is offered no invoice', async () => {
   await addLooker(backend)
-  await backend.sql('update service_visits set invoiced = false')
+  await backend.sql(`delete from billed_items where kind = 'visit'`)
   await backend.sql(`update private.service_schedules set auto_invoice = true, bill_period = 'per_visit'`)
   await backend.sql('update private.jobs set scheduled_date = $1 where id = $2', [day(0), known.visit.id])
   const page = await openPage(backend, `dashboard.html?as=${firm}#view-services`, {
@@ -306,8 +306,10 @@ test('what nobody has settled stays on the board until somebody does', async () 
 
   // What a customer has on an invoice is taken back there.
   await backend.sql(
-    `insert into service_visits (employer, schedule_id, visit_date, status, invoiced)
-      select employer, id, $1, 'done', customer_name = 'Left one' from private.service_schedules where customer_name in ('Left one', 'Left two')`,
+    `with visit as (insert into service_visits (employer, schedule_id, visit_date, status)
+       select employer, id, $1, 'done' from private.service_schedules where customer_name in ('Left one', 'Left two') returning *)
+     insert into billed_items (owner, kind, record)
+     select visit.employer, 'visit', visit.id from visit join private.service_schedules s on s.id = schedule_id where customer_name = 'Left one'`,
     [day(4)],
   )
   await page.reload()

@@ -10,13 +10,11 @@ const WORK = `
   with mark (kind, record, line, invoice, billed) as (
     select 'shift', id, '', billed_invoice, billed from time_entries where id = any ($1)
     union all
-    select 'visit', id, '', null, invoiced from service_visits where schedule_id = any ($1)
-    union all
     select 'order_line', id, line ->> 'id', (line ->> 'invoice_id')::uuid, (line ->> 'billed')::boolean
     from work_orders, jsonb_array_elements(line_items) line where id = any ($1))
   select m.kind || ' ' || m.line as mark, billed::text as says, coalesce('on ' || b.invoice_id, 'open') as book
   from mark m left join billed_items b on (b.kind, b.record, b.line) = (m.kind, m.record, m.line) and stands
-  where m.billed is distinct from (b.invoice_id is not null) or m.kind <> 'visit' and m.invoice is distinct from b.invoice_id
+  where m.billed is distinct from (b.invoice_id is not null) or m.invoice is distinct from b.invoice_id
   union all
   select 'work order', status, state from work_orders o cross join lateral (
     select case count(b.line) when 0 then 'pending_review' when count(*) then 'fully_invoiced' else 'partially_invoiced' end as state
@@ -25,9 +23,9 @@ const WORK = `
   where id = any ($1) and status <> 'rejected' and status <> state`
 
 async function faultOfWork(customer: Customer): Promise<string | undefined> {
-  const { shifts, orders, plans, charges, business } = customer
+  const { shifts, orders, business } = customer
   const [wrong] = await business.backend.sql<{ mark: string; says: string; book: string }>(WORK, [
-    [...shifts, ...orders, ...plans, ...charges].map(({ id }) => id),
+    [...shifts, ...orders].map(({ id }) => id),
   ])
   if (wrong) return `${wrong.mark} says “${wrong.says}”, and is ${wrong.book} by the book`
 }

@@ -3,9 +3,9 @@ import { groupVisits, isDue, type VisitGroup } from '../../business/visits/billi
 import { dayOfVisit } from '../../business/visits/planned'
 import { supa } from '../../core/client'
 import { fmtDate, today10 } from '../../core/format'
+import { onlyLooks } from '../../core/looking'
 import { money2 } from '../../core/money'
-import { pageAll } from '../../core/reading'
-import { type Plan, plansOf, type Visit } from './plans'
+import { type Plan, plansOf, readUnbilled, type Visit } from './plans'
 
 /** One customer's finished visits that are on no invoice yet. */
 export type Bill = VisitGroup<Visit, Plan>
@@ -56,10 +56,9 @@ function draftOf({ id, name, customer_id, visits }: Bill, owner: string, custome
 
 /** Bills what has come due of the plans that bill by themselves. Answers how many invoices that made. */
 export async function billDueVisits(business: string): Promise<number> {
+  if (onlyLooks()) return 0
   try {
-    const unbilled = await pageAll<Visit>((from, to) =>
-      supa.rpc('visits_to_bill', { p_business: business }).range(from, to),
-    )
+    const unbilled = await readUnbilled(business)
     const plans = await plansOf(unbilled)
     const due = unbilled.filter(({ schedule_id, visit_date, billed_by_hand }) => {
       const plan = plans[schedule_id]

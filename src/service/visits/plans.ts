@@ -40,15 +40,5 @@ export async function plansOf(visits: Pick<Visit, 'schedule_id'>[]): Promise<Rec
 
 /** All finished visits that are on no invoice yet. */
 export function readUnbilled(business: string): Promise<Visit[]> {
-  return pageAll((from, to) =>
-    supa
-      .from('service_visits')
-      .select('*')
-      .eq('employer', business)
-      .eq('status', 'done')
-      .eq('invoiced', false)
-      .order('visit_date')
-      .order('id')
-      .range(from, to),
-  )
+  return pageAll((from, to) => supa.rpc('visits_to_bill', { p_business: business }).range(from, to))
 }
