@@ -29,6 +29,7 @@ export function showShareDialog(share: Share): boolean {
   put('share-doc-label', share.label)
   $<HTMLInputElement>('share-link')!.value = share.link
   $<HTMLInputElement>('share-email')!.value = share.email ?? ''
+  modal.dataset.label = share.label
   modal.dataset.token = share.token
   modal.dataset.owner = share.owner ?? ''
   $('share-charge')!.hidden = !share.pay
@@ -164,7 +165,8 @@ export function reloadShares(): void {
 }
 
 const link = () => $<HTMLInputElement>('share-link')!.value
-const label = () => $('share-doc-label')!.textContent!.trim()
+/** As it was given: what the dialog shows of it may stand there in the language of the office. */
+const label = () => $('share-modal')!.dataset.label!
 const email = () => $<HTMLInputElement>('share-email')!.value.trim()
 
 function put(id: string, words: string): void {

@@ -46,6 +46,8 @@ test('an invoice’s link reaches its customer by mail, and by text only with co
   ])) as any
   expect(link).toBe(`https://clients.test/app/share.html?t=${token}`)
 
+  // The office reads French. The letter goes out in the language of the customer all the same.
+  await page.evaluate(() => void (document.getElementById('share-doc-label')!.textContent = 'Facture INV-9'))
   // Its answer gets lost on the way, and pressed again it doesn't come twice.
   await page.route('**/functions/v1/send-email', loseAnswer, { times: 1 })
   await page.tap('#share-send')
@@ -68,9 +70,9 @@ test('an invoice’s link reaches its customer by mail, and by text only with co
     return [await to('true'), await to(true)]
   }, link)
   expect(texted).toMatchObject([{ ok: false, skipped: 'no sms consent / no phone' }, { ok: true }])
-  const sent = await backend.sql('select kind, recipient, body from local.outbox order by id')
+  const sent = await backend.sql('select kind, recipient, subject, body from local.outbox order by id')
   expect(sent).toMatchObject([
-    { kind: 'mail', recipient: 'dana@whitlock.test' },
+    { kind: 'mail', recipient: 'dana@whitlock.test', subject: expect.stringContaining('Invoice INV-9 from') },
     { kind: 'text', body: link },
   ])
   expect(sent[0]!.body).toContain(`href="${link}"`)

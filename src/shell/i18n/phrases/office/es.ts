@@ -961,6 +961,8 @@ export const phrases: Phrases = {
   HST: 'HST',
   PST: 'PST',
   QST: 'QST',
+  'GST+PST': 'GST+PST',
+  'GST+QST': 'GST+QST',
   'GST / HST (%)': 'GST / HST (%)',
   'PST / QST (%)': 'PST / QST (%)',
   'In the field': 'En la obra',

@@ -960,6 +960,8 @@ export const phrases: Phrases = {
   HST: 'TVH',
   PST: 'TVP',
   QST: 'TVQ',
+  'GST+PST': 'TPS+TVP',
+  'GST+QST': 'TPS+TVQ',
   'GST / HST (%)': 'TPS / TVH (%)',
   'PST / QST (%)': 'TVP / TVQ (%)',
   'In the field': 'Sur le terrain',
