@@ -153,6 +153,11 @@ language sql stable security definer set search_path = public as $$
   order by planned desc, (e).created_at desc limit 1
 $$;
 
+-- Whether an estimate for a job still awaits its answer. What is billed of the job until then counts to it, should the customer accept.
+create or replace function wf.awaits_price(job uuid) returns boolean language sql stable security definer set search_path = public as $$
+  select exists (select from estimates e where job_id = job and wf.awaits_answer(e) and not wf.has_lapsed(e))
+$$;
+
 -- Work as lines of an invoice: one, or several where the taxes differ.
 create or replace function wf.taxed_lines(name text, worth numeric, gst numeric, pst numeric) returns jsonb language sql immutable as $$
   select coalesce(jsonb_agg(jsonb_build_object('desc', name, 'rate', rate, 'gst', first, 'pst', second) order by abs(rate) desc), '[]')

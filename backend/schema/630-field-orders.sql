@@ -100,6 +100,9 @@ begin
     if due <= 0 then perform wf.refuse_billed(work, 'This project'); end if;
     if worth > due then lines := lines || jsonb_build_array(jsonb_build_object('desc', over, 'rate', due - worth)); end if;
   end if;
+  if work is null and not p_beyond and held.client_signed_at is null then
+    select id into work from private.jobs j where id = held.job_id and not wf.is_one_visit(j) and wf.awaits_price(id);
+  end if;
   made := wf.make_invoice(jsonb_populate_record(null::invoices,
     case when offer.id is not null then wf.agreed_taxes(offer) else '{}' end || jsonb_build_object('id', p_invoice, 'owner', p_owner,
       'customer_id', p_customer_id, 'customer_name', p_customer, 'job_id', p_job_id, 'subject', p_subject, 'line_items', lines)), ahead);
@@ -111,7 +114,7 @@ begin
   select made.id, made.owner, 'order_line', held.id, line ->> 'id', work, counted, case when place = 1 then -made.less_billed else 0 end,
     case when (made.line_items -> (place::integer - 1) ->> 'gst')::boolean then counted else 0 end,
     case when (made.line_items -> (place::integer - 1) ->> 'pst')::boolean then counted else 0 end
-  from (select line, place, price, least(price, greatest(coalesce(due, price) - sum(price) over (order by place) + price, 0)) as counted
+  from (select line, place, price, least(price, greatest(coalesce(due, 'infinity') - sum(price) over (order by place) + price, 0)) as counted
     from jsonb_array_elements(ticked) with ordinality l (line, place), lateral (
     select round(coalesce((line ->> 'qty')::numeric, 1) * coalesce((line ->> 'rate')::numeric, 0), 2) as price) worth) own;
   return jsonb_build_object('invoice_id', made.id, 'number', made.number, 'amount', made.amount);

@@ -1,6 +1,6 @@
 import { convert } from '../../../src/warehouse/work-orders/billing'
 import { day } from '../../seed/world'
-import { type Customer, cents, isRepeated, type Job } from './customer'
+import { askedFor, type Customer, cents, isRepeated, type Job, priceOf } from './customer'
 import { openOffers } from './estimates'
 import { bill, change, dollars, pick, priceAt, type Step, uuid } from './step'
 
@@ -24,6 +24,8 @@ const beforeEndOf = ({ clock_out }: { clock_out: string | null }) =>
   new Date(Date.parse(clock_out!) - 60_000).toISOString()
 const SIGNED = { client_signature: 'data:image/png;base64,AAAA', client_signed_at: new Date().toISOString() }
 
+const worthOf = ({ Valve = 0, Pipe = 0 }: Record<string, number>) => cents(Valve + 3 * Pipe)
+
 /** The crew logs what it did. What the customer signs for on site comes on top, other work of a project is a part of its contract. */
 function log(
   { orders, business, name }: Customer,
@@ -32,7 +34,7 @@ function log(
   isSigned: boolean,
 ): Promise<string> {
   const [id, rates] = [uuid(), { Valve: priceAt(n), Pipe: 12.5 }]
-  const price = cents(rates.Valve + 3 * rates.Pipe)
+  const price = worthOf(rates)
   const row = {
     id,
     employer: business.owner,
@@ -103,8 +105,10 @@ export const ORDERS = {
   },
   async 'bill order'(customer, n) {
     const { business, id: p_customer_id, name: p_customer } = customer
-    // Until its customer has answered nobody knows whether an estimate covers the work.
-    const order = pick(customer.orders, n, ({ isPart, offer }) => !isPart || !offer || offer.isSigned)
+    // Before its customer has answered, work may cost more than its estimate, and stays billed.
+    const isWithin = ({ offer, rates }: (typeof customer.orders)[0]) =>
+      !offer || offer.isSigned || askedFor(customer, offer) + 1.2 * worthOf(rates) < priceOf(offer)
+    const order = pick(customer.orders, n, (one) => !one.isPart || isWithin(one))
     if (!order) return
     const { data: held } = await business.office.from('work_orders').select('*').eq('id', order.id).single()
     const { line_items, title, job_id, lines_version } = held!

@@ -35,6 +35,7 @@ const FOUND = [
   'estimate 6, sign 7, project 3, visit 11, delete estimate 11',
   'estimate 4, visit 3, write invoice 1, write invoice 0',
   'estimate 4, visit 3, write invoice 1, correct invoice 0',
+  'project 0, estimate 11, order on a contract 6, bill order 0, sign 0',
 ]
 
 let backend: TestBackend
