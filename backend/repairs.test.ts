@@ -109,6 +109,17 @@ test('older data is repaired once, and a record that can’t be stays as it is',
   )
   await sql('alter table service_visits add column invoiced boolean')
   await sql('update service_visits set invoiced = true')
+  // Lines of work orders said themselves that they are billed, some of them without an invoice.
+  const order = [
+    { id: 'a', rate: 12, billed: true, invoice_id: null },
+    { id: 'b', rate: null, billed: false, invoice_id: null },
+  ]
+  await sql('alter table work_orders disable trigger user')
+  await sql(`insert into work_orders (employer, title, line_items) values ($1, 'Old order', $2)`, [
+    firm,
+    JSON.stringify(order),
+  ])
+  await sql('alter table work_orders enable trigger user')
   await sql(`drop table wf.repairs`)
   await update(backend, LAST - 1)
   expect(await sql(`select told.billed(e) from expenses e where vendor = 'Old pipe'`)).toEqual([{ billed: true }])
@@ -120,6 +131,9 @@ test('older data is repaired once, and a record that can’t be stays as it is',
   expect(await sql('select id, customer_id from private.jobs where id = $1', [visit!.id])).toEqual([visit])
   expect(await sql('select owner from admin_audit where id = $1', [deed[0]!.id])).toEqual([{ owner: firm }])
   expect(await noted()).toEqual([{ sum: 1200 }, { sum: null }, { sum: 30 }])
+  const orders = `select line_items as held, told.line_items(o) as told, told.status(o) as status from work_orders o where title = 'Old order'`
+  const held = order.map(({ id, rate }) => ({ id, rate }))
+  expect(await sql(orders)).toEqual([{ held, told: order, status: 'partially_invoiced' }])
   expect(await done(backend)).toEqual(files)
   const left = await sql(`select repair, number from wf.unrepaired left join invoices on id = record`)
   expect(left).toEqual([{ repair: '02-sales', number: 'OLD-2' }])

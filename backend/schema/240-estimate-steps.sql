@@ -164,7 +164,7 @@ begin
         'id', 'li_' || left(p_order::text, 8) || place,
         'description', coalesce(nullif(line ->> 'item', ''), nullif(line ->> 'desc', ''), line ->> 'description', ''),
         'qty', coalesce(nullif(line -> 'qty', 'null'), '1'), 'unit', coalesce(line ->> 'unit', ''),
-        'kind', 'labor', 'rate', null, 'billed', false, 'invoice_id', null) order by place), '[]')
+        'kind', 'labor', 'rate', null) order by place), '[]')
       from jsonb_array_elements(lines) with ordinality as l (line, place)),
     concat_ws(E'\n', 'Converted from estimate ' || coalesce(held.number, ''), nullif(held.customer_notes, '')),
     held.id);

@@ -68,7 +68,6 @@ declare
 begin
   update time_entries t set billed = stands and not gone, billed_invoice = case when stands and not gone then invoice_id end
   from changed where kind = 'shift' and record = t.id and (stands or not gone);
-  perform wf.mark_order(record, array_agg(invoice_id)) from changed where kind = 'order_line' group by record;
   perform wf.mark_estimates(array(select distinct coalesce(work, record) from changed where work is not null or kind = 'estimate'));
   return null;
 end $$;
@@ -79,24 +78,4 @@ create or replace trigger follow_change after update on billed_items referencing
 create or replace trigger follow_freed after delete on billed_items referencing old table as changed
   for each statement execute function wf.follow_billing();
 
--- The lines of a work order say on which invoice they are, and the order whether any are left. Lines of the invoices that are `freed`
--- and no longer in the book are open again.
-create or replace function wf.mark_order(work_order uuid, freed uuid[]) returns void
-language plpgsql security definer set search_path = public as $$
-begin
-  with marked as (
-    select jsonb_agg(case
-      when b.invoice_id is not null then own || jsonb_build_object('billed', true, 'invoice_id', b.invoice_id)
-      when (own ->> 'invoice_id')::uuid = any (freed) then own || '{"billed": false, "invoice_id": null}'
-      else own end order by place) as lines
-    from work_orders o cross join jsonb_array_elements(o.line_items) with ordinality l (own, place)
-    left join billed_items b on b.kind = 'order_line' and b.record = o.id and b.line = own ->> 'id' and b.stands
-    where o.id = work_order)
-  update work_orders set line_items = lines, status = case when status = 'rejected' then status
-    when not lines @> '[{"billed": true}]' then 'pending_review'
-    when exists (select from jsonb_array_elements(lines) line where not coalesce((line ->> 'billed')::boolean, false)) then 'partially_invoiced'
-    else 'fully_invoiced' end
-  from marked where id = work_order and lines is not null;
-end $$;
-
-revoke execute on function wf.bill, wf.is_billed, wf.billed_on, wf.mark_order from public, anon, authenticated;
+revoke execute on function wf.bill, wf.is_billed, wf.billed_on from public, anon, authenticated;

@@ -287,8 +287,8 @@ begin
     coalesce(sum(coalesce(nullif(contract_value, 0), wf.agreed_net(old))) filter (where is_visit and wf.invoice_of_job(id) is null), 0) as open
   into jobs
   from private.jobs j, wf.is_one_visit(j) is_visit where source_estimate_id = old.id or id = old.job_id;
-  select count(*) as made, count(*) filter (where status <> 'fully_invoiced') as open into orders
-  from work_orders where source_estimate_id = old.id and status <> 'rejected';
+  select count(*) as made, count(*) filter (where told.status(o) <> 'fully_invoiced') as open into orders
+  from work_orders o where source_estimate_id = old.id and status <> 'rejected';
   if jobs.open > wf.agreed_net(old) + 0.005 or orders.open > 1 or orders.open = 1 and (jobs.named > 0 or is_billed) then
     raise exception 'The crew has work to do that shares the price of this estimate. Bill it first, or decline its work order.';
   elsif is_billed and jobs.visits + orders.made > 1 or jobs.visits > 0 and jobs.named > jobs.visits then
@@ -331,6 +331,8 @@ declare
   is_more boolean;
 begin
   if new.status not in ('void', 'cancelled') then
+    -- Whoever bills the rest of a work order holds it.
+    perform from work_orders where id in (select record from billed_items where invoice_id = new.id and kind = 'order_line') order by id for update;
     select other.invoice_id into taken from billed_items own join billed_items other on other.stands
       and (other.kind, other.record, other.line) = (own.kind, own.record, own.line) and own.kind not in ('deposit', 'draw', 'change_order')
     where own.invoice_id = new.id limit 1;

@@ -458,8 +458,8 @@ create table if not exists work_orders (
   title text,
   line_items jsonb not null default '[]',
   note text,
-  status text not null default 'pending_review' check (status in
-    ('pending_review', 'partially_invoiced', 'fully_invoiced', 'rejected')),
+  -- how much is billed is told by the book
+  status text not null default 'pending_review' check (status in ('pending_review', 'rejected')),
   source_estimate_id uuid references estimates on delete set null,
   created_at timestamptz not null default now(),
   completed_at timestamptz,
@@ -477,6 +477,7 @@ create table if not exists work_orders (
 create index if not exists work_orders_queue on work_orders (employer, status, created_at desc);
 create index if not exists work_orders_creator on work_orders (created_by, created_at desc);
 create index if not exists work_orders_job on work_orders (job_id);
+drop index if exists work_orders_waiting;
 -- Counts the changes of the lines. Whoever changes them says which ones they saw, so that of two people in the office neither
 -- writes over the other.
 alter table work_orders add column if not exists lines_version integer not null default 0;
@@ -484,22 +485,64 @@ alter table work_orders add column if not exists lines_version integer not null 
 create or replace trigger leave_to_work after update of source_estimate_id on work_orders for each row
   when (old.source_estimate_id is not null and new.source_estimate_id is null and new.job_id is null) execute function wf.leave_to_work();
 
--- A line once billed stays billed, whatever an older copy of the order says, until its invoice is deleted: another trigger frees it.
-create or replace function wf.keep_billed_lines() returns trigger language plpgsql as $$
+-- Which lines are billed, and how much of the order that is, stands in the book alone. Pages read it with the lines and send it back with them,
+-- and it is left out again.
+create or replace function wf.unmarked(lines jsonb) returns jsonb language sql immutable as $$
+  select coalesce(jsonb_agg(line - '{billed, invoice_id}'::text[] order by place), '[]') from jsonb_array_elements(lines) with ordinality l (line, place)
+$$;
+create or replace function told.line_items(work_order work_orders) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
 begin
-  if pg_trigger_depth() = 1 and exists (
-    select from jsonb_array_elements(old.line_items) before
-    where (before ->> 'billed')::boolean and not exists (
-      select from jsonb_array_elements(new.line_items) after
-      where after ->> 'id' = before ->> 'id' and (after ->> 'billed')::boolean
-        and after ->> 'invoice_id' is not distinct from before ->> 'invoice_id'))
-  then
-    raise exception 'This work order was changed meanwhile. Reopen it and try again.' using errcode = '42501';
+  return (
+    select coalesce(jsonb_agg(own || jsonb_build_object('billed', b.record is not null, 'invoice_id', invoice_id) order by place), '[]')
+    from jsonb_array_elements(work_order.line_items) with ordinality l (own, place)
+    left join billed_items b on kind = 'order_line' and record = work_order.id and line = own ->> 'id' and stands);
+end $$;
+create or replace function told.status(work_order work_orders) returns text language plpgsql stable as $$
+declare
+  lines constant jsonb := told.line_items(work_order);
+begin
+  return case when work_order.status = 'rejected' then 'rejected' when not lines @> '[{"billed": true}]' then 'pending_review'
+    when lines @> '[{"billed": false}]' then 'partially_invoiced' else 'fully_invoiced' end;
+end $$;
+
+-- The orders of a business that wait to be billed, all of it or the rest. They are found together: after ten years there are thousands.
+create or replace function wf.open_orders(business uuid) returns table (id uuid, status text)
+language sql stable rows 100 security definer set search_path = public as $$
+  select o.id, case count(b.record) when 0 then 'pending_review' else 'partially_invoiced' end
+  from work_orders o left join lateral jsonb_array_elements(line_items) own on true
+    left join billed_items b on kind = 'order_line' and record = o.id and line = own ->> 'id' and stands
+  where employer = business and status <> 'rejected' group by o.id having count(b.record) < count(*)
+$$;
+-- Those, and the latest that are billed to the last line.
+create or replace function work_order_queue(p_business uuid) returns setof work_orders language sql stable as $$
+  with open as materialized (select id from wf.open_orders(p_business)),
+  billed as (
+    select id from work_orders where employer = p_business and status <> 'rejected' and id not in (select id from open)
+    order by created_at desc, id limit 100)
+  select * from work_orders where id in (select id from open union all select id from billed) order by created_at desc, id
+$$;
+
+-- A line once billed stays as it is, whatever an older copy of the order says, until its invoice is void or deleted.
+create or replace function wf.keep_billed_lines() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  held constant jsonb := wf.unmarked(old.line_items);
+begin
+  new.line_items := wf.unmarked(new.line_items);
+  if new.status in ('partially_invoiced', 'fully_invoiced') then new.status := 'pending_review'; end if;
+  if tg_op = 'UPDATE' and new.line_items <> held then
+    if exists (
+      select from jsonb_array_elements(held) own
+      join billed_items on kind = 'order_line' and record = old.id and line = own ->> 'id' and stands
+      where not new.line_items @> jsonb_build_array(own))
+    then
+      raise exception 'This work order was changed meanwhile. Reopen it and try again.' using errcode = '42501';
+    end if;
+    new.lines_version := old.lines_version + 1;
   end if;
-  new.lines_version := old.lines_version + 1;
   return new;
 end $$;
-create or replace trigger keep_billed_lines before update of line_items on work_orders
+create or replace trigger keep_billed_lines before insert or update of line_items, status on work_orders
   for each row execute function wf.keep_billed_lines();
 
 -- The office prices and bills the lines. What the customer saw and signed on site beside them stays.
@@ -534,17 +577,17 @@ create policy "The office works on work orders" on work_orders
 drop policy if exists "The crew raises unpriced work orders" on work_orders;
 create policy "The crew raises unpriced work orders" on work_orders for insert
   with check (employer = (select wf.crew_of()) and created_by = any ((select wf.selves())::uuid[])
-    and status = 'pending_review' and not jsonb_path_exists(line_items, '$[*] ? (@.rate != null || @.billed == true)'));
+    and status = 'pending_review' and not jsonb_path_exists(line_items, '$[*] ? (@.rate != null)'));
 drop policy if exists "The crew reads its work orders until the office prices them" on work_orders;
 create policy "The crew reads its work orders until the office prices them" on work_orders for select
   using (employer = (select wf.crew_of()) and created_by = any ((select wf.selves())::uuid[])
-    and status = 'pending_review' and not jsonb_path_exists(line_items, '$[*] ? (@.rate != null || @.billed == true)'));
+    and status = 'pending_review' and not jsonb_path_exists(line_items, '$[*] ? (@.rate != null)'));
 
 -- What the office hands over is for the whole crew of its job.
 create or replace view crew_work_orders with (security_barrier) as
   select id, employer, job_id, created_by, customer_name, title,
-    (select coalesce(jsonb_agg(line - 'rate' - 'billed' - 'invoice_id'), '[]') from jsonb_array_elements(line_items) line) as line_items,
-    note, status, created_at, completed_at, photo, photo_path, photo_after, photos,
+    (select coalesce(jsonb_agg(line - 'rate'), '[]') from jsonb_array_elements(line_items) line) as line_items,
+    note, told.status(work_orders), created_at, completed_at, photo, photo_path, photo_after, photos,
     client_signature, client_name, client_signed_at, decided_by_name, decided_at, source_estimate_id is not null as from_office
   from work_orders where employer = (select wf.crew_of()) and (created_by = any ((select wf.selves())::uuid[])
     or source_estimate_id is not null and job_id = any ((select wf.crew_jobs())::uuid[]));

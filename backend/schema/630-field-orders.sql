@@ -62,12 +62,13 @@ begin
   select * into held from work_orders where id = p_wo_id and employer = p_owner for update;
   if held.id is null then raise exception 'This work order no longer exists. Go back to the list.'; end if;
   select jsonb_agg(line order by place) into ticked from jsonb_array_elements(p_wo_lines) with ordinality l (line, place)
-  where (line ->> 'billed')::boolean and line ->> 'invoice_id' is null;
+  where (line ->> 'billed')::boolean and line ->> 'invoice_id' is null
+    and not exists (select from billed_items b where kind = 'order_line' and record = held.id and b.line = l.line ->> 'id' and stands);
   select * into made from invoices where id = p_invoice and owner = p_owner and (
     select (count(*), sum((line ->> 'amount')::numeric)) = (jsonb_array_length(p_inv_items), worth)
     from jsonb_array_elements(line_items) line where (line ->> 'rate')::numeric > 0);
   if found then return jsonb_build_object('invoice_id', made.id, 'number', made.number, 'amount', made.amount); end if;
-  if held.lines_version <> p_version or held.status = 'rejected' then
+  if held.lines_version <> p_version or held.status = 'rejected' or jsonb_array_length(p_inv_items) is distinct from jsonb_array_length(ticked) then
     raise exception 'This work order was changed meanwhile. Reopen it and try again.' using errcode = '42501';
   end if;
 
@@ -106,10 +107,9 @@ begin
   made := wf.make_invoice(jsonb_populate_record(null::invoices,
     case when offer.id is not null then wf.agreed_taxes(offer) else '{}' end || jsonb_build_object('id', p_invoice, 'owner', p_owner,
       'customer_id', p_customer_id, 'customer_name', p_customer, 'job_id', p_job_id, 'subject', p_subject, 'line_items', lines)), ahead);
-  update work_orders set decided_by_name = p_decided_by, decided_at = now(), line_items = (
-    select coalesce(jsonb_agg(case when line ->> 'invoice_id' is null then line || '{"billed": false}' else line end order by place), '[]')
-    from jsonb_array_elements(p_wo_lines) with ordinality l (line, place))
-  where id = p_wo_id;
+  -- Another version also where the lines are the same: a page that has read them before doesn't know that they are billed.
+  update work_orders set decided_by_name = p_decided_by, decided_at = now(), line_items = p_wo_lines, lines_version = lines_version + 1
+  where id = held.id;
   insert into billed_items (invoice_id, owner, kind, record, line, work, amount, ahead, gst, pst)
   select made.id, made.owner, 'order_line', held.id, line ->> 'id', work, counted, case when place = 1 then -made.less_billed else 0 end,
     case when (made.line_items -> (place::integer - 1) ->> 'gst')::boolean then counted else 0 end,

@@ -36,9 +36,8 @@ create or replace function list_projects(p_employer uuid) returns json language 
       where employer = p_employer and work_stalled and status not in ('approved', 'rejected', 'invoiced') and job_id is not null
       group by job_id) c),
     'work_orders', (select coalesce(json_agg(w), '[]') from (
-      select job_id, status, line_items, created_at from work_orders
-      where employer = p_employer and status in ('pending_review', 'partially_invoiced') and job_id is not null
-      order by created_at) w),
+      select job_id, open.status, told.line_items(o) as line_items, created_at
+      from wf.open_orders(p_employer) open join work_orders o using (id) where job_id is not null order by created_at) w),
     'materials', (select coalesce(json_agg(o), '[]') from (
       select job_id, count(*) as n, min(created_at) as oldest from purchase_orders
       where employer = p_employer and status = 'pending_office' and job_id is not null group by job_id) o),

@@ -127,9 +127,11 @@ create or replace function wf.crew_orders(employer uuid, today date) returns jso
 $$;
 
 create or replace function wf.crew_extra_work(employer uuid, today date) returns jsonb language sql stable as $$
-  select coalesce(jsonb_agg(o), '[]') from (
-    select id, job_id, title, customer_name, line_items, status, created_at, from_office
-    from crew_work_orders where created_by = any ((select wf.selves())::uuid[]) or from_office order by created_at desc limit 50) o
+  -- How much is billed is worked out for these alone.
+  select coalesce(jsonb_agg(o order by o.created_at desc), '[]') from (
+    select id from crew_work_orders where created_by = any ((select wf.selves())::uuid[]) or from_office order by created_at desc limit 50) latest
+  cross join lateral (
+    select id, job_id, title, customer_name, line_items, status, created_at, from_office from crew_work_orders c where c.id = latest.id offset 0) o
 $$;
 
 -- The papers to sign, with who has got how far. A briefing of last season isn't signed any more.

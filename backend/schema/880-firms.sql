@@ -36,7 +36,6 @@ $$;
 
 -- What waits in the books of a client, for firms with hundreds of them.
 create index if not exists expenses_uncategorised on expenses (client_id) where coalesce(trim(category), '') = '';
-create index if not exists work_orders_waiting on work_orders (employer) where status = 'pending_review';
 create index if not exists purchase_orders_waiting on purchase_orders (employer) where status = 'pending_office';
 
 -- The caller's clients, with what waits there. `own`: of the firm that they own, whose people may be given them.
@@ -51,7 +50,8 @@ create function my_agency_clients() returns table (
     wf.currency(c.id),
     (select count(*) from time_entries t where t.employer = c.id and t.clock_out is null and t.clock_in < now() - interval '16 hours'),
     (select count(*) from purchase_orders o where o.employer = c.id and o.status = 'pending_office'),
-    (select count(*) from work_orders w where w.employer = c.id and w.status = 'pending_review'),
+    (select count(*) from work_orders w where w.employer = c.id and w.status = 'pending_review'
+      and not exists (select from billed_items b where b.kind = 'order_line' and b.record = w.id and b.stands)),
     (select count(*) from expenses e where e.client_id = c.id and coalesce(trim(e.category), '') = ''),
     exists (select from agency_relationships r where r.client_id = c.id and r.bookkeeper_id = (select wf.firm_owned())),
     (select coalesce(sum(balance), 0) from wf.asked i where i.owner = c.id and open and balance > 0

@@ -103,7 +103,10 @@ async function order({
     await put('work_orders', { id, employer: firm, line_items: JSON.stringify(lines), ...fields })
   }
   return async (...rates) => {
-    const [held] = await backend.sql('select line_items, lines_version, job_id from work_orders where id = $1', [id])
+    const [held] = await backend.sql(
+      'select told.line_items(o) as line_items, lines_version, job_id from work_orders o where id = $1',
+      [id],
+    )
     const lines = held!.line_items
       .slice(0, rates.length)
       .map((line: object, at: number) => ({ ...line, rate: rates[at] }))

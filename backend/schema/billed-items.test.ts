@@ -102,7 +102,7 @@ const KINDS: Record<string, Kind> = {
         p_invoice,
       })
     },
-    mark: 'select status as mark from work_orders where id = $1',
+    mark: 'select told.status(o) as mark from work_orders o where id = $1',
     open: 'pending_review',
     billed: 'fully_invoiced',
   },
@@ -218,6 +218,20 @@ test('an invoice that was void stands again, unless what it asked for is on anot
   await set(first, 'void')
   await bill(record, second)
   expect((await set(first, 'unpaid')).error?.message).toMatch(/is on invoice INV-\d+ by now/)
+})
+
+test('of two who restore an invoice and bill its work order again at once, one hears why not', async () => {
+  const { record: create, bill } = KINDS['line of a work order']!
+  for (let time = 0; time < 5; time++) {
+    const [record, first, second] = [await create(), crypto.randomUUID(), crypto.randomUUID()]
+    await bill(record, first)
+    await office.from('invoices').update({ status: 'void' }).eq('id', first)
+    const restored = office.from('invoices').update({ status: 'unpaid' }).eq('id', first)
+    const answers = await Promise.all([restored, bill(record, second)])
+    expect(answers.flatMap(({ error }) => error?.message ?? [])).toEqual([
+      expect.stringMatching(/on invoice INV-\d+ by now|changed meanwhile/),
+    ])
+  }
 })
 
 test('extra work that is billed on its own neither holds a draw back nor is drawn again', async () => {
@@ -452,7 +466,9 @@ test('what was billed before there was a book is taken into it, once, and is fre
   }
   const bought = await put('expenses', expense)
   const lines = JSON.stringify([{ ...line, billed: true, invoice_id: invoice }])
-  const order = await put('work_orders', { employer: firm, status: 'fully_invoiced', line_items: lines })
+  await backend.sql('alter table work_orders disable trigger keep_billed_lines')
+  const order = await put('work_orders', { employer: firm, line_items: lines })
+  await backend.sql('alter table work_orders enable trigger keep_billed_lines')
   const project = await job({ name: 'Old barn', contract_value: 1000, drawn_amount: 400 })
   await put('invoices', { id: draw, owner: firm, subject: 'Progress draw — Old barn', amount: 400 })
   const visit = await job({ scheduled_date: '2026-03-02' })
@@ -486,7 +502,7 @@ test('what was billed before there was a book is taken into it, once, and is fre
   await backend.sql('delete from invoices where id = any ($1)', [[invoice, draw, ofVisit]])
   expect([await drawn(project), await drawn(visit)]).toEqual([0, 50])
   expect(await backend.sql(KINDS.expense!.mark, [bought])).toEqual([{ mark: false }])
-  expect(await backend.sql('select status from work_orders where id = $1', [order])).toEqual([
+  expect(await backend.sql('select told.status(o) as status from work_orders o where id = $1', [order])).toEqual([
     { status: 'pending_review' },
   ])
 })

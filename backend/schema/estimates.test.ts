@@ -160,7 +160,7 @@ test('the crew of its job gets the scope without prices, and the customer still 
     title: 'New roof',
     status: 'pending_review',
     note: `Converted from estimate ${(await now(id)).number}\nDog`,
-    line_items: [{ description: 'Roof', qty: 2, kind: 'labor', rate: null, billed: false, invoice_id: null }],
+    line_items: [{ description: 'Roof', qty: 2, kind: 'labor', rate: null }],
   })
   const { data: seen } = await backend
     .client('crew')

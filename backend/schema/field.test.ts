@@ -182,7 +182,24 @@ test('a work order sent twice lands once, and its prices stay in the office', as
   const priced = [{ ...line, rate: 95, billed: true, invoice_id: idOf('invoice') }]
   expect(await result(crew.from('work_orders').upsert({ ...order, line_items: priced }))).toBe('42501')
   expect(await result(crew.from('work_orders').upsert(order))).toBe(null)
-  await result(office.from('work_orders').update({ line_items: priced, status: 'fully_invoiced' }).eq('id', order.id))
+  // That it is billed says its invoice alone, whatever a page writes.
+  const changed = office.from('work_orders').update({ line_items: priced, status: 'fully_invoiced' }).eq('id', order.id)
+  const open = { ...line, rate: 95, invoice_id: null }
+  expect(await result(changed.select('status, line_items'))).toEqual([{ status: 'pending_review', line_items: [open] }])
+  const bill = office.rpc('convert_workorder_to_invoice', {
+    p_wo_id: order.id,
+    p_owner: firm,
+    p_customer: 'Ann',
+    p_customer_id: null,
+    p_subject: order.title,
+    p_job_id: null,
+    p_inv_items: [{ desc: 'Trap', qty: 1, rate: 95, tax: 0, amount: 95 }],
+    p_subtotal: 95,
+    p_wo_lines: [{ ...open, billed: true }],
+    p_status: 'fully_invoiced',
+    p_decided_by: 'Priya Nair',
+  })
+  expect((await bill).error).toBe(null)
   expect(await result(crew.from('work_orders').upsert(order))).toBe(null)
   expect(await result(crew.from('work_orders').select().eq('id', order.id))).toEqual([])
   expect(await result(crew.from('crew_work_orders').select('status, line_items').eq('id', order.id))).toEqual([

@@ -46,6 +46,10 @@ export async function estimates(connection: Connection): Promise<void> {
   )
   await insert(connection, 'billed_items', ESTIMATES.flatMap(billedOn))
   await insert(connection, 'work_orders', workOrders)
+  const [{ id: record, line_items }] = workOrders.filter(({ title }) => title === 'Cap the old gas line')
+  const line = line_items[0]!
+  const billed = { invoice_id: idOf('invoice 456'), owner: firm, record, line: line.id, amount: line.qty * line.rate! }
+  await insert(connection, 'billed_items', [{ kind: 'order_line', ...billed }])
 }
 
 /** What an estimate was converted to. */
@@ -114,15 +118,13 @@ function estimate({ no, days: age, valid, customer: name, subject, status, chose
 }
 type Cells = (typeof ESTIMATES)[number]
 
-const work = (description: string, qty: number, unit: string, rate?: number, invoice?: string) => ({
+const work = (description: string, qty: number, unit: string, rate?: number) => ({
   id: `li_${idOf(description).slice(0, 7)}`,
   description,
   qty,
   unit,
   kind: unit === 'hr' ? 'labor' : 'material',
   rate: rate ?? null,
-  billed: invoice !== undefined,
-  invoice_id: invoice ? idOf(`invoice ${invoice}`) : null,
 })
 
 /** Work that crews did beyond the plan: some of it waits for the office to price it. */
@@ -133,7 +135,6 @@ const workOrders = [
     customer_name: 'Ninth Avenue Brewing',
     by: 'lena',
     days: 1,
-    status: 'pending_review',
     line_items: [work('Thaw and insulate the cold line', 2.5, 'hr'), work('Pipe insulation 3/4 in', 18, 'ft')],
     note: 'Caleb asked for it while we were there.',
     client_name: 'Caleb Stone',
@@ -144,7 +145,6 @@ const workOrders = [
     customer_name: 'Stonegate Custom Homes',
     by: 'crew',
     days: 4,
-    status: 'pending_review',
     line_items: [work('Run a temporary line with a hose bib', 1.5, 'hr'), work('Hose bib', 1, 'ea')],
     client_name: 'Matt Kessler',
   },
@@ -154,8 +154,9 @@ const workOrders = [
     customer_name: 'Marda Loop Dental',
     by: 'ravi',
     days: 29,
-    status: 'partially_invoiced',
-    line_items: [work('Cap and test the old gas line', 2, 'hr', 138, '456'), work('Fittings', 1, 'ea', 48)],
+    decided_by_name: 'Priya Nair',
+    decided_at: at(-25, 10, 30),
+    line_items: [work('Cap and test the old gas line', 2, 'hr', 138), work('Fittings', 1, 'ea', 48)],
   },
   {
     title: 'Mixing valves',
@@ -163,7 +164,6 @@ const workOrders = [
     customer_name: "Riverbend Seniors' Lodge",
     by: 'office',
     days: 8,
-    status: 'pending_review',
     line_items: [work('Shower valve, pressure-balanced', 12, 'ea', 365), work('Labour, journeyman', 30, 'hr', 138)],
     source_estimate_id: idOf('estimate 201'),
   },
@@ -176,5 +176,4 @@ const workOrders = [
   created_at: at(-days, 15, 45),
   completed_at: at(-days, 15, 30),
   ...(order.client_name && { client_signed_at: at(-days, 15, 40) }),
-  ...(order.status === 'partially_invoiced' && { decided_by_name: 'Priya Nair', decided_at: at(-25, 10, 30) }),
 }))

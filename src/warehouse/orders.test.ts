@@ -133,8 +133,9 @@ test('extra work is logged and approved on site, priced by the office, and bille
 
   // However much is billed since, it stays in the queue.
   await backend.sql(
-    `insert into work_orders (employer, title, status, created_at)
-     select $1, 'Billed since', 'fully_invoiced', now() + interval '1 hour' from generate_series(1, 100)`,
+    `with since as (insert into work_orders (employer, title, line_items, created_at)
+       select $1, 'Billed since', '[{"id": "a"}]', now() + interval '1 hour' from generate_series(1, 100) returning id)
+     insert into billed_items (owner, kind, record, line) select $1, 'order_line', id, 'a' from since`,
     [firm],
   )
   const office = await openPage(backend, 'dashboard.html#view-team-workorders', { as: 'owner', expectedErrors: /403/ })
@@ -178,7 +179,9 @@ test('extra work is logged and approved on site, priced by the office, and bille
     { amount: '99.75', status: 'draft', job_id: known.project.id, name: 'Stonegate' },
     { amount: '26.25', status: 'draft' },
   ])
-  const [billed] = await backend.sql('select status, line_items from work_orders')
+  const [billed] = await backend.sql(
+    'select told.status(o) as status, told.line_items(o) as line_items from work_orders o',
+  )
   expect(billed!.status).toBe('fully_invoiced')
   expect(billed!.line_items.map((line: any) => line.invoice_id)).toEqual([
     invoices[0]!.id,

@@ -13,9 +13,6 @@ import { daysOld, inOrder, isStale, labourRate } from './billing'
 import { answers, openOrder, wireOrder } from './open-order'
 import { COLUMNS, type Order, type Queue } from './order'
 
-/** So many of the orders that are billed to the last line are still listed. */
-const RECENT = 100
-const UNBILLED = ['pending_review', 'partially_invoiced']
 const STATES: Record<string, [pill: string, text: string, chip: string]> = {
   pending_review: ['unpaid', 'pending', 'Pending'],
   partially_invoiced: ['sent', '◐ part-invoiced', 'Part-invoiced'],
@@ -81,25 +78,14 @@ function initTeamWorkOrders(business: string): Promise<void> {
 }
 
 async function read(business: string): Promise<Queue> {
-  const listed = (states: string[]) =>
-    supa
-      .from('work_orders')
-      .select(COLUMNS)
-      .eq('employer', business)
-      .in('status', states)
-      .order('created_at', { ascending: false })
-      .order('id')
-  const [unbilled, billed, settings, rates] = await Promise.all([
+  const [all, settings, rates] = await Promise.all([
     // However much has been logged since: who forgets them works for nothing.
-    pageAll((from, to) => listed(UNBILLED).range(from, to)),
-    listed(['fully_invoiced']).limit(RECENT),
+    pageAll((from, to) => supa.rpc('work_order_queue', { p_business: business }).select(COLUMNS).range(from, to)),
     supa.from('client_settings').select('default_labor_markup').eq('client_id', business).maybeSingle(),
     people.all(business, ['bill_rate', 'pay_rate', 'active']).catch(() => []),
   ])
-  if (billed.error) throw new Error(billed.error.message)
   // Without the markup the prices that it suggests would be too low.
   if (settings.error) throw new Error(settings.error.message)
-  const all = [...unbilled, ...billed.data]
   const markup = Number(settings.data?.default_labor_markup) || 1
   return {
     orders: all,
