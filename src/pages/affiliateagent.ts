@@ -11,4 +11,4 @@ laterAreas([
   () => import('../shell/account'),
 ])
 initAgency()
-import('../shell/i18n')
+import('../shell/i18n/office')

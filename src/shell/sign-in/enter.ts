@@ -54,7 +54,7 @@ async function signIn(): Promise<boolean> {
   await supa.auth.signOut({ scope: 'local' }).catch(() => {})
   say(
     'msg',
-    html`This portal is for <b>Clients</b> only. Crew members please sign in via the <a href="worker-login.html">Worker Portal →</a>`,
+    html`This portal is for <b data-meant="sentence">Clients</b> only. Crew members please sign in via the <a href="worker-login.html">Worker Portal →</a>`,
     'err',
   )
   return false

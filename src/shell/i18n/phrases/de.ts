@@ -86,6 +86,7 @@ export const phrases: Phrases = {
     'Ihr Google-Konto konnte gerade nicht eingerichtet werden – versuchen Sie es gleich noch einmal oder registrieren Sie sich per E-Mail.',
   'This portal is for': 'Dieses Portal ist nur für',
   Clients: 'Kunden',
+  'sentence: Clients': 'Kunden',
   'only. Crew members please sign in via the': '. Mitarbeitende melden sich hier an:',
   'Worker Portal': 'Portal für Mitarbeitende',
   'Opening Google': 'Google wird geöffnet',

@@ -84,7 +84,8 @@ export const phrases: Phrases = {
   "We couldn't finish setting up your Google account just now — please try again in a moment, or sign up with your email.":
     'No pudimos terminar de configurar tu cuenta de Google. Inténtalo en un momento o regístrate con tu correo.',
   'This portal is for': 'Este portal es solo para',
-  Clients: 'clientes',
+  Clients: 'Clientes',
+  'sentence: Clients': 'clientes',
   'only. Crew members please sign in via the': '. El personal entra por el',
   'Worker Portal': 'Portal del personal',
   'Opening Google': 'Abriendo Google',

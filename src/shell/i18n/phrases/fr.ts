@@ -86,7 +86,8 @@ export const phrases: Phrases = {
   "We couldn't finish setting up your Google account just now — please try again in a moment, or sign up with your email.":
     'Votre compte Google n’a pas pu être configuré — réessayez dans un moment, ou inscrivez-vous par e-mail.',
   'This portal is for': 'Ce portail est réservé à',
-  Clients: 'nos clients',
+  Clients: 'Clients',
+  'sentence: Clients': 'nos clients',
   'only. Crew members please sign in via the': '. Les membres de l’équipe passent par le',
   'Worker Portal': 'Portail des employés',
   'Opening Google': 'Ouverture de Google',

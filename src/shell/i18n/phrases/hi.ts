@@ -83,7 +83,8 @@ export const phrases: Phrases = {
   "We couldn't finish setting up your Google account just now — please try again in a moment, or sign up with your email.":
     'आपका Google खाता अभी सेट नहीं हो सका — थोड़ी देर में फिर कोशिश करें, या ईमेल से साइन अप करें।',
   'This portal is for': 'यह पोर्टल सिर्फ़',
-  Clients: 'ग्राहकों',
+  Clients: 'ग्राहक',
+  'sentence: Clients': 'ग्राहकों',
   'only. Crew members please sign in via the': 'के लिए है। टीम के सदस्य यहाँ साइन इन करें:',
   'Worker Portal': 'कर्मचारी पोर्टल',
   'Opening Google': 'Google खुल रहा है',

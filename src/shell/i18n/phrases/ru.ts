@@ -83,7 +83,8 @@ export const phrases: Phrases = {
   "We couldn't finish setting up your Google account just now — please try again in a moment, or sign up with your email.":
     'Не удалось настроить аккаунт Google — попробуйте чуть позже или зарегистрируйтесь по почте.',
   'This portal is for': 'Этот портал только для',
-  Clients: 'клиентов',
+  Clients: 'Клиенты',
+  'sentence: Clients': 'клиентов',
   'only. Crew members please sign in via the': '. Работники входят здесь:',
   'Worker Portal': 'Портал для работников',
   'Opening Google': 'Открываем Google',

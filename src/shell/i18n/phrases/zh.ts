@@ -84,6 +84,7 @@ export const phrases: Phrases = {
     '暂时无法完成 Google 账户设置——请稍后重试，或使用邮箱注册。',
   'This portal is for': '此门户仅供',
   Clients: '客户',
+  'sentence: Clients': '客户',
   'only. Crew members please sign in via the': '使用。班组成员请从此处登录：',
   'Worker Portal': '员工门户',
   'Opening Google': '正在打开 Google',

@@ -1495,6 +1495,10 @@ export const phrases: Phrases = {
   'Submit for verification': 'Zur Prüfung einreichen',
   'Send invite': 'Einladung senden',
   'Loading agent console…': 'Konsole wird geladen…',
+  "You're signed in as the {0} for {1} — you can manage only this account.":
+    'Sie sind für {1} angemeldet und verwalten nur dieses Konto.',
+  'value #': 'Wert #',
+  'from a supplier': 'beim Lieferanten',
   // Words that mean something else in their place
   'state: Out': 'Leer',
   'state: Void': 'Erloschen',
@@ -1504,4 +1508,5 @@ export const phrases: Phrases = {
   'step: Lost': 'Nicht bekommen',
   'step: Return': 'Zurückgeben',
   'tax: Rate': 'Satz',
+  'step: Order': 'Bestellen:',
 }

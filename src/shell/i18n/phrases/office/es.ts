@@ -1494,6 +1494,10 @@ export const phrases: Phrases = {
   'Submit for verification': 'Enviar para verificación',
   'Send invite': 'Enviar invitación',
   'Loading agent console…': 'Cargando la consola…',
+  "You're signed in as the {0} for {1} — you can manage only this account.":
+    'Has entrado por {1}: solo gestionas esta cuenta.',
+  'value #': 'valor #',
+  'from a supplier': 'a un proveedor',
   // Words that mean something else in their place
   'state: Out': 'Agotado',
   'state: Void': 'Anulada',
@@ -1503,4 +1507,5 @@ export const phrases: Phrases = {
   'step: Lost': 'No conseguido',
   'step: Return': 'Devolver',
   'tax: Rate': 'Tasa',
+  'step: Order': 'Pedir',
 }

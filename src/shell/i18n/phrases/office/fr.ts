@@ -848,7 +848,7 @@ export const phrases: Phrases = {
   Where: 'Où',
   'On hand': 'En stock',
   'to count': 'à compter',
-  'Reorder at': 'Seuil de commande',
+  'Reorder at': 'Commander à',
   'Reorder suggestions': 'À recommander',
   'Short at': 'Manque à',
   'Suggested action': 'Action proposée',
@@ -1493,6 +1493,10 @@ export const phrases: Phrases = {
   'Submit for verification': 'Soumettre pour vérification',
   'Send invite': 'Envoyer l’invitation',
   'Loading agent console…': 'Chargement de la console…',
+  "You're signed in as the {0} for {1} — you can manage only this account.":
+    'Vous êtes connecté pour {1} : vous ne gérez que ce compte.',
+  'value #': 'valeur #',
+  'from a supplier': 'chez un fournisseur',
   // Words that mean something else in their place
   'state: Out': 'Épuisé',
   'state: Void': 'Annulée',
@@ -1502,4 +1506,5 @@ export const phrases: Phrases = {
   'step: Lost': 'Pas obtenu',
   'step: Return': 'Rendre',
   'tax: Rate': 'Taux',
+  'step: Order': 'Commander',
 }

@@ -1488,6 +1488,10 @@ export const phrases: Phrases = {
   'Submit for verification': 'सत्यापन के लिए भेजें',
   'Send invite': 'आमंत्रण भेजें',
   'Loading agent console…': 'कंसोल लोड हो रहा है…',
+  "You're signed in as the {0} for {1} — you can manage only this account.":
+    'आप {1} के लिए साइन इन हैं और सिर्फ़ यही खाता सँभालते हैं।',
+  'value #': 'मूल्य #',
+  'from a supplier': 'सप्लायर से',
   // Words that mean something else in their place
   'state: Out': 'ख़त्म',
   'state: Void': 'रद्द',
@@ -1497,4 +1501,5 @@ export const phrases: Phrases = {
   'step: Lost': 'काम नहीं मिला',
   'step: Return': 'लौटाएँ',
   'tax: Rate': 'दर',
+  'step: Order': 'मँगाएँ',
 }

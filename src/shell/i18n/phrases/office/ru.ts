@@ -1493,6 +1493,10 @@ export const phrases: Phrases = {
   'Submit for verification': 'Отправить на проверку',
   'Send invite': 'Отправить приглашение',
   'Loading agent console…': 'Консоль загружается…',
+  "You're signed in as the {0} for {1} — you can manage only this account.":
+    'Вы вошли от имени {1} и управляете только этой компанией.',
+  'value #': 'стоимость #',
+  'from a supplier': 'у поставщика',
   // Words that mean something else in their place
   'state: Out': 'Нет',
   'state: Void': 'Аннулирована',
@@ -1502,4 +1506,5 @@ export const phrases: Phrases = {
   'step: Lost': 'Не получен',
   'step: Return': 'Вернуть',
   'tax: Rate': 'Ставка',
+  'step: Order': 'Заказать',
 }

@@ -1482,6 +1482,9 @@ export const phrases: Phrases = {
   'Submit for verification': '提交验证',
   'Send invite': '发送邀请',
   'Loading agent console…': '正在加载控制台…',
+  "You're signed in as the {0} for {1} — you can manage only this account.": '您已代表 {1} 登录，只能管理此账户。',
+  'value #': '价值 #',
+  'from a supplier': '向供应商',
   // Words that mean something else in their place
   'state: Out': '缺货',
   'state: Void': '已作废',
@@ -1491,4 +1494,5 @@ export const phrases: Phrases = {
   'step: Lost': '未成交',
   'step: Return': '归还',
   'tax: Rate': '税率',
+  'step: Order': '订购',
 }
