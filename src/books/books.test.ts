@@ -225,6 +225,11 @@ test('a customer’s profile tells everything, bills a visit once and takes in w
   )
   await backend.sql(`update invoices set customer_id = null, customer_name = 'D. Whitford' where number = 'INV-000429'`)
 
+  await backend.sql(`insert into estimates (owner, number, customer_id) values ($1, 'EST-GONE', $2)`, [
+    firm,
+    known.customer.id,
+  ])
+
   const page = await open('view-customers')
   await page.locator('#cu-list-searchbar input').fill('whitford')
   await row(page, 'Dana Whitford').getByRole('button', { name: 'View' }).click()
@@ -257,6 +262,13 @@ test('a customer’s profile tells everything, bills a visit once and takes in w
   await profile.getByRole('button', { name: 'Link selected' }).click()
   await press(page, 'Continue')
   await profile.locator('.owing', { hasText: 'INV-000429' }).waitFor()
+
+  await profile.getByRole('tab', { name: 'Estimates' }).click()
+  const estimate = profile.locator('tr', { hasText: 'EST-GONE' })
+  await estimate.getByRole('button', { name: 'Actions' }).click()
+  await press(page, 'Delete')
+  await press(page, 'Delete')
+  await estimate.waitFor({ state: 'detached' })
 
   await page.evaluate(() => window.__showView!('view-invoices'))
   await page.evaluate(() => window.__showView!('view-customers'))

@@ -1,11 +1,9 @@
-import { logAdmin, logAudit } from '../../business/audit'
+import { logAudit } from '../../business/audit'
 import { agreedNet } from '../../business/estimate-options'
 import { effStatus } from '../../business/owed'
 import { openShare } from '../../business/share/share'
 import { supa } from '../../core/client'
-import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { hasChanged } from '../../core/has-changed'
 import { draw, html, safe } from '../../core/html'
 import { showModal } from '../../core/modal'
 import { WF } from '../../core/namespace'
@@ -96,7 +94,7 @@ export function openEstimateActions(estimate: Estimate, customer: Customer, refr
     { label: '🔗 Share link', run: () => openShare('estimate', id, number, customer_name) },
     { label: '🕓 Activity', run: () => run('activityTimeline', 'estimate', id, title), apart: true },
     { label: '🖨️ Print / Save PDF', run: () => print('estimates', id, title) },
-    { label: '🗑️ Delete', run: () => remove(estimate, refresh), danger: true, apart: true },
+    { label: '🗑️ Delete', run: () => run('estDelete', estimate).then(refresh), danger: true, apart: true },
   ])
   sheet.id = '__cactsheet'
 }
@@ -117,15 +115,6 @@ function visitFor(estimate: Estimate, customer: Customer) {
     price: agreedNet(estimate),
     note: `From estimate ${number ?? ''}`,
   }
-}
-
-async function remove({ id, number, owner }: Estimate, refresh: () => unknown): Promise<void> {
-  const note = "This can't be undone."
-  if (!(await openDialog({ title: `Delete estimate ${number ?? ''}?`, note, okText: 'Delete', danger: true }))) return
-  if (await hasChanged(supa.from('estimates').delete().eq('id', id).select('id'))) {
-    logAdmin('delete_estimate', 'estimate', id, number, null, owner)
-  }
-  await refresh()
 }
 
 /** The record as it is stored now. It says so when it can't be had. */

@@ -20,12 +20,15 @@ declare module '../../core/namespace' {
     estConvert?: typeof estConvert
     /** Makes a work order of an estimate. */
     estToWorkOrder?: typeof estToWorkOrder
+    /** Deletes an estimate once somebody has said yes. */
+    estDelete?: typeof estDelete
   }
 }
 
 const estConvert = (estimate: Pick<WholeEstimate, 'id'>) => act('convert', estimate)
 const estToWorkOrder = async (estimate?: Pick<WholeEstimate, 'id'> | null) =>
   Boolean(estimate && (await act('order', estimate)))
+const estDelete = (estimate: Pick<WholeEstimate, 'id'>) => act('remove', estimate)
 
 /** Starts the estimates of a business on this page. Consoles do it by themselves, when somebody comes to the view. */
 function initEstimatesClient({ id }: { id: string }): Promise<void> {
@@ -63,4 +66,4 @@ actions.followUpAll = async (_id, _listed, button) => {
 }
 
 whenShown('est-list', (business) => start({ ownerId: business }))
-publish({ initEstimatesClient, initEstimatesAdmin, estConvert, estToWorkOrder })
+publish({ initEstimatesClient, initEstimatesAdmin, estConvert, estToWorkOrder, estDelete })
