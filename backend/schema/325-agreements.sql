@@ -30,6 +30,10 @@ end $$;
 create or replace function wf.is_one_visit(job private.jobs) returns boolean language sql immutable as $$
   select coalesce(job.began_as_visit, not wf.is_project(job.visit_no, job.status))
 $$;
+-- Whether a row of the book asks for a part of a contract. What is billed whole a second time is called a draw there, too.
+create or replace function wf.is_draw(billed billed_items) returns boolean language sql stable security definer set search_path = public as $$
+  select billed.kind = 'draw' and exists (select from private.jobs j where id = billed.work and not wf.is_one_visit(j))
+$$;
 
 -- The extra work that the contract of a job holds.
 create or replace view wf.extras as
@@ -344,7 +348,7 @@ begin
           -- Of an estimate that was deleted the price isn't known.
           or agreed = 0 and (is_estimate and billed > 0 or asked > 0 and own.ahead + a.ahead > 0.02)) end)
     into is_more from (
-      select b.work, sum(b.amount) as asked, sum(ahead) as ahead, bool_or(kind = 'draw' and exists (select from private.jobs j where id = b.work and not wf.is_one_visit(j))) as is_draw,
+      select b.work, sum(b.amount) as asked, sum(ahead) as ahead, bool_or(wf.is_draw(b)) as is_draw,
         bool_or(kind in ('deposit', 'estimate')) as is_estimate, sum(sum(b.amount)) over () as whole,
         coalesce((select c.amount - told.billed_amount(c) from private.change_orders c where id = b.work),
           (select e.amount - billed from wf.extras e where id = b.work)) as extra
@@ -407,7 +411,7 @@ begin
   update billed_items b set amount = b.amount + part, gst = b.gst + part / change * more.gst, pst = b.pst + part / change * more.pst
   from (
     select kind, case when change > 0 then least(change, wf.open_of(own))
-      when kind = 'draw' and not exists (select from private.jobs j where id = work and wf.is_one_visit(j)) then least(0, change + beyond) else 0 end as part
+      when wf.is_draw(own) then least(0, change + beyond) else 0 end as part
     from billed_items own where invoice_id = new.id and work is not null and kind in ('job', 'draw', 'estimate')) own,
     lateral (select coalesce(sum(side * amount) filter (where gst), 0) as gst, coalesce(sum(side * amount) filter (where pst), 0) as pst
       from (values (1, new.line_items), (-1, old.line_items)) given (side, lines),
