@@ -189,6 +189,10 @@ begin
     if draft.recurring_id is not null and exists (select from invoices where owner = draft.owner and number = trim(draft.number)) then
       draft.number := null;
     end if;
+    -- Nobody is there to choose another day for the invoice of a template, which would wait for one ever after.
+    if draft.recurring_id is not null and wf.locked_until(draft.owner, draft.issued_on) is not null then
+      draft.issued_on := wf.today(draft.owner);
+    end if;
     made := wf.make_invoice(draft);
     perform wf.claim_job(made);
   end if;

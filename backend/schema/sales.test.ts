@@ -103,6 +103,31 @@ test('locked books take no changes but payments and reminders', async () => {
   for (const { error } of allowed) expect(error).toBeNull()
 })
 
+test('the invoice of a template whose day was locked meanwhile is written today', async () => {
+  const owner = backend.client('owner')
+  await owner.from('client_settings').upsert({ client_id: shop, lock_date: '2026-01-31' })
+  const { data: template } = await owner
+    .from('recurring_invoices')
+    .insert({ owner: shop, subject: 'Watch', amount: 10, next_run: '2026-01-31' })
+    .select('id')
+    .single()
+  const days = ['2026-01-31', '2026-02-28']
+  for (const day of days) {
+    const p_invoice = { owner: shop, recurring_id: template!.id, recurring_period: day, issued_on: day }
+    await owner.rpc('make_invoice', { p_invoice }).throwOnError()
+  }
+  expect(
+    await backend.sql(
+      `select recurring_period::text as period, issued_on = wf.today(owner) as today, issued_on = recurring_period as planned
+       from invoices where recurring_id = $1 order by recurring_period`,
+      [template!.id],
+    ),
+  ).toEqual([
+    { period: days[0], today: true, planned: false },
+    { period: days[1], today: false, planned: true },
+  ])
+})
+
 test('locked books keep what came in, and take a receipt from the field on a later day', async () => {
   const owner = backend.client('owner')
   const lock = (lock_date: string | null) => owner.from('client_settings').upsert({ client_id: shop, lock_date })

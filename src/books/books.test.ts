@@ -17,7 +17,7 @@ const dayText = (day: string) =>
   new Date(`${day}T12:00`).toLocaleDateString('en-CA', { year: 'numeric', month: 'short', day: 'numeric' })
 
 test('a monthly invoice is written once a period, though two consoles open at once, and sent early on request', async () => {
-  const page = await open('view-recurring')
+  const page = await open('view-recurring', { expectedErrors: /status of 400.*make_invoice/ })
   await page.getByText('+ New recurring').click()
   const form = page.locator('#rec-form')
   await form.getByLabel('Customer').fill('Fern & <b>Sons</b>')
@@ -94,6 +94,13 @@ test('a monthly invoice is written once a period, though two consoles open at on
   await backend.sql(`update recurring_invoices set next_run = current_date where subject = 'Pump watch'`)
   await page.route('**/rpc/office_time', (route) => route.fulfill({ json: '2025-01-01T12:00:00Z' }))
   expect(await page.evaluate((id) => window.WF.processDueRecurring!({ id }), firm)).toBe(0)
+
+  // No day is open that it could be dated on.
+  await page.unroute('**/rpc/office_time')
+  await backend.sql('update client_settings set lock_date = current_date + 2 where client_id = $1', [firm])
+  expect(await page.evaluate((id) => window.WF.processDueRecurring!({ id }), firm)).toBe(0)
+  await page.getByText("Couldn't create the repeating invoice “Pump watch”: The books are locked").waitFor()
+  await backend.sql('update client_settings set lock_date = null where client_id = $1', [firm])
 })
 
 test('two weeks of hours and a job’s materials are one invoice, and what others billed meanwhile bills nothing', async () => {

@@ -1,8 +1,10 @@
 import { supa } from '../../core/client'
+import { explain } from '../../core/failure'
 import { today10 } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $ } from '../../core/page'
+import { toast } from '../../core/toast'
 import { moveOn, withCustomer, writeInvoice } from './billing'
 import { periodAfter, rhythmOf, type Template } from './template'
 
@@ -36,8 +38,10 @@ async function bill(due: Template, today: string): Promise<number> {
       billed = period
       period = periodAfter(period, rhythm)
     }
-  } catch {
-    // The page has told of it. The next run tries this period again.
+  } catch (error) {
+    // The next run tries this period again.
+    const what = template.subject || template.customer_name || 'recurring'
+    toast(`Couldn't create the repeating invoice “${what}”: ${explain((error as Error).message)}`)
   }
   if (billed) await moveOn(template, billed)
   return made
