@@ -139,6 +139,13 @@ test('older data is repaired once, and a record that can’t be stays as it is',
   expect(left).toEqual([{ repair: '02-sales', number: 'OLD-2' }])
 
   await sql(`update invoices set less_billed = null where number = 'OLD-1'`)
+  // The last release with columns for what is billed knew the book already.
+  await sql('alter table callbacks add column invoice_id uuid references invoices')
+  await sql(`update callbacks set invoice_id = (select id from invoices where number = 'OLD-1')`)
+  await sql(`delete from wf.repairs where name = '15-callbacks'`)
   await update(backend)
+  expect(await sql('select distinct number from invoices i join callbacks c on told.invoice_id(c) = i.id')).toEqual([
+    { number: 'OLD-1' },
+  ])
   expect(await noted()).toEqual([{ sum: null }, { sum: null }, { sum: 30 }])
 })
