@@ -102,7 +102,12 @@ test('older data is repaired once, and a record that can’t be stays as it is',
   )
   await sql(`insert into private.customers (owner, name) values ($1, 'Lee Park')`, [firm])
   // What an older release called billed, and not on which invoice.
-  await sql('alter table expenses add column billed boolean')
+  for (const table of ['expenses', 'time_entries']) await sql(`alter table ${table} add column billed boolean`)
+  await sql(
+    `insert into time_entries (employer, worker, clock_in, clock_out, note, billed)
+     values ($1, $2, '2026-01-01 08:00', '2026-01-01 09:00', 'Old hours', true)`,
+    [firm, idOf('crew')],
+  )
   await sql(
     `insert into expenses (client_id, vendor, spent_on, billable, billed) values ($1, 'Old pipe', '2026-01-01', true, true)`,
     [firm],
@@ -122,7 +127,11 @@ test('older data is repaired once, and a record that can’t be stays as it is',
   await sql('alter table work_orders enable trigger user')
   await sql(`drop table wf.repairs`)
   await update(backend, LAST - 1)
-  expect(await sql(`select told.billed(e) from expenses e where vendor = 'Old pipe'`)).toEqual([{ billed: true }])
+  const marked = await sql(
+    `select told.billed(e) from expenses e where vendor = 'Old pipe'
+     union all select told.billed(t) from time_entries t where note = 'Old hours'`,
+  )
+  expect(marked).toEqual([{ billed: true }, { billed: true }])
   expect(await sql('select from service_visits v where not told.invoiced(v)')).toEqual([])
   expect(await sql(`select customer_id from private.jobs where customer_name = 'Lee Park'`)).toEqual([
     { customer_id: null },

@@ -60,14 +60,10 @@ begin
   return (select invoice_id from billed_items b where (b.kind, b.record) = (billed_on.kind, billed_on.record) and stands);
 end $$;
 
--- Lists look for what is still to bill by marks on the records themselves. They are written here alone, in the same step as the book.
--- `changed` are the rows after an insert or update, and those that are gone after a delete.
+-- The state of estimates follows the book in the same step (325-agreements.sql). `changed` are the rows after an insert or update, and those that
+-- are gone after a delete.
 create or replace function wf.follow_billing() returns trigger language plpgsql security definer set search_path = public as $$
-declare
-  gone constant boolean := tg_op = 'DELETE';
 begin
-  update time_entries t set billed = stands and not gone, billed_invoice = case when stands and not gone then invoice_id end
-  from changed where kind = 'shift' and record = t.id and (stands or not gone);
   perform wf.mark_estimates(array(select distinct coalesce(work, record) from changed where work is not null or kind = 'estimate'));
   return null;
 end $$;

@@ -34,8 +34,6 @@ create table if not exists time_entries (
   approved_at timestamptz,
   edited_by uuid,
   edited_at timestamptz,
-  billed boolean not null default false,
-  billed_invoice uuid references invoices on delete set null,
   foreign key (job_id, employer) references private.jobs (id, employer)
 );
 -- When a change of the hours took the signature off, until they are signed again.
@@ -62,15 +60,23 @@ create index if not exists time_entries_job on time_entries (job_id, clock_in de
 create index if not exists time_entries_open on time_entries (employer) where clock_out is null;
 -- An index of all businesses' shifts by time would be taken for "the newest of mine", and read to its end.
 drop index if exists time_entries_all_newest;
-create index if not exists time_entries_invoice on time_entries (billed_invoice) where billed_invoice is not null;
+
+create or replace function told.billed(shift time_entries) returns boolean language plpgsql stable security definer set search_path = public as $$
+begin
+  return wf.is_billed('shift', shift.id);
+end $$;
+create or replace function told.billed_invoice(shift time_entries) returns uuid language plpgsql stable security definer set search_path = public as $$
+begin
+  return wf.billed_on('shift', shift.id);
+end $$;
 
 alter table time_entries enable row level security;
 drop policy if exists "The office reads shifts" on time_entries;
 create policy "The office reads shifts" on time_entries for select using (employer = any ((select wf.businesses('read'))::uuid[]));
 drop policy if exists "The office adds shifts" on time_entries;
 create policy "The office adds shifts" on time_entries for insert with check (employer = any ((select wf.businesses('work'))::uuid[]));
-drop policy if exists "Who keeps the books corrects, approves and bills shifts" on time_entries;
-create policy "Who keeps the books corrects, approves and bills shifts" on time_entries for update
+drop policy if exists "Who keeps the books corrects and approves shifts" on time_entries;
+create policy "Who keeps the books corrects and approves shifts" on time_entries for update
   using (employer = any ((select wf.businesses('money'))::uuid[]));
 drop policy if exists "Who approves time deletes shifts" on time_entries;
 create policy "Who approves time deletes shifts" on time_entries for delete using (employer = any ((select wf.businesses('payroll'))::uuid[]));
@@ -152,7 +158,6 @@ begin
       new.approved := false; new.approved_by := null; new.approved_at := null;
       new.edited_by := null; new.edited_at := null; new.correction_notes := null;
       new.worker_added := false; new.cut_off := null; new.worked_as := null;
-      new.billed := false; new.billed_invoice := null;
       if new.worker = auth.uid() and wf.is_late(new) then new := wf.hold_late(new); end if;
     elsif new.edited_at is not null then
       new.edited_by := auth.uid();
@@ -163,7 +168,7 @@ begin
   changed := array(select key from jsonb_each(to_jsonb(new)) where value is distinct from to_jsonb(old) -> key);
   if cardinality(changed) = 0 then return new; end if;
 
-  if by_office or changed <@ '{billed, billed_invoice}' and wf.may(new.employer, 'money') then
+  if by_office then
     null;
   elsif old.worker = auth.uid() then
     -- Leads correct their own shifts, too. Everybody else's phone sends whole shifts that hold no correction.
@@ -197,7 +202,6 @@ begin
     new.approved := old.approved; new.approved_by := old.approved_by; new.approved_at := old.approved_at;
     new.correction_notes := old.correction_notes;
     new.worker_added := old.worker_added; new.cut_off := old.cut_off; new.worked_as := old.worked_as;
-    new.billed := old.billed; new.billed_invoice := old.billed_invoice;
     if wf.is_late(new) and not wf.is_late(old) then new := wf.hold_late(new); end if;
   elsif wf.crew_of() is null or not changed <@ '{clock_in, clock_out, job_id, cost_category, task_notes, breaks, flagged_review,
     correction_notes, approved, approved_by, approved_at, edited_by, edited_at}'

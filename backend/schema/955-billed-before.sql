@@ -25,9 +25,9 @@ begin
   delete from billed_items b using invoices i where i.id = invoice_id and kind = 'draw' and record <> job_id
     and exists (select from billed_items own where own.invoice_id = i.id and own.kind = 'draw' and own.record = job_id);
 
-  perform wf.repair(array(select id from time_entries where billed), format(take_up,
-    $q$ select billed_invoice, 'shift', id, '', 0::numeric from time_entries where id = any ($1) $q$));
   -- Later releases have no such columns any more.
+  perform wf.repair(array(select id from time_entries t where to_jsonb(t) ->> 'billed_invoice' <> ''), format(take_up,
+    $q$ select (to_jsonb(t) ->> 'billed_invoice')::uuid, 'shift', id, '', 0::numeric from time_entries t where id = any ($1) $q$));
   perform wf.repair(array(select id from expenses e where billable and to_jsonb(e) ->> 'billed_invoice' <> ''), format(take_up,
     $q$ select (to_jsonb(e) ->> 'billed_invoice')::uuid, 'expense', id, '', amount from expenses e where id = any ($1) $q$));
   perform wf.repair(array(select id from callbacks c where to_jsonb(c) ->> 'invoice_id' <> ''), format(take_up,

@@ -66,7 +66,7 @@ const KINDS: Record<string, Kind> = {
       const answer = await office.rpc('bill_work', { p_invoice: draft(invoice), p_time: own, p_expenses: [] })
       return answer.data ? answer : { data: null, error: answer.error ?? { message: 'billed' } }
     },
-    mark: 'select billed as mark from time_entries where id = $1',
+    mark: 'select told.billed(t) as mark from time_entries t where id = $1',
     open: false,
     billed: true,
   },

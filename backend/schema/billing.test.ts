@@ -55,8 +55,9 @@ const bill = (p_invoice: object, p_time: Time[], p_expenses: Bought[], client = 
   client.rpc('bill_work', { p_invoice, p_time, p_expenses })
 
 test('hours and materials are billed once, whoever is faster, and an answer that got lost bills nothing again', async () => {
-  const { time, expense } = await addWork()
+  const { shift, time, expense } = await addWork()
   expect(time).toMatchObject([{ worker: idOf('crew'), shifts: 2, hours: 7.5 }])
+  const { data: onPhone } = await office.from('time_entries').select().eq('id', shift).single()
   const [one, other] = [draft(), draft()]
   const answers = await Promise.all([bill(one, time, [expense]), bill(other, time, [])])
   expect(answers.map(({ data }) => data).sort()).toEqual([false, true])
@@ -65,9 +66,15 @@ test('hours and materials are billed once, whoever is faster, and an answer that
     { id: written.id, status: 'draft' },
   ])
   expect((await bill(written, time, [expense])).data).toBe(true)
-  expect(
-    await backend.sql('select distinct billed, billed_invoice from time_entries where job_id = $1', [time[0]!.job_id]),
-  ).toEqual([{ billed: true, billed_invoice: written.id }])
+  // A phone sends the whole shift once more, as it knows it.
+  const sent = await backend
+    .client('crew')
+    .from('time_entries')
+    .upsert({ ...onPhone!, task_notes: 'Primed' })
+  expect([onPhone!.billed, sent.error]).toEqual([false, null])
+  const billed = { billed: true, billed_invoice: written.id }
+  const shifts = office.from('time_entries').select('billed, billed_invoice').eq('job_id', time[0]!.job_id!)
+  expect((await shifts).data).toEqual([billed, billed])
 })
 
 test('when some of it is gone or was corrected, or the number is taken, nothing is written', async () => {

@@ -115,7 +115,9 @@ test('two weeks of hours and a job’s materials are one invoice, and what other
   expect(await page.locator('#bt-msg').innerText()).toBe('Open “Invoice details” and enter an invoice number.')
 
   const unbilled = () =>
-    backend.sql('select id from time_entries where employer = $1 and not billed and clock_out is not null', [firm])
+    backend.sql('select id from time_entries t where employer = $1 and not told.billed(t) and clock_out is not null', [
+      firm,
+    ])
   // The crew works on contracts, whose price holds its hours: they are billed on purpose alone.
   const tick = async () => {
     const left = page.locator('#bt-list input:not(:checked)')
@@ -123,7 +125,7 @@ test('two weeks of hours and a job’s materials are one invoice, and what other
   }
   const [taken] = await unbilled()
   await tick()
-  await backend.sql('update time_entries set billed = true where id = $1', [taken!.id])
+  await backend.sql(`insert into billed_items (owner, kind, record) values ($1, 'shift', $2)`, [firm, taken!.id])
   await create.click()
   const confirm = async () => {
     await page.getByText(/ is left of the .* that was agreed/).waitFor()
@@ -141,7 +143,7 @@ test('two weeks of hours and a job’s materials are one invoice, and what other
   expect(await unbilled()).toEqual([])
   const [invoice] = await backend.sql(
     `select i.status, jsonb_array_length(line_items) as lines, i.customer_id, abs(sub_total * 1.05 - amount) < 0.01 as taxed,
-       (select count(*)::int from time_entries where billed_invoice = i.id) as hours
+       (select count(*)::int from billed_items where kind = 'shift' and invoice_id = i.id) as hours
      from invoices i where number = 'INV-WORK'`,
   )
   expect(invoice).toMatchObject({

@@ -32,7 +32,6 @@ async function shiftOf(worker: string, name: string, hours: number, more = {}): 
       flagged_review: false,
       worker_added: false,
       approved: false,
-      billed: false,
       clock_out: out,
       ...row,
     },
