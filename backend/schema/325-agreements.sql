@@ -328,6 +328,20 @@ create or replace trigger leave_to_work after delete on estimates for each row w
 create or replace trigger leave_to_work after update of source_estimate_id on private.jobs for each row
   when (old.source_estimate_id is not null and new.source_estimate_id is null) execute function wf.leave_to_work();
 
+-- What an invoice asked for is held as by those who may be billing it again, in the same order.
+create or replace function wf.hold_billed(invoice uuid) returns void language plpgsql security definer set search_path = public as $$
+declare
+  held constant uuid[] := array(select record from billed_items where invoice_id = invoice);
+begin
+  perform from time_entries where id = any (held) order by id for update;
+  perform from expenses where id = any (held) order by id for update;
+  perform from service_visits where id = any (held) order by id for update;
+  perform from callbacks where id = any (held) order by id for update;
+  perform from work_orders where id = any (held) order by id for update;
+  perform wf.hold_agreement(array(
+    select coalesce(job_id, work, record) from billed_items left join private.change_orders c on c.id = record where invoice_id = invoice));
+end $$;
+
 -- An invoice that is void asks for nothing, and one that is restored asks for it again, as long as that is still to bill.
 create or replace function wf.follow_void() returns trigger language plpgsql security definer set search_path = public as $$
 declare
@@ -335,8 +349,7 @@ declare
   is_more boolean;
 begin
   if new.status not in ('void', 'cancelled') then
-    -- Whoever bills the rest of a work order holds it.
-    perform from work_orders where id in (select record from billed_items where invoice_id = new.id and kind = 'order_line') order by id for update;
+    perform wf.hold_billed(new.id);
     select other.invoice_id into taken from billed_items own join billed_items other on other.stands
       and (other.kind, other.record, other.line) = (own.kind, own.record, own.line) and own.kind not in ('deposit', 'draw', 'change_order')
     where own.invoice_id = new.id limit 1;
@@ -465,4 +478,4 @@ create or replace trigger name_job after insert on invoices for each row
 create or replace trigger name_other_job after update of job_id on invoices for each row
   when (old.job_id is distinct from new.job_id) execute function wf.follow_named_job();
 
-revoke execute on function wf.hold_agreement, wf.mark_estimates, wf.open_of, wf.claim_job from public, anon, authenticated;
+revoke execute on function wf.hold_agreement, wf.hold_billed, wf.mark_estimates, wf.open_of, wf.claim_job from public, anon, authenticated;

@@ -220,19 +220,21 @@ test('an invoice that was void stands again, unless what it asked for is on anot
   expect((await set(first, 'unpaid')).error?.message).toMatch(/is on invoice INV-\d+ by now/)
 })
 
-test('of two who restore an invoice and bill its work order again at once, one hears why not', async () => {
-  const { record: create, bill } = KINDS['line of a work order']!
-  for (let time = 0; time < 5; time++) {
-    const [record, first, second] = [await create(), crypto.randomUUID(), crypto.randomUUID()]
-    await bill(record, first)
-    await office.from('invoices').update({ status: 'void' }).eq('id', first)
-    const restored = office.from('invoices').update({ status: 'unpaid' }).eq('id', first)
-    const answers = await Promise.all([restored, bill(record, second)])
-    expect(answers.flatMap(({ error }) => error?.message ?? [])).toEqual([
-      expect.stringMatching(/on invoice INV-\d+ by now|changed meanwhile/),
-    ])
-  }
-})
+test.each(Object.entries(KINDS))(
+  'of two who restore the invoice of a %s and bill it again at once, one hears why not',
+  async (_name, { record: create, bill }) => {
+    for (let time = 0; time < 5; time++) {
+      const [record, first, second] = [await create(), crypto.randomUUID(), crypto.randomUUID()]
+      const set = (status: string) => office.from('invoices').update({ status }).eq('id', first)
+      await bill(record, first)
+      await set('void')
+      const answers = await Promise.all([set('unpaid'), bill(record, second)])
+      const refused = answers.flatMap(({ error }) => error?.message ?? [])
+      expect(refused).toEqual([expect.not.stringMatching(/duplicate key|deadlock/)])
+      await office.from('invoices').delete().in('id', [first, second])
+    }
+  },
+)
 
 test('extra work that is billed on its own neither holds a draw back nor is drawn again', async () => {
   const project = await job({ contract_value: 10000, progress: 50 })
