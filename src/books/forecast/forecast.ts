@@ -15,7 +15,7 @@ declare module '../../core/namespace' {
 }
 
 const UNREAD = 'The forecast could not be loaded, so no figures are shown. Reload to try again.'
-const labels = new Intl.DateTimeFormat('en', { month: 'long', year: 'numeric' })
+const labels = new Intl.DateTimeFormat(undefined, { month: 'long', year: 'numeric' })
 
 /** The cash that the next months will bring, on the overview. */
 const card = view<Month[]>({

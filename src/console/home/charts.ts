@@ -51,7 +51,7 @@ function read(business: string): Promise<Summary> {
 }
 
 function labelOf(month: string): string {
-  return `${new Date(`${month}-01T00:00`).toLocaleDateString('en-US', { month: 'short' })} ${month.slice(2, 4)}`
+  return `${new Date(`${month}-01T00:00`).toLocaleDateString(undefined, { month: 'short' })} ${month.slice(2, 4)}`
 }
 
 function topExpenses({ categories, expenses }: Summary): Markup {

@@ -55,7 +55,7 @@ function projectView(project: Project): Markup {
     <footer>Live project status · Powered by Wrenfold</footer>`
 }
 
-const days = new Intl.DateTimeFormat('en-CA', { weekday: 'short', month: 'short', day: 'numeric' })
+const days = new Intl.DateTimeFormat(undefined, { weekday: 'short', month: 'short', day: 'numeric' })
 
 function updateView({ date, weather, work_done }: Update): Markup {
   const day = readDate(date)
