@@ -44,10 +44,10 @@ const CENTRED = { block: 'center', behavior: 'smooth' } as const
 /** What can be done about a stop, from its card or behind its "Actions". */
 const stops: Record<string, (id: string, schedule: Schedule, control: HTMLElement) => unknown> = {
   move: (id, schedule) => moveJob(id, schedule),
-  finish: async (id, { jobs, business }) => {
-    const isDone = await finishJob(jobs.find((job) => job.id === id)!, business)
-    if (isDone) tellMarked('done', () => unfinishJob(id), board.load)
-    return isDone
+  finish: async (id, { today }) => {
+    const before = await finishJob(id, today)
+    if (before) tellMarked('done', () => unfinishJob(id, before), board.load)
+    return Boolean(before)
   },
   undo: (id) => (visitOf(id).visit_date ? reopenVisit(id) : unfinishJob(id)),
   cancel: (id) => void cancelJob(id, board.load),

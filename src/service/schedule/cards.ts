@@ -94,10 +94,12 @@ function jobActs(job: Job, left: boolean, today: string): Markup {
     job
   const isAhead = !work_done_at && !left
   const bills = hasView('view-invoices') && !invoice
+  const isThere = isAhead && Boolean(arrived_at)
   const tells = isAhead && scheduled_date === today && !en_route_at && !arrived_at
   const next = () => {
     if (left) return button('finish', 'Mark done', 'It was done on its day, and nobody has said so')
     if (invoice) return button('visit-record', invoice, 'Billed — open the visit record to see the invoice')
+    if (isThere) return button('finish', 'Mark done', DONE_THERE)
     if (tells) return button('on-our-way', 'Client: on our way', 'Email the client that your crew is on the way')
     if (isAhead) return button('move', 'Move', 'Push this visit to another day or time')
     if (bills) {
@@ -111,8 +113,8 @@ function jobActs(job: Job, left: boolean, today: string): Markup {
   }
   const hasReport = Boolean(report_at && reported)
   return steps(customer_name || name, next(), [
-    (!isAhead || tells || Boolean(invoice)) && 'move',
-    isAhead && !tells && 'on-our-way',
+    (!isAhead || tells || isThere || Boolean(invoice)) && 'move',
+    isAhead && !tells && !isThere && 'on-our-way',
     hasReport && 'report',
     hasReport && 'edit-report',
     hasReport && 'mail-report',
@@ -125,6 +127,7 @@ function jobActs(job: Job, left: boolean, today: string): Markup {
   ])
 }
 
+const DONE_THERE = 'The work there is done, and the crew hasn’t said so'
 const CANCEL = button('cancel', 'Cancel', 'Take it off the schedule and the crew’s phones for good')
 
 /** Whether the office called it done, and nothing has come of that yet. */
@@ -203,7 +206,7 @@ export function visitCard(visit: PlanVisit, who: Pick<Schedule, 'business' | 'pe
       isLeft && isPlanned(visit) && 'skip-visit',
       isLeft && isPlanned(visit) && 'move-visit',
       record?.pictured && 'photos',
-      isLeft && !isPlanned(visit) && 'service-record',
+      record?.status === 'started' && 'service-record',
       record && ['done', 'skipped'].includes(record.status) && !record.started_at && !record.invoiced && 'undo',
       'plan',
     ]),
@@ -212,6 +215,7 @@ export function visitCard(visit: PlanVisit, who: Pick<Schedule, 'business' | 'pe
 
 function visitStep(visit: PlanVisit, isLeft: boolean): Markup {
   if (isLeft) return button('finish-visit', 'Mark done', 'It was done on its day, and nobody has said so')
+  if (visit.record?.status === 'started') return button('finish-visit', 'Mark done', DONE_THERE)
   return isPlanned(visit)
     ? button('move-visit', 'Move', 'Give this visit another day or somebody else')
     : button('service-record', 'Record', 'Print the record of this visit')

@@ -12,9 +12,10 @@ import { hasChanged } from '../../core/has-changed'
 import { hasSent } from '../../core/has-sent'
 import { WF } from '../../core/namespace'
 import { pointOf } from '../../core/point'
+import { rightNow } from '../../core/right-time'
 import { toast } from '../../core/toast'
 import { crewName } from './cards'
-import { type Job, readJob, type Schedule, type StoredJob } from './reading'
+import { readJob, type Schedule, type StoredJob } from './reading'
 import { gapAround, minutesOf, timeField } from './times'
 
 type Place = Partial<
@@ -62,23 +63,26 @@ export async function moveJob(id: string, schedule: Schedule): Promise<boolean> 
   })
 }
 
-/** A job of an earlier day was done by the end of its time there. */
-export function finishJob(job: Job, business: string): Promise<boolean> {
-  const { id, scheduled_date, scheduled_start_time, scheduled_end_time } = job
-  const time = timeField(scheduled_end_time) ?? timeField(scheduled_start_time) ?? '12:00'
-  const work_done_at = instantOf(`${scheduled_date}T${time}`, settingsOf(business)).toISOString()
-  return hasChanged(supa.from('jobs').update({ work_done_at }).eq('id', id).is('work_done_at', null).select('id'))
+/** Says that a job was done: one of an earlier day by the end of its time there. Answers how it stood before, if that was written. */
+export async function finishJob(id: string, today: string): Promise<StoredJob | undefined> {
+  const job = await readJob(id)
+  const time = timeField(job.scheduled_end_time) ?? timeField(job.scheduled_start_time) ?? '12:00'
+  const isLeft = job.scheduled_date! < today
+  const done = isLeft ? instantOf(`${job.scheduled_date}T${time}`, settingsOf(job.employer)) : rightNow()
+  const marked = supa.from('jobs').update({ work_done_at: done.toISOString() }).eq('id', id).is('work_done_at', null)
+  return (await hasChanged(marked.select('id'))) ? job : undefined
 }
 
-/** Takes back that a job was marked as done, unless the crew has reported of it since. */
-export function unfinishJob(id: string): Promise<boolean> {
-  const marked = supa
-    .from('jobs')
-    .update({ work_done_at: null })
-    .eq('id', id)
-    .is('arrived_at', null)
-    .is('report_at', null)
-  return hasChanged(marked.select('id'))
+/** Takes back that a job was marked as done, unless the crew has gone on or reported of it since. */
+export function unfinishJob(id: string, before: Partial<StoredJob> = {}): Promise<boolean> {
+  const { arrived_at = null, report_at = null } = before
+  const marked = supa.from('jobs').update({ work_done_at: null }).eq('id', id)
+  return hasChanged(
+    marked
+      .filter('arrived_at', arrived_at ? 'eq' : 'is', arrived_at)
+      .filter('report_at', report_at ? 'eq' : 'is', report_at)
+      .select('id'),
+  )
 }
 
 /** Takes everything off the board that was left open on earlier days. */
