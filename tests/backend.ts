@@ -122,6 +122,12 @@ export async function addLooker({ sql }: TestBackend): Promise<void> {
   )
 }
 
+/** Lets the days of the demo business be those of this machine, at any hour. */
+export async function keepDays({ sql }: TestBackend): Promise<void> {
+  const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
+  await sql('update client_settings set time_zone = $1 where client_id = $2', [timeZone, firm])
+}
+
 /** Sets terms of pay as if they had held from the start. */
 export async function payAlways(
   { sql }: TestBackend,

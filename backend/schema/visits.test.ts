@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { visitDays } from '../../src/business/visits/dates'
-import { addLooker, type Client, startBackend, type TestBackend } from '../../tests/backend'
+import { addLooker, type Client, keepDays, startBackend, type TestBackend } from '../../tests/backend'
 import { day, firm, idOf } from '../seed/world'
 
 let backend: TestBackend
@@ -10,9 +10,7 @@ const plan = idOf('plan Saffron House Restaurant')
 beforeAll(async () => {
   backend = await startBackend()
   ;[office, crew] = [backend.client('office'), backend.client('crew')]
-  // The firm's days are those of this machine, at any hour.
-  const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
-  await backend.sql('update client_settings set time_zone = $1 where client_id = $2', [timeZone, firm])
+  await keepDays(backend)
   await backend.sql('delete from service_visits')
   await backend.sql('delete from worker_tasks')
 })

@@ -1,4 +1,6 @@
+import { rightNow } from '../core/right-time'
 import type { Database } from '../core/tables'
+import { dayOf } from './calendar'
 
 export type SettingsRow = Database['public']['Tables']['client_settings']['Row']
 
@@ -13,4 +15,9 @@ declare global {
 export function settingsOf(business: string): Partial<SettingsRow> {
   window.__clientSettings ??= {}
   return (window.__clientSettings[business] ??= {})
+}
+
+/** Which day it is where a business works, whatever zone the device is in. */
+export function todayAt(business: string): string {
+  return dayOf(rightNow(), settingsOf(business))
 }

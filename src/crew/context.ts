@@ -75,6 +75,8 @@ export interface WorkerContext {
   /** Whether the backend knows punched breaks. */
   _breaksCol: boolean
   netT(shift: Shift): number
+  /** Which day it is where the business works: its plans and papers go by that, whatever zone the phone is in. */
+  today(now?: Date): string
   /** Reads the person's jobs anew, unless that has just been done. */
   learn(): Promise<void>
   /** Notes on the phone how a job stands now, for a start without signal. */
@@ -110,12 +112,10 @@ export const crew = {
   _breaksCol: true,
   learn: async () => {},
   netT: (shift) => netHoursOf(shift, crew.lunchCfg),
+  today: (now = rightNow()) => dayOf(now, crew.lunchCfg),
 } as Partial<WorkerContext> as WorkerContext
 
-/** Which day it is where the business works: its plans and papers go by that, whatever zone the phone is in. */
-export function today(now = rightNow()): string {
-  return dayOf(now, crew.lunchCfg)
-}
+export const { today } = crew
 
 export function contextOf(user: SignedIn, facts: Facts, now = new Date()) {
   const { profile, tickets, jobs, crewOf, platform } = facts

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { day, firm, idOf, known } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
-import { addLooker, startBackend, type TestBackend } from '../../tests/backend'
+import { addLooker, keepDays, startBackend, type TestBackend } from '../../tests/backend'
 import { choose, openPage, PHONE } from '../../tests/browser'
 import { weekdayOf } from '../business/visits/dates'
 import { fmtDate } from '../core/format'
@@ -11,6 +11,7 @@ import { fmtDate } from '../core/format'
 let backend: TestBackend
 beforeAll(async () => {
   backend = await startBackend()
+  await keepDays(backend)
   await backend.sql('delete from service_visits')
   await backend.sql('delete from private.service_schedules')
   await backend.sql('update private.jobs set scheduled_date = null where scheduled_date >= $1', [day(0)])
@@ -331,6 +332,41 @@ test('what nobody has settled stays on the board until somebody does', async () 
   await page.goto(`${backend.url}/app/dashboard.html#view-services`)
   await page.locator('#svc-plans tr', { hasText: 'Left three' }).getByText('archived').waitFor()
   await employ(true)
+})
+
+test('where the crew is on site, the office marks the work as done next, and can take that back', async () => {
+  const site = known.visit.id
+  await backend.sql('update private.jobs set active = true, scheduled_date = $2, arrived_at = now() where id = $1', [
+    site,
+    day(0),
+  ])
+  const plan = `with plan as (insert into private.service_schedules (employer, customer_name, worker, frequency, weekday, start_date)
+      values ($1, 'Begun', $2, 'weekly', $3, $4) returning *)
+    insert into service_visits (employer, schedule_id, visit_date, worker, status, started_at) select employer, id, start_date, worker, 'started', now() from plan`
+  await backend.sql(plan, [firm, idOf('crew'), weekdayOf(day(0)), day(0)])
+  const page = await openPage(backend, 'dashboard.html#view-schedule', { as: 'office' })
+  const today = page.locator(`#sched-days [data-drop="${day(0)}"]`)
+  for (const stop of [today.locator(`[data-id="${site}"]`), today.locator('.stop', { hasText: 'Begun' })]) {
+    await stop.getByText('On site').waitFor()
+    await stop.getByRole('button', { name: 'Mark done' }).click()
+    await stop.getByText(/^(✓ )?Done/).waitFor()
+    await page.locator('.toast').last().getByRole('button', { name: 'Undo' }).click()
+    await stop.getByText('On site').waitFor()
+  }
+})
+
+test('today is the day where the business works, whatever zone a device is in', async () => {
+  const zone = (name: string) =>
+    backend.sql('update client_settings set time_zone = $2 where client_id = $1', [firm, name])
+  // More than a day lies between the two.
+  await zone('Pacific/Pago_Pago')
+  const elsewhere = { timezoneId: 'Pacific/Kiritimati' }
+  const [{ today }] = (await backend.sql('select wf.today($1)::text as today', [firm])) as [{ today: string }]
+  const board = await openPage(backend, 'dashboard.html#view-schedule', { as: 'office', ...elsewhere })
+  await board.locator(`#sched-week [data-day="${today}"][aria-current]`).waitFor()
+  const phone = await openPage(backend, 'worker.html#view-schedule', { as: 'crew', ...PHONE, ...elsewhere })
+  await phone.locator('#sched-root h2', { hasText: `Today — ${fmtDate(today)}` }).waitFor()
+  await keepDays(backend)
 })
 
 test('a day that was done stays on the schedule while the job goes on on another one', async () => {

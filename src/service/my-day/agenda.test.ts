@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { agendaOf, type Entry, isReported, nextJob } from './agenda'
 import type { Job, Task } from './crew'
 
-const NOW = new Date('2026-03-04T12:00')
+const NOW = new Date('2026-03-04T12:00Z')
 const job = (name: string, scheduled_date: string | null, more: Partial<Job> = {}): Job =>
   ({ id: name, name, scheduled_date, ...more }) as Job
 const task = (title: string, due_date: string | null, status = 'open') => ({ title, due_date, status }) as Task
@@ -32,6 +32,7 @@ test('the day and the week ahead, timed work first, then jobs before tasks', () 
       task('someday', null),
       task('late', '2026-03-03'),
     ],
+    '2026-03-04',
     NOW,
   )
   expect(left.map(({ day, entries }) => `${day}: ${names(entries)}`)).toEqual([
@@ -47,7 +48,7 @@ test('the day and the week ahead, timed work first, then jobs before tasks', () 
 })
 
 test('the next job is the one that was begun, whatever its day', () => {
-  const next = (...jobs: Job[]) => nextJob(agendaOf(jobs, [], NOW))?.name
+  const next = (...jobs: Job[]) => nextJob(agendaOf(jobs, [], '2026-03-04', NOW))?.name
   const [done, planned, ahead] = [
     job('done', '2026-03-04', { work_done_at: '2026-03-04T10:00:00Z' }),
     job('planned', '2026-03-04'),

@@ -1,7 +1,7 @@
 import { dayAfter } from '../../business/calendar'
 import { agendaSort } from '../../business/route'
-import { today10 } from '../../core/format'
 import { grouped } from '../../core/lists/grouped'
+import { rightNow } from '../../core/right-time'
 import type { Job, Task } from './crew'
 
 const DAYS_AHEAD = 7
@@ -21,8 +21,7 @@ export interface Agenda {
 }
 
 /** Where somebody has to be today and in the days ahead, in the order of the day. */
-export function agendaOf(jobs: Job[], tasks: Task[], now = new Date()): Agenda {
-  const today = today10(now)
+export function agendaOf(jobs: Job[], tasks: Task[], today: string, now = rightNow()): Agenda {
   const open = tasks.filter(({ status }) => status !== 'done')
   const on = (day: string) =>
     agendaSort<Entry>([

@@ -4,7 +4,7 @@ import type { Job } from './crew'
 import type { Plan } from './route'
 
 test('a month counts jobs, recorded visits, those still to come and those that nobody has settled', () => {
-  const month = monthAt(-1, new Date('2026-04-30T12:00'))
+  const month = monthAt(-1, '2026-04-30')
   expect([month, daysBefore(month.first)]).toEqual([{ first: '2026-03-01', end: '2026-04-01' }, 6])
   const job = (scheduled_date: string, work_done_at?: string) => ({ id: scheduled_date, scheduled_date, work_done_at })
   const plan = (id: string) =>

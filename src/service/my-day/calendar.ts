@@ -17,8 +17,9 @@ export interface Day {
 }
 
 /** The first day of the month that lies so many months from this one, and of the month after it. */
-export function monthAt(offset: number, now = new Date()): { first: string; end: string } {
-  const first = (months: number) => today10(new Date(now.getFullYear(), now.getMonth() + months, 1))
+export function monthAt(offset: number, today: string): { first: string; end: string } {
+  const [year, month] = today.split('-').map(Number) as [number, number]
+  const first = (months: number) => today10(new Date(year, month - 1 + months, 1))
   return { first: first(offset), end: first(offset + 1) }
 }
 
@@ -29,7 +30,7 @@ export const daysBefore = (first: string) => weekdayOf(first)
 export function daysOf(
   { first, end }: { first: string; end: string },
   { jobs, plans, visits, person }: { jobs: Job[]; plans: Plan[]; visits: Visit[]; person: string },
-  today = today10(),
+  today: string,
 ): Day[] {
   const stops = [
     ...settledBefore(today, plans, visits),

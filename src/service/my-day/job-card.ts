@@ -1,6 +1,6 @@
 import { fmtClock } from '../../business/hours'
 import { directionsTo } from '../../core/device/position'
-import { fmtDate, fmtTime, today10 } from '../../core/format'
+import { fmtDate, fmtTime } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { WF } from '../../core/namespace'
@@ -80,7 +80,7 @@ function lifecycle(job: Job, next: boolean): Markup {
   switch (stageOf(job)) {
     case 'planned': {
       // Whoever forgot to say so on the day tells nobody that they are on the way.
-      const late = job.scheduled_date! < today10()
+      const late = job.scheduled_date! < crew().today()
       return html`${job.client_confirmed_at && html`<p>${stamp('🤝', 'Agreed', job.client_confirmed_at, 'Client reached — visit agreed')}</p>`}
         <div class="acts">${late && step('done', '✓ Done — wrap up')}${step('en_route', '🚗 On my way')}${way}${call}
         ${!job.client_confirmed_at && step('confirmed', '🤝 Client agreed', 'Reached the client and agreed on the visit', 'quiet')}

@@ -1,6 +1,6 @@
 import { fmtClock } from '../../business/hours'
 import { supa } from '../../core/client'
-import { fmtDate, readDate, today10 } from '../../core/format'
+import { fmtDate, readDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $ } from '../../core/page'
@@ -28,7 +28,11 @@ export const month = view<Recurring>({
   ofRecord: true,
   read: () => readRecurring().catch(() => ({ plans: [], visits: [], unread: true })),
   draw(recurring, element) {
-    const days = daysOf(monthAt(offset), { ...recurring, jobs: crew().myJobs, person: crew().user.id })
+    const days = daysOf(
+      monthAt(offset, crew().today()),
+      { ...recurring, jobs: crew().myJobs, person: crew().user.id },
+      crew().today(),
+    )
     draw(element, calendar(days, recurring.unread))
   },
   respond: {
@@ -60,7 +64,7 @@ function turn(by: number): Promise<void> {
 async function readRecurring(): Promise<Recurring> {
   const { plans, visits } = await knownRound()
   if (!plans.length) return { plans, visits }
-  const { first, end } = monthAt(offset)
+  const { first, end } = monthAt(offset, crew().today())
   const settled = await supa
     .from(VISITS)
     .select('schedule_id, visit_date, moved_to, worker, status')
@@ -90,7 +94,7 @@ function calendar(days: Day[], unread?: true): Markup {
 function cell({ date, count, done }: Day): Markup {
   const said = `${fmtDate(date)}: ${count} ${count === 1 ? 'visit' : 'visits'}${done ? `, ${done} done` : ''}`
   return html`<button type="button" data-do="day" data-day="${date}" class="${count > 0 && 'busy'}" aria-label="${said}"
-    aria-pressed="${date === chosen}"${date === today10() && html` aria-current="date"`}><b>${Number(date.slice(8))}</b>
+    aria-pressed="${date === chosen}"${date === crew().today() && html` aria-current="date"`}><b>${Number(date.slice(8))}</b>
     ${count > 0 && html`<small>${count}${done > 0 && html` · <i>${done} ✓</i>`}</small>`}</button>`
 }
 
@@ -102,7 +106,7 @@ function dayList({ date, jobs, visits }: Day): Markup {
 function visitLine({ plan, record, day }: Stop): Markup {
   const tones: Record<string, string> = { done: 'paid', skipped: 'overdue' }
   const state = record?.status || 'planned'
-  const shown = state === 'planned' ? (day < today10() ? 'still open' : record ? 'planned' : 'recurring') : state
+  const shown = state === 'planned' ? (day < crew().today() ? 'still open' : record ? 'planned' : 'recurring') : state
   return html`<li><div data-no-tr><b>${plan.title || 'Service visit'}</b><small>${plan.customer_name}</small></div>
     <span class="pill ${tones[state] ?? 'unpaid'}">${shown}</span></li>`
 }

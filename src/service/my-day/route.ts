@@ -1,7 +1,6 @@
 import { nnRoute } from '../../business/route'
 import type { Rhythm } from '../../business/visits/dates'
 import { isOpen, type PlannedVisit, plannedVisits, visitKey } from '../../business/visits/planned'
-import { today10 } from '../../core/format'
 import { pointOf } from '../../core/point'
 import type { Database } from '../../core/tables'
 
@@ -20,7 +19,7 @@ const DAYS_AHEAD = 14
  * The stops of somebody's round, by day: first those that were left open, whoever forgot to finish or works at night. Those of
  * today that are still to do come in the order of a short drive.
  */
-export function stopsOf(plans: Plan[], visits: Visit[], person: string, today = today10(), days = DAYS_AHEAD): Stop[] {
+export function stopsOf(plans: Plan[], visits: Visit[], person: string, today: string, days = DAYS_AHEAD): Stop[] {
   const stops = plannedVisits(plans, visits, days, today).filter(({ worker }) => worker === person)
   const open = stops.filter((stop) => stop.day === today && isOpen(stop))
   // Without all positions nobody can say which way is short.

@@ -2,7 +2,7 @@ import { crewView, keptTasks } from '../../business/crew-views'
 import { aboutVisit } from '../../business/visits/steps'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
-import { fmtDate, today10 } from '../../core/format'
+import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { forget } from '../../core/memory'
@@ -35,7 +35,7 @@ export const schedule = view<{ jobs: Job[]; tasks: Task[] }>({
     ])
     return { jobs: crew().myJobs, tasks: await stillOpen(tasks) }
   },
-  draw: ({ tasks }) => drawChanged($('sched-root')!, agenda(agendaOf(crew().myJobs, tasks))),
+  draw: ({ tasks }) => drawChanged($('sched-root')!, agenda(agendaOf(crew().myJobs, tasks, crew().today()))),
   wire() {
     $('wk-monthbtn')!.addEventListener('click', toggleMonth)
     // Older releases kept a copy of the tasks here, whose photos would take the room of everything else.
@@ -80,7 +80,7 @@ function agenda(all: Agenda): Markup {
   const nothing = !sites.length && !today.length && !ahead.length && !crew().myJobs.length
   return html`${left.length > 0 && html`<h2>${pictured('⏰ Still open from earlier days')}</h2>`}
     ${left.map(({ day, entries }) => html`<h3>${fmtDate(day)}</h3>${entries.map((entry) => card(entry, `Due ${fmtDate(day)}`))}`)}
-    <h2>${pictured(`📅 Today — ${fmtDate(today10())}`)}</h2>
+    <h2>${pictured(`📅 Today — ${fmtDate(crew().today())}`)}</h2>
     ${today.length ? today.map((entry) => card(entry, 'Due today')) : html`<section class="panel empty"><p>Nothing scheduled for today.</p></section>`}
     ${ahead.length > 0 && html`<h2>${pictured('🗓 Next 7 days')}</h2>`}
     ${ahead.map(({ day, entries }) => html`<h3>${fmtDate(day)}</h3>${entries.map((entry) => card(entry, `Due ${fmtDate(day)}`))}`)}

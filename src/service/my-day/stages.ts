@@ -2,7 +2,6 @@ import { supa } from '../../core/client'
 import { getLoc } from '../../core/device/position'
 import { openDialog } from '../../core/dialog'
 import { explain, isConnectionLost } from '../../core/failure'
-import { today10 } from '../../core/format'
 import { forget, keep, recallData } from '../../core/memory'
 import { WF } from '../../core/namespace'
 import { pause } from '../../core/pause'
@@ -112,6 +111,6 @@ async function log(job: Job, km: number): Promise<void> {
   // Where the answer was lost the drive may be logged, and nobody is paid for it twice.
   if (!error || isConnectionLost(error.message)) return
   const { user, profile } = crew()
-  const row = { employer: profile.employer!, worker: user.id, log_date: today10(), from_label: from, to_label: to }
+  const row = { employer: profile.employer!, worker: user.id, log_date: crew().today(), from_label: from, to_label: to }
   await supa.from('mileage_logs').insert({ ...row, km, purpose })
 }

@@ -1,7 +1,6 @@
 import { isOpen, isPlanned } from '../../business/visits/planned'
 import { hydratePhotos } from '../../core/device/photos'
 import { directionsTo } from '../../core/device/position'
-import { today10 } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { $, setBadge } from '../../core/page'
 import { view } from '../../core/view'
@@ -72,8 +71,10 @@ export async function renderVisits(): Promise<void> {
 async function showKnown(): Promise<void> {
   await visits.load()
   const round = await knownRound().catch(() => null)
-  const today = today10()
-  setBadge('badge-visits', round && stopsIn(round).filter((stop) => isPlanned(stop) && stop.day <= today).length)
+  setBadge(
+    'badge-visits',
+    round && stopsIn(round).filter((stop) => isPlanned(stop) && stop.day <= crew().today()).length,
+  )
 }
 
 function then(act: (stop: Stop, control: HTMLElement) => Promise<void>) {
@@ -85,7 +86,7 @@ function then(act: (stop: Stop, control: HTMLElement) => Promise<void>) {
 }
 
 const cardOf = (control: HTMLElement) => control.closest<HTMLElement>('[data-id]')!.dataset.id!
-const stopsIn = ({ plans, visits: records }: Round) => stopsOf(plans, records, crew().user.id)
+const stopsIn = ({ plans, visits: records }: Round) => stopsOf(plans, records, crew().user.id, crew().today())
 const stopAt = (key: string) => visits.data && stopsIn(visits.data).find((stop) => stop.key === key)
 
 function show(round: Round): void {
@@ -99,9 +100,9 @@ function show(round: Round): void {
 
 function route(round: Round): Markup {
   const stops = stopsIn(round)
-  const today = today10()
-  const open = stops.filter((stop) => stop.day === today && isOpen(stop))
-  const done = stops.filter((stop) => stop.day === today && stop.record?.status === 'done').length
+  const now = crew().today()
+  const open = stops.filter((stop) => stop.day === now && isOpen(stop))
+  const done = stops.filter((stop) => stop.day === now && stop.record?.status === 'done').length
   if (!stops.length) {
     const none = round.plans.length
       ? 'No visits scheduled in the next 14 days.'
@@ -112,8 +113,8 @@ function route(round: Round): Markup {
   const card = (stop: Stop) =>
     stopCard(stop, {
       step: open.indexOf(stop) + 1,
-      today: stop.day === today,
-      late: stop.day < today,
+      today: stop.day === now,
+      late: stop.day < now,
       proof: proofOf(stop.key),
       waits: round.waiting.has(stop.key),
     })

@@ -1,11 +1,12 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { day, firm, idOf, known } from '../../../backend/seed/world'
-import { startBackend, type TestBackend } from '../../../tests/backend'
+import { keepDays, startBackend, type TestBackend } from '../../../tests/backend'
 import { loseAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => {
   backend = await startBackend()
+  await keepDays(backend)
   await backend.sql(
     `update client_settings set industry_pack = 'cleaning', worker_can_invoice = true where client_id = $1`,
     [firm],

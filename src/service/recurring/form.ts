@@ -1,5 +1,6 @@
 import { custIdFor } from '../../business/customers/customers'
 import { offerCrew } from '../../business/people/choices'
+import { todayAt } from '../../business/settings'
 import { notePoint } from '../../core/addresses/fields'
 import { addrReady } from '../../core/addresses/service'
 import type { StreetResult } from '../../core/addresses/streets'
@@ -8,7 +9,6 @@ import { put, textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
 import { draftsOf } from '../../core/drafts'
 import { explain } from '../../core/failure'
-import { today10 } from '../../core/format'
 import { WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { type Point, pointOf } from '../../core/point'
@@ -55,7 +55,7 @@ export function wireForm(services: View<unknown>): void {
     read: () => ({ id, data: typed() }),
     isMeaningful,
     restore({ id: known, data: { texts, custId, billed, point } }) {
-      begin(form)
+      begin(form, services.business)
       id = known!
       for (const [name, text] of Object.entries(texts)) put(`svc-${name}`, text)
       $('svc-customer')!.dataset.custId = custId ?? ''
@@ -85,7 +85,7 @@ export function wireForm(services: View<unknown>): void {
     busy($('svc-save'), async () => {
       if (!(await save(services.business))) return
       clearDraft()
-      begin(form)
+      begin(form, services.business)
       show(false)
       await services.load()
     })
@@ -93,7 +93,7 @@ export function wireForm(services: View<unknown>): void {
   WF.mountCustomerPicker?.($<HTMLInputElement>('svc-customer'), { owner: () => services.business })
   serveAddress($<HTMLInputElement>('svc-addr')!)
   watchDraft(form)
-  begin(form)
+  begin(form, services.business)
   WF._applyPackPresets?.()
 }
 
@@ -102,13 +102,13 @@ export function offerPeople(business: string): Promise<void> {
   return offerCrew($<HTMLSelectElement>('svc-worker'), business, { nameless: 'Worker' })
 }
 
-function begin(form: HTMLFormElement): void {
+function begin(form: HTMLFormElement, business: string): void {
   id = uuid()
   form.reset()
   $('svc-customer')!.dataset.custId = ''
   // Emptied by the page, the field would keep the place of the last address.
   notePoint($<HTMLInputElement>('svc-addr')!, {})
-  $<HTMLInputElement>('svc-start')!.value = today10()
+  $<HTMLInputElement>('svc-start')!.value = todayAt(business)
   say(MESSAGE)
   fitFrequency()
 }
@@ -166,7 +166,7 @@ async function save(business: string): Promise<boolean> {
     frequency,
     weekday: byWeek ? Number(textIn('svc-weekday')) : null,
     day_of_month: byWeek ? null : Number(textIn('svc-day')) || 1,
-    start_date: textIn('svc-start') || today10(),
+    start_date: textIn('svc-start') || todayAt(business),
     price: price === '' ? null : Number(price),
     auto_invoice: $<HTMLInputElement>('svc-auto-on')!.checked,
     bill_period: textIn('svc-period'),

@@ -1,9 +1,10 @@
 import { type Person, readPeople } from '../../business/people/people'
+import { todayAt } from '../../business/settings'
 import { groupVisits } from '../../business/visits/billing'
 import { isPlanned, plannedVisits } from '../../business/visits/planned'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
-import { fmtDate, today10 } from '../../core/format'
+import { fmtDate } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { publish } from '../../core/namespace'
 import { $, setBadge } from '../../core/page'
@@ -85,7 +86,7 @@ async function read(business: string): Promise<Services> {
     readUnbilled(business),
     readFinished(business),
   ])
-  const upcoming = plannedVisits(plans, records, AHEAD)
+  const upcoming = plannedVisits(plans, records, AHEAD, todayAt(business))
   return { people, plans, upcoming, bills: groupVisits(unbilled, await plansOf(unbilled)), finished, billed }
 }
 
@@ -94,8 +95,8 @@ function switchAutoInvoice({ id, auto_invoice, bill_period }: Plan): Promise<boo
   return hasChanged(supa.from('service_schedules').update(change).eq('id', id).select('id'))
 }
 
-async function endPlan({ id, customer_name, title }: Plan, upcoming: Upcoming[]): Promise<boolean> {
-  const today = today10()
+async function endPlan({ id, employer, customer_name, title }: Plan, upcoming: Upcoming[]): Promise<boolean> {
+  const today = todayAt(employer)
   const left = upcoming.filter((visit) => visit.plan.id === id && visit.day < today && isPlanned(visit))
   const days = left.map(({ day }) => fmtDate(day)).join(', ')
   const note = [

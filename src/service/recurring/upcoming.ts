@@ -1,8 +1,9 @@
 import { leaverMark } from '../../business/people/leaver'
 import { nameAmong, type Person } from '../../business/people/people'
+import { todayAt } from '../../business/settings'
 import { isPlanned, type PlannedVisit } from '../../business/visits/planned'
 import { mapLink } from '../../core/device/position'
-import { fmtDate, today10 } from '../../core/format'
+import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { showPortion } from '../../core/lists/portion'
 import { $ } from '../../core/page'
@@ -29,7 +30,7 @@ function visitRow(visit: Upcoming, people: Person[]): Markup {
   </tr>`
 }
 
-function standing({ record, day }: Upcoming): Markup {
+function standing({ record, day, plan }: Upcoming): Markup {
   switch (record?.status) {
     case 'done':
       return html`<span class="pill paid"><span class="pic">✓ </span>done</span> ${pointOf(record) && mapLink(record.lat, record.lng)}`
@@ -38,7 +39,7 @@ function standing({ record, day }: Upcoming): Markup {
     case 'skipped':
       return html`<span class="pill unpaid">skipped</span>`
     default:
-      return day < today10()
+      return day < todayAt(plan.employer)
         ? html`<span class="pill overdue">still open</span>`
         : html`<span class="pill sent">scheduled</span>`
   }

@@ -1,9 +1,9 @@
 import { offerCrew } from '../../business/people/choices'
+import { todayAt } from '../../business/settings'
 import { visitOf } from '../../business/visits/planned'
 import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
-import { today10 } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { hasSent } from '../../core/has-sent'
 import { toast } from '../../core/toast'
@@ -65,7 +65,7 @@ export async function placeVisit(visit: Standing, day: string, worker: string | 
 
 /** When one of an earlier day was done is known to nobody any more. */
 export const finishVisit = (visit: Standing, reload: () => unknown) =>
-  mark(visit, 'done', visit.day < today10() ? null : new Date().toISOString(), reload)
+  mark(visit, 'done', visit.day < todayAt(visit.plan.employer) ? null : new Date().toISOString(), reload)
 export const skipVisit = (visit: Standing, reload: () => unknown) => mark(visit, 'skipped', null, reload)
 
 /** Offers at once to take it back: a visit of an earlier day leaves the list with its mark. */

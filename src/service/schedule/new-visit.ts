@@ -1,11 +1,12 @@
 import { customerNamed } from '../../business/customers/customers'
 import { withName } from '../../business/name-match'
 import { offerCrew } from '../../business/people/choices'
+import { todayAt } from '../../business/settings'
 import { weekdayOf } from '../../business/visits/dates'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { explain } from '../../core/failure'
-import { currencySign, today10 } from '../../core/format'
+import { currencySign } from '../../core/format'
 import { hasSent } from '../../core/has-sent'
 import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
@@ -115,7 +116,7 @@ export async function newVisit(board: View<Schedule>, prefill: Prefill = {}): Pr
         hint: '— used by → Invoice and auto-invoicing; leave blank to price later',
       },
       { name: 'worker', label: 'Assign to crew', type: 'select', offer: (select) => offerCrew(select, business) },
-      { name: 'date', label: 'Visit date', type: 'date', value: today10(), required: true },
+      { name: 'date', label: 'Visit date', type: 'date', value: todayAt(business), required: true },
       { name: 'start', label: 'Start time (optional)', type: 'time' },
       { name: 'repeats', label: 'Repeats', type: 'select', options: REPEATS },
       {

@@ -1,8 +1,8 @@
 import { undatedJobs } from '../../business/jobs/planned'
 import { type Person, readPeople } from '../../business/people/people'
+import { todayAt } from '../../business/settings'
 import { type PlannedVisit, plannedVisits } from '../../business/visits/planned'
 import { supa } from '../../core/client'
-import { today10 } from '../../core/format'
 import { pageAll } from '../../core/reading'
 import type { Database } from '../../core/tables'
 import { type Plan, readPlans, type Visit } from '../visits/plans'
@@ -49,7 +49,7 @@ const FEWEST_DAYS = 62
 const MOST_UNDATED = 20
 
 export async function readSchedule(business: string): Promise<Schedule> {
-  const today = today10()
+  const today = todayAt(business)
   const [people, { jobs, visits: marks }, undated, bookings, plans] = await Promise.all([
     readPeople(business),
     readDays(business, today),

@@ -1,8 +1,9 @@
 import { tellBilled } from '../../business/billed-notes'
+import { todayAt } from '../../business/settings'
 import { groupVisits, isDue, type VisitGroup } from '../../business/visits/billing'
 import { dayOfVisit } from '../../business/visits/planned'
 import { supa } from '../../core/client'
-import { fmtDate, today10 } from '../../core/format'
+import { fmtDate } from '../../core/format'
 import { onlyLooks } from '../../core/looking'
 import { money2 } from '../../core/money'
 import { type Plan, plansOf, readUnbilled, type Visit } from './plans'
@@ -41,7 +42,7 @@ function draftOf({ id, name, customer_id, visits }: Bill, owner: string, custome
     owner,
     customer_name: name,
     customer_id,
-    issued_on: today10(),
+    issued_on: todayAt(owner),
     subject: `Service visits — ${name}`,
     line_items: visits.map(({ visit, plan, price }) => ({
       desc: `${plan.title || 'Service visit'} — ${fmtDate(dayOfVisit(visit))}`,
@@ -63,7 +64,11 @@ export async function billDueVisits(business: string): Promise<number> {
     const due = unbilled.filter(({ schedule_id, visit_date, billed_by_hand }) => {
       const plan = plans[schedule_id]
       // Nothing comes after the last visits of a plan that has ended.
-      return plan?.auto_invoice && !billed_by_hand && (!plan.active || isDue(visit_date, plan.bill_period))
+      return (
+        plan?.auto_invoice &&
+        !billed_by_hand &&
+        (!plan.active || isDue(visit_date, plan.bill_period, todayAt(business)))
+      )
     })
     const bills = groupVisits(due, plans)
     const outcomes = await invoiceVisits(business, bills, 'Auto-billed recurring service visits.')

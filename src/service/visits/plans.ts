@@ -1,5 +1,5 @@
+import { todayAt } from '../../business/settings'
 import { supa } from '../../core/client'
-import { today10 } from '../../core/format'
 import { pageAll, portions } from '../../core/reading'
 import type { Database } from '../../core/tables'
 
@@ -23,7 +23,8 @@ export function readPlans(business: string): Promise<Plan[]> {
 
 /** What happened to the visits ahead and to those left open, which tells with the plans what is still to do. */
 export function readVisits(business: string): Promise<Visit[]> {
-  return pageAll((from, to) => supa.rpc('visits_in_view', { p_business: business, p_today: today10() }).range(from, to))
+  const asked = { p_business: business, p_today: todayAt(business) }
+  return pageAll((from, to) => supa.rpc('visits_in_view', asked).range(from, to))
 }
 
 /** The plans of some visits by their ids, also those that have ended. */

@@ -1,9 +1,8 @@
 import { logAudit } from '../../business/audit'
-import { dayOf } from '../../business/calendar'
 import { fmtHrs } from '../../business/hours'
 import { deduction } from '../../business/pay'
 import { METHODS } from '../../business/payment-method'
-import { settingsOf } from '../../business/settings'
+import { settingsOf, todayAt } from '../../business/settings'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
@@ -56,7 +55,7 @@ export async function _recordPay(worker: string, team: Ledger): Promise<void> {
           ]
         : []),
       { name: 'method', label: 'Method', type: 'select', options: METHODS },
-      { name: 'paid_on', label: 'Date paid', type: 'date', value: dayOf(new Date(), settingsOf(business)) },
+      { name: 'paid_on', label: 'Date paid', type: 'date', value: todayAt(business) },
       { name: 'note', label: 'Note (optional)', placeholder: 'Pay period, reference…' },
       ...(unassigned.count
         ? [

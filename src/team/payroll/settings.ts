@@ -1,7 +1,7 @@
-import { dayOf, deviceZone } from '../../business/calendar'
+import { deviceZone } from '../../business/calendar'
 import { approvesTime } from '../../business/managing'
 import { readSettingsOf } from '../../business/read-settings'
-import { type SettingsRow, settingsOf } from '../../business/settings'
+import { type SettingsRow, settingsOf, todayAt } from '../../business/settings'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -89,9 +89,7 @@ async function chooseDay(line: string): Promise<void> {
   const values = await openDialog({
     title: 'From which day on does this rule hold?',
     note: 'What was worked since then is worked out anew, also where it has been paid. What was worked before stays.',
-    fields: [
-      { name: 'day', label: 'First day', type: 'date', value: dayOf(new Date(), settingsOf(business)), required: true },
-    ],
+    fields: [{ name: 'day', label: 'First day', type: 'date', value: todayAt(business), required: true }],
     okText: 'Save',
   })
   if (!values) return

@@ -1,7 +1,7 @@
 import { logAudit } from '../../business/audit'
-import { dayOf, instantOf, localTime, workDate, workTime } from '../../business/calendar'
+import { instantOf, localTime, workDate, workTime } from '../../business/calendar'
 import { fmtHrs } from '../../business/hours'
-import { settingsOf } from '../../business/settings'
+import { settingsOf, todayAt } from '../../business/settings'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -135,7 +135,7 @@ async function enable(): Promise<void> {
   })
   if (!sure) return
   const { business } = manager
-  const payroll_warehouse_from = dayOf(new Date(), settingsOf(business))
+  const payroll_warehouse_from = todayAt(business)
   const row = { client_id: business, payroll_warehouse_from }
   const { error } = await supa.from('client_settings').upsert(row, { onConflict: 'client_id' })
   if (!error) settingsOf(business).payroll_warehouse_from = payroll_warehouse_from
@@ -152,7 +152,7 @@ async function disable(from: string): Promise<void> {
         name: 'keep',
         label: `Those since ${fmtDate(from)}`,
         type: 'select',
-        value: from === dayOf(new Date(), settingsOf(business)) ? '' : 'yes',
+        value: from === todayAt(business) ? '' : 'yes',
         options: [
           { value: 'yes', label: 'stay in payroll' },
           { value: '', label: 'leave it, too' },

@@ -1,5 +1,5 @@
-import { dayAfter, dayOf } from '../../../business/calendar'
-import { settingsOf } from '../../../business/settings'
+import { dayAfter } from '../../../business/calendar'
+import { todayAt } from '../../../business/settings'
 import { fmtDate } from '../../../core/format'
 import { hasChanged } from '../../../core/has-changed'
 import { draw, html, type Markup } from '../../../core/html'
@@ -79,7 +79,7 @@ function row({ id, permit_type, permit_number, authority, pulled_by, status, exp
 
 function expiry(date: string | null): Markup {
   if (!date) return html`<span class="muted">—</span>`
-  const today = dayOf(new Date(), settingsOf(projects.business))
+  const today = todayAt(projects.business)
   if (date < today) return html`<span class="pill overdue"><span class="pic">⛔ </span>expired ${fmtDate(date)}</span>`
   if (date <= dayAfter(today, 30))
     return html`<span class="pill unpaid"><span class="pic">⚠ </span>${fmtDate(date)}</span>`
