@@ -45,7 +45,7 @@ export async function openReceivePO(order: Order, job: string, saved: () => Prom
 
 function showReceipt({ po_number }: Order, job: string, places: Place[]): HTMLDialogElement {
   return showModal(html`<section class="dlg receipt">
-    <h2><i data-ic=box></i>Receive ${po_number || 'purchase order'}</h2>
+    <h2><i data-ic=box></i>Receive <span>${po_number || 'purchase order'}</span></h2>
     <p class="note"><b>Into stock</b> lines go into the location below and reach a job's cost when they're issued. <b>Direct to job</b> lines are confirmed as delivered to <b>${job}</b> and cost that job once. The order is marked <b>received</b> when every line is in or confirmed.</p>
     <p class="msg err" data-open></p>
     <div class="field"><label for="rcv-place">Receive stock into</label><select id="rcv-place">
