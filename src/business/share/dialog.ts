@@ -29,7 +29,7 @@ export function showShareDialog(share: Share): boolean {
   put('share-doc-label', share.label)
   $<HTMLInputElement>('share-link')!.value = share.link
   $<HTMLInputElement>('share-email')!.value = share.email ?? ''
-  modal.dataset.label = share.label
+  modal.dataset.shared = share.label
   modal.dataset.token = share.token
   modal.dataset.owner = share.owner ?? ''
   $('share-charge')!.hidden = !share.pay
@@ -165,8 +165,8 @@ export function reloadShares(): void {
 }
 
 const link = () => $<HTMLInputElement>('share-link')!.value
-/** As it was given: what the dialog shows of it may stand there in the language of the office. */
-const label = () => $('share-modal')!.dataset.label!
+/** As it was given: what the dialog shows of it, and any `data-label`, stands there in the language of the office. */
+const label = () => $('share-modal')!.dataset.shared!
 const email = () => $<HTMLInputElement>('share-email')!.value.trim()
 
 function put(id: string, words: string): void {

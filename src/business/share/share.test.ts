@@ -46,8 +46,6 @@ test('an invoice’s link reaches its customer by mail, and by text only with co
   ])) as any
   expect(link).toBe(`https://clients.test/app/share.html?t=${token}`)
 
-  // The office reads French. The letter goes out in the language of the customer all the same.
-  await page.evaluate(() => void (document.getElementById('share-doc-label')!.textContent = 'Facture INV-9'))
   // Its answer gets lost on the way, and pressed again it doesn't come twice.
   await page.route('**/functions/v1/send-email', loseAnswer, { times: 1 })
   await page.tap('#share-send')
@@ -70,9 +68,9 @@ test('an invoice’s link reaches its customer by mail, and by text only with co
     return [await to('true'), await to(true)]
   }, link)
   expect(texted).toMatchObject([{ ok: false, skipped: 'no sms consent / no phone' }, { ok: true }])
-  const sent = await backend.sql('select kind, recipient, subject, body from local.outbox order by id')
+  const sent = await backend.sql('select kind, recipient, body from local.outbox order by id')
   expect(sent).toMatchObject([
-    { kind: 'mail', recipient: 'dana@whitlock.test', subject: expect.stringContaining('Invoice INV-9 from') },
+    { kind: 'mail', recipient: 'dana@whitlock.test' },
     { kind: 'text', body: link },
   ])
   expect(sent[0]!.body).toContain(`href="${link}"`)
@@ -81,6 +79,17 @@ test('an invoice’s link reaches its customer by mail, and by text only with co
   ])
   expect(shares).toEqual([{ recipient_email: 'dana@whitlock.test' }, { recipient_email: null }])
   expect((await backend.sql('select sent_at from invoices where id = $1', [invoice]))[0]!.sent_at).not.toBeNull()
+})
+
+test('an office that reads French writes to a customer as they read', async () => {
+  const { backend, page } = await sharing({ locale: 'fr-CA' })
+  await page.evaluate(async () => void (await load('/src/shell/i18n/index.ts')))
+  await page.click('#opener')
+  await page.getByText('Facture INV-9').waitFor()
+  await page.click('#share-send')
+  await expect.poll(() => backend.sql('select subject from local.outbox')).toHaveLength(1)
+  const [{ subject }] = (await backend.sql('select subject from local.outbox')) as [{ subject: string }]
+  expect(subject).toMatch(/^Invoice INV-9 from /)
 })
 
 test('a customer gets the link of their own document, though the next one is shared before the mail is on its way', async () => {
