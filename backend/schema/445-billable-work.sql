@@ -50,6 +50,16 @@ create or replace function unbilled_time(p_employer uuid) returns json language 
     from wf.unbilled_shifts(p_employer) where wf.may(p_employer, 'read') group by worker, job_id, held) t
 $$;
 
+-- What was bought for customers and nobody has billed yet, each under the customer's own record and name of today. Where none is on file, or
+-- several have the name, it says what was written.
+create or replace function unbilled_materials(p_employer uuid) returns json language sql stable security definer set search_path = public as $$
+  select coalesce(json_agg(m order by spent_on desc, id), '[]') from (
+    select e.id, spent_on, amount, tax_amount, vendor, category, c.id as customer_id, coalesce(c.name, customer_name) as customer_name
+    from expenses e left join private.customers c on c.id = coalesce(customer_id, wf.customer_meant(client_id, customer_name, e.created_at))
+    where client_id = p_employer and billable and approved is not false and wf.may(p_employer, 'books')
+      and not exists (select from billed_items b where b.owner = p_employer and b.kind = 'expense' and b.record = e.id and b.stands)) m
+$$;
+
 -- What the signed-in person has worked on a job, and which of it nobody has asked the customer for.
 create or replace function own_hours(p_job uuid) returns json language sql stable security definer set search_path = public as $$
   select coalesce(json_agg(json_build_object('id', t.id, 'clock_in', t.clock_in, 'clock_out', t.clock_out, 'breaks', breaks,

@@ -107,6 +107,33 @@ test('whoever is renamed is billed by their new name for what was written before
   expect((await office.from('customers').select('name').ilike('name', 'Ida %')).data).toEqual([{ name: 'Ida Holt' }])
 })
 
+test('what was bought is billed to whom it was bought for, whatever they are called by now', async () => {
+  const [first, second, third] = [await customer('Pat Lim'), await customer('Pat Lim'), await customer('Pat Yu')]
+  const bought = { client_id: firm, vendor: 'Pipes', amount: 5, spent_on: '2026-03-02', billable: true }
+  const buyers = [
+    { customer_id: first, customer_name: 'Pat Lim' },
+    { customer_id: second, customer_name: 'Pat Lim' },
+    { customer_name: 'Pat Lim' },
+    { customer_name: ' pat yu' },
+    { customer_name: 'Someone' },
+    {},
+  ]
+  for (const [at, buyer] of buyers.entries()) await add('expenses', { ...bought, ...buyer, category: `${at}` })
+  await office.from('customers').update({ name: 'Pat Roy' }).eq('id', second)
+  const { data } = await office.rpc('unbilled_materials', { p_employer: firm })
+  const own = (data as any[]).filter(({ vendor }) => vendor === 'Pipes')
+  own.sort((one, other) => one.category - other.category)
+  expect(own.map(({ customer_id, customer_name }) => [customer_id, customer_name])).toEqual([
+    [first, 'Pat Lim'],
+    [second, 'Pat Roy'],
+    [null, 'Pat Lim'],
+    [third, 'Pat Yu'],
+    [null, 'Someone'],
+    [null, null],
+  ])
+  expect((await backend.client('crew').rpc('unbilled_materials', { p_employer: firm })).data).toEqual([])
+})
+
 test('a name that two customers have means neither until somebody says which, and another name another customer', async () => {
   const [first, second] = [await customer('Kim'), await customer('Kim')]
   const claim = await add('callbacks', { employer: firm, title: 'Drips', customer_name: 'kim' })

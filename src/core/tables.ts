@@ -2240,6 +2240,7 @@ export interface Database {
       submit_quote_request: { Args: { tok: string | null; p: Json | null }; Returns: string | null }
       submit_service_request: { Args: { tok: string | null; p: Json | null }; Returns: string | null }
       suggest_classification: { Args: { p_text: string | null }; Returns: Json }
+      unbilled_materials: { Args: { p_employer: string | null }; Returns: Json }
       unbilled_time: { Args: { p_employer: string | null }; Returns: Json }
       upsert_global_sku: { Args: { p_barcode: string | null; p_name: string | null; p_category?: string | null }; Returns: undefined }
       visits_in_view: { Args: { p_business: string | null; p_today: string | null }; Returns: (Tables['service_visits']['Row'])[] }

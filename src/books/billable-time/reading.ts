@@ -3,8 +3,7 @@ import { people } from '../../business/people/people'
 import { salesTax } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
-import { pageAll } from '../../core/reading'
-import { priceOf, type Time, type Unbilled } from './work'
+import { type Bought, priceOf, type Time, type Unbilled } from './work'
 
 /** All of it or a failure: what is missing here would never be billed, or at a wrong rate. */
 export async function readUnbilled(business: string): Promise<Unbilled> {
@@ -12,18 +11,7 @@ export async function readUnbilled(business: string): Promise<Unbilled> {
     people.all(business, ['id', 'full_name', 'business', 'pay_rate', 'bill_rate']),
     readMarkup(business),
     readTime(business),
-    pageAll((from, to) =>
-      supa
-        .from('expenses')
-        .select('id, amount, tax_amount, vendor, customer_name, category')
-        .eq('client_id', business)
-        .eq('billable', true)
-        .eq('billed', false)
-        .not('approved', 'is', false)
-        .order('spent_on', { ascending: false })
-        .order('id')
-        .range(from, to),
-    ),
+    readMaterials(business),
   ])
   const { charged } = salesTax(settingsOf(business))
   const priced = materials.map((one) => ({ ...one, price: priceOf(one, charged) }))
@@ -36,6 +24,12 @@ async function readTime(business: string): Promise<Pick<Unbilled, 'time' | 'jobs
   const time: Time[] = data
   const ids = time.map(({ job_id }) => job_id)
   return { time, jobs: await jobs.byId(ids, ['name']) }
+}
+
+async function readMaterials(business: string): Promise<Bought[]> {
+  const { data, error } = await supa.rpc('unbilled_materials', { p_employer: business })
+  if (error) throw new Error(error.message)
+  return data
 }
 
 async function readMarkup(business: string): Promise<number> {

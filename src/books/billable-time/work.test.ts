@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { billRate, invoiceOf, labourIn, type Material, priceOf, type Worker } from './work'
+import { billRate, byCustomer, invoiceOf, labourIn, type Material, priceOf, type Worker } from './work'
 
 const person = (id: string, fields: Partial<Worker> = {}) => ({ id, full_name: id, ...fields }) as Worker
 
@@ -28,6 +28,27 @@ test('projects come by name with their people, and time without a project last',
     ['Ann', 'Barn'],
     ['Sam', 'Barn'],
     ['Sam', undefined],
+  ])
+})
+
+test('materials come by customer, of whom two may have one name, and those for nobody last', () => {
+  const bought = (id: string, customer_name: string | null, customer_id: string | null = null) =>
+    ({ id, customer_id, customer_name }) as Material
+  const materials = [
+    bought('a', null),
+    bought('b', 'Kim', 'first'),
+    bought('c', 'kim'),
+    bought('d', 'Kim', 'second'),
+    bought('e', 'Ann'),
+    bought('f', 'Kim', 'first'),
+    bought('g', 'Kim '),
+  ]
+  expect(byCustomer(materials).map(([name, own]) => [name, own.map(({ id }) => id).join('')])).toEqual([
+    ['Ann', 'e'],
+    ['kim', 'cg'],
+    ['Kim', 'bf'],
+    ['Kim', 'd'],
+    ['', 'a'],
   ])
 })
 

@@ -7,7 +7,11 @@ import type { Database } from '../../core/tables'
 
 type Tables = Database['public']['Tables']
 export type Worker = Pick<Tables['profiles']['Row'], 'id' | 'full_name' | 'business' | 'pay_rate' | 'bill_rate'>
-export type Material = Pick<Tables['expenses']['Row'], 'id' | 'amount' | 'vendor' | 'customer_name' | 'category'> & {
+export type Bought = Pick<
+  Tables['expenses']['Row'],
+  'id' | 'amount' | 'tax_amount' | 'vendor' | 'category' | 'customer_id' | 'customer_name'
+>
+export type Material = Bought & {
   /** What a customer is asked for. */
   price: number
 }
@@ -74,17 +78,17 @@ export function labourIn({ crew, time, jobs }: Unbilled): Labour[] {
   )
 }
 
-/** Materials by customer, those for nobody in particular last. */
+/** Materials by customer, those for nobody in particular last. Two customers may have one name. */
 export function byCustomer(materials: Material[]): [customer: string, materials: Material[]][] {
-  const groups = grouped(materials, ({ customer_name }) => customer_name?.trim() ?? '')
-  return [...groups].sort(([one], [other]) => Number(!one) - Number(!other) || one.localeCompare(other))
+  const nameOf = ({ customer_name }: Material) => customer_name?.trim() ?? ''
+  const groups = grouped(materials, (one) => one.customer_id ?? nameOf(one).toLowerCase())
+  return [...groups.values()]
+    .map((own): [string, Material[]] => [nameOf(own[0]!), own])
+    .sort(([one], [other]) => Number(!one) - Number(!other) || one.localeCompare(other))
 }
 
 /** What a purchase is billed at. A business that charges tax gets back what it paid of it, and its customer pays it once. */
-export function priceOf(
-  { amount, tax_amount }: { amount: number; tax_amount: number | null },
-  charged: boolean,
-): number {
+export function priceOf({ amount, tax_amount }: Pick<Bought, 'amount' | 'tax_amount'>, charged: boolean): number {
   return cents(amount - (charged ? Number(tax_amount) : 0))
 }
 
