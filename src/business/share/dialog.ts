@@ -134,7 +134,7 @@ async function send(): Promise<void> {
 function message(from: string, shared: Pick<Share, 'label' | 'link'>) {
   return html`<p>Hi,</p>
 <p>${from} has shared your <b>${shared.label}</b> with you. View it any time here:</p>
-<p><a href="${shared.link}">${shared.link}</a></p>
+<p><a href="${shared.link}">View online</a></p>
 <p>Thank you.</p>`
 }
 

@@ -81,15 +81,20 @@ test('an invoice’s link reaches its customer by mail, and by text only with co
   expect((await backend.sql('select sent_at from invoices where id = $1', [invoice]))[0]!.sent_at).not.toBeNull()
 })
 
-test('an office that reads French writes to a customer as they read', async () => {
+test.each([
+  [null, /^Invoice INV-9 from /, 'View online'],
+  ['fr', /^Facture INV-9 de /, 'Voir en ligne'],
+])('an office that reads French writes to a customer who reads %s', async (language, title, button) => {
   const { backend, page } = await sharing({ locale: 'fr-CA' })
+  await backend.sql(`update customers set language = $1 where name = 'Dana Whitlock'`, [language])
   await page.evaluate(async () => void (await load('/src/shell/i18n/index.ts')))
   await page.click('#opener')
   await page.getByText('Facture INV-9').waitFor()
   await page.click('#share-send')
   await expect.poll(() => backend.sql('select subject from local.outbox')).toHaveLength(1)
-  const [{ subject }] = (await backend.sql('select subject from local.outbox')) as [{ subject: string }]
-  expect(subject).toMatch(/^Invoice INV-9 from /)
+  const [mail] = await backend.sql('select subject, body from local.outbox')
+  expect(mail!.subject).toMatch(title)
+  expect(mail!.body).toContain(`>${button}</a>`)
 })
 
 test('a customer gets the link of their own document, though the next one is shared before the mail is on its way', async () => {

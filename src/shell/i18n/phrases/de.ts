@@ -2394,6 +2394,7 @@ export const phrases: Phrases = {
   'Please find your invoice <b>{0}</b>.': 'Hier ist Ihre Rechnung <b>{0}</b>.',
   'Amount due: <b>{0}</b> · Due {1}.': 'Betrag: <b>{0}</b> · Fällig am {1}.',
   'Amount due: <b>{0}</b>.': 'Betrag: <b>{0}</b>.',
+  'View online': 'Online ansehen',
   'View & pay your invoice': 'Rechnung ansehen und bezahlen',
   'Thank you for your business.': 'Vielen Dank für Ihren Auftrag.',
   'Thank you.': 'Vielen Dank.',

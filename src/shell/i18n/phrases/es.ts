@@ -2374,6 +2374,7 @@ export const phrases: Phrases = {
   'Please find your invoice <b>{0}</b>.': 'Aquí tienes tu factura <b>{0}</b>.',
   'Amount due: <b>{0}</b> · Due {1}.': 'Importe: <b>{0}</b> · Vence el {1}.',
   'Amount due: <b>{0}</b>.': 'Importe: <b>{0}</b>.',
+  'View online': 'Ver en línea',
   'View & pay your invoice': 'Ver y pagar tu factura',
   'Thank you for your business.': 'Gracias por tu confianza.',
   'Thank you.': 'Gracias.',

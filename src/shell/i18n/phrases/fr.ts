@@ -2385,6 +2385,7 @@ export const phrases: Phrases = {
   'Please find your invoice <b>{0}</b>.': 'Voici votre facture <b>{0}</b>.',
   'Amount due: <b>{0}</b> · Due {1}.': 'Montant à payer : <b>{0}</b> · Échéance {1}.',
   'Amount due: <b>{0}</b>.': 'Montant à payer : <b>{0}</b>.',
+  'View online': 'Voir en ligne',
   'View & pay your invoice': 'Voir et payer la facture',
   'Thank you for your business.': 'Merci de votre confiance.',
   'Thank you.': 'Merci.',

@@ -2309,6 +2309,7 @@ export const phrases: Phrases = {
   'Please find your invoice <b>{0}</b>.': 'आपका बिल <b>{0}</b>।',
   'Amount due: <b>{0}</b> · Due {1}.': 'देय रकम: <b>{0}</b> · {1} तक।',
   'Amount due: <b>{0}</b>.': 'देय रकम: <b>{0}</b>।',
+  'View online': 'ऑनलाइन देखें',
   'View & pay your invoice': 'बिल देखें और चुकाएँ',
   'Thank you for your business.': 'हमारे साथ काम करने के लिए धन्यवाद।',
   'Thank you.': 'धन्यवाद।',

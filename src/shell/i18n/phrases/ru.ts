@@ -2347,6 +2347,7 @@ export const phrases: Phrases = {
   'Please find your invoice <b>{0}</b>.': 'Ваш счёт <b>{0}</b>.',
   'Amount due: <b>{0}</b> · Due {1}.': 'К оплате: <b>{0}</b> · До {1}.',
   'Amount due: <b>{0}</b>.': 'К оплате: <b>{0}</b>.',
+  'View online': 'Открыть онлайн',
   'View & pay your invoice': 'Посмотреть и оплатить счёт',
   'Thank you for your business.': 'Спасибо, что выбрали нас.',
   'Thank you.': 'Спасибо.',

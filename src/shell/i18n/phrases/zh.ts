@@ -2271,6 +2271,7 @@ export const phrases: Phrases = {
   'Please find your invoice <b>{0}</b>.': '这是您的发票 <b>{0}</b>。',
   'Amount due: <b>{0}</b> · Due {1}.': '应付金额：<b>{0}</b> · 到期日 {1}。',
   'Amount due: <b>{0}</b>.': '应付金额：<b>{0}</b>。',
+  'View online': '在线查看',
   'View & pay your invoice': '查看并支付发票',
   'Thank you for your business.': '感谢您的惠顾。',
   'Thank you.': '谢谢。',
