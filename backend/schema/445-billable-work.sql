@@ -112,10 +112,11 @@ begin
   if cardinality(billed_expenses) < jsonb_array_length(p_expenses) then return false; end if;
 
   draft := wf.make_invoice(draft);
-  -- What an hour was charged at, by whose it was. Each shift has its share of the line, to the cent. Where a price was agreed for the job, they
-  -- count to it.
+  -- What an hour was charged at, by whose it was. Each shift has its share of the line, to the cent. They count to the price that was
+  -- agreed for the job, or may be.
   with priced as (
-    select work from wf.accounts(array(select distinct job_id from time_entries where id = any (billed_shifts) and job_id is not null)) where agreed > 0)
+    select work from wf.accounts(array(select distinct job_id from time_entries where id = any (billed_shifts) and job_id is not null))
+    where agreed > 0 or wf.awaits_price(work))
   insert into billed_items (invoice_id, owner, kind, record, work, amount, gst, pst)
   select draft.id, draft.owner, 'shift', id, (select work from priced where work = job_id), amount,
     case when draft.gst_amount > 0 then amount else 0 end, case when draft.tax_2_amount > 0 then amount else 0 end

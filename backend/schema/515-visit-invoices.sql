@@ -28,7 +28,7 @@ begin
     'subject', concat_ws(' — ', title, visit.visit_no, day), 'customer_notes', 'Visit completed ' || day || '.', 'line_items', lines));
   if price is not null and not wf.is_one_visit(visit) then return wf.bill_share(draft, visit, line, price, beyond); end if;
   draft := wf.make_invoice(draft, case when beyond then 0 else (select ahead from wf.accounts(array[visit.id])) end);
-  perform wf.bill(draft, 'job', visit.id, coalesce(price, 0), case when not beyond then visit.id end, -draft.less_billed, draft.line_items);
+  perform wf.bill(draft, 'job', visit.id, coalesce(price, case when wf.awaits_price(visit.id) then item.rate end, 0), case when not beyond then visit.id end, -draft.less_billed, draft.line_items);
   return draft;
 end $$;
 

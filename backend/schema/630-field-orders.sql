@@ -88,18 +88,19 @@ begin
     cross join lateral (select ticked -> (place::integer - 1) ->> 'id' as id) own
     left join lateral (select wf.agreed_option(offer) -> 'line_items' -> (substr(id, 12)::integer - 1) as sold) s
       on id ~ '^li_[0-9a-f]{8}\d{1,3}$';
-    if worth > due then
-      lines := lines || (
-        select wf.taxed_lines(over, due - worth, taxed.gst - a.gst - own.gst, taxed.pst - a.pst - own.pst)
-        from wf.accounts(array[work]) a, wf.taxed_of(offer) taxed, lateral (
-          select coalesce(sum(amount) filter (where coalesce(gst, taxed.gst > 0)), 0) as gst, coalesce(sum(amount) filter (where pst), 0) as pst
-          from jsonb_to_recordset(lines) line (amount numeric, gst boolean, pst boolean)) own);
-    end if;
   elsif work = held.job_id then
     offer := (select wf.estimate_of(j) from private.jobs j where id = work);
     due := (select greatest(agreed - billed, 0) from wf.accounts(array[work]));
     if due <= 0 then perform wf.refuse_billed(work, 'This project'); end if;
-    if worth > due then lines := lines || jsonb_build_array(jsonb_build_object('desc', over, 'rate', due - worth)); end if;
+  end if;
+  if worth > due then
+    lines := lines || coalesce((
+      select wf.taxed_lines(over, due - worth, taxed.gst - a.gst - own.gst, taxed.pst - a.pst - own.pst)
+      from wf.accounts(array[work]) a, wf.taxed_of(offer) taxed, lateral (
+        select coalesce(sum(amount) filter (where line.gst), 0) as gst, coalesce(sum(amount) filter (where line.pst), 0) as pst
+        from wf.taxes(p_owner, p_customer_id), jsonb_to_recordset(wf.invoice_lines(lines, charged, doubled))
+          line (amount numeric, gst boolean, pst boolean)) own
+      where a.work = offer.id or agreed = wf.agreed_net(offer)), jsonb_build_array(jsonb_build_object('desc', over, 'rate', due - worth)));
   end if;
   if work is null and not p_beyond and held.client_signed_at is null then
     select id into work from private.jobs j where id = held.job_id and not wf.is_one_visit(j) and wf.awaits_price(id);

@@ -138,6 +138,17 @@ async function order({
     )
   }
 }
+/** What the office reads of them once they are approved. */
+async function fourHours(job_id: string): Promise<object[]> {
+  const worked = { employer: firm, worker: idOf('crew'), job_id, clock_in: '2026-03-02T08:00Z' }
+  await put('time_entries', { ...worked, clock_out: '2026-03-02T12:00Z', approved: true })
+  const { data } = await office.rpc('unbilled_time', { p_employer: firm })
+  return data.filter((own: any) => own.job_id === job_id)
+}
+const billHours = (p_time: object[]) => {
+  const hours = { owner: firm, line_items: [{ desc: 'Labor', qty: 4, rate: 100, amount: 400 }] }
+  return asked((id) => office.rpc('bill_work', { p_invoice: { id, ...hours }, p_time, p_expenses: [] }))
+}
 const stateOf = async (estimate: string) =>
   (
     await backend.sql('select status, told.deposit_billed(e)::float as billed from estimates e where id = $1', [
@@ -232,13 +243,9 @@ test('a day of a project asks for what is done of it, and its draws for what not
   expect(await (await order({ job_id: barn }))(500)).toBe(525)
   // What its customer has signed for on site is extra work, and so is whatever goes beyond the contract.
   expect(await (await order({ job_id: barn, client_signed_at: new Date() }))(700)).toBe(735)
-  const worked = { employer: firm, worker: idOf('crew'), job_id: barn, clock_in: '2026-03-02T08:00Z' }
-  await put('time_entries', { ...worked, clock_out: '2026-03-02T12:00Z', approved: true })
-  const { data: time } = await office.rpc('unbilled_time', { p_employer: firm })
-  const own = time.filter(({ job_id }: any) => job_id === barn)
-  expect(own).toMatchObject([{ shifts: 1, held: 'price' }])
-  const hours = { owner: firm, line_items: [{ desc: 'Labor', qty: 4, rate: 100, amount: 400 }] }
-  await asked((id) => office.rpc('bill_work', { p_invoice: { id, ...hours }, p_time: own, p_expenses: [] }))
+  const worked = await fourHours(barn)
+  expect(worked).toMatchObject([{ shifts: 1, held: 'price' }])
+  await billHours(worked)
   expect(await draw(barn)).toBe((10_000 - 2000 - 1000 - 500 - 400) * 1.05)
   expect(await byHand(barn, 300)).toBe(300)
   const { data: board } = await office.rpc('list_projects', { p_employer: firm })
@@ -266,6 +273,22 @@ test('an order on a project asks for no more than is left of the contract, unles
   expect([await deposit(offer, 30), await (await order({ job_id: shed }))(1000), await draw(shed)]).toEqual([
     660, 390, 1150,
   ])
+})
+
+test('what was billed before a customer accepts the estimate for it counts to that, whatever has billed it', async () => {
+  const ways: [what: string, job: typeof visit, bill: (job: string) => Promise<number | string>][] = [
+    ['an order', project, async (job_id) => (await order({ job_id }))(1200)],
+    ['hours', project, async (job) => billHours(await fourHours(job))],
+    ['a visit at the price of the catalogue', visit, billVisit],
+  ]
+  for (const [what, make, bill] of ways) {
+    const job_id = await make({ contract_value: null })
+    const offer = await signed({ job_id, status: 'sent', responded_at: null })
+    const before = await bill(job_id)
+    expect(before, what).toBeGreaterThan(400 - 1)
+    await set('estimates', offer, { status: 'accepted' })
+    expect(Number(before) + Number(await convert(offer)), what).toBe(2200)
+  }
 })
 
 test('hours are offered once they are approved and nothing else asks for them', async () => {

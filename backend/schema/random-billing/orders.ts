@@ -1,6 +1,6 @@
 import { convert } from '../../../src/warehouse/work-orders/billing'
 import { day } from '../../seed/world'
-import { askedFor, type Customer, cents, isRepeated, type Job, priceOf } from './customer'
+import { askedFor, type Customer, cents, isRepeated, type Job, type Offer, priceOf } from './customer'
 import { openOffers } from './estimates'
 import { bill, change, dollars, pick, priceAt, type Step, uuid } from './step'
 
@@ -8,6 +8,10 @@ import { bill, change, dollars, pick, priceAt, type Step, uuid } from './step'
 const HOUR = 80
 /** Nobody works two shifts at once. */
 let daysWorked = 0
+
+/** Before its customer has answered, work may cost more than the estimate for it, and stays billed. */
+const isWithin = (customer: Customer, offer: Offer, price: number) =>
+  askedFor(customer, offer) + 1.2 * price < priceOf(offer)
 
 const line = (description: string, qty: number | null, unit: string | null = null) => ({
   id: `li_${description}`,
@@ -105,10 +109,11 @@ export const ORDERS = {
   },
   async 'bill order'(customer, n) {
     const { business, id: p_customer_id, name: p_customer } = customer
-    // Before its customer has answered, work may cost more than its estimate, and stays billed.
-    const isWithin = ({ offer, rates }: (typeof customer.orders)[0]) =>
-      !offer || offer.isSigned || askedFor(customer, offer) + 1.2 * worthOf(rates) < priceOf(offer)
-    const order = pick(customer.orders, n, (one) => !one.isPart || isWithin(one))
+    const order = pick(
+      customer.orders,
+      n,
+      ({ isPart, offer, rates }) => !isPart || !offer || offer.isSigned || isWithin(customer, offer, worthOf(rates)),
+    )
     if (!order) return
     const { data: held } = await business.office.from('work_orders').select('*').eq('id', order.id).single()
     const { line_items, title, job_id, lines_version } = held!
@@ -175,9 +180,12 @@ export const ORDERS = {
     const { business, id: customer_id, name: customer_name, jobs } = customer
     const { owner, office, rates, usual } = business
     const { data } = await office.rpc('unbilled_time', { p_employer: owner }).throwOnError()
-    // Until a customer has answered nobody knows whether an estimate covers them.
-    const answered = jobs.filter(({ offer }) => !offer || offer.isSigned).map(({ id }) => id)
-    const p_time = (data as any[]).filter(({ job_id, held }) => !held && answered.includes(job_id))
+    const open = (data as any[]).filter(({ job_id, held }) => !held && jobs.some(({ id }) => id === job_id))
+    const ofJob = (job: Job) => open.filter(({ job_id }) => job_id === job.id)
+    const worth = (job: Job) => ofJob(job).reduce((sum, { hours }) => sum + hours * HOUR, 0)
+    const isUnanswered = ({ offer }: Job) => offer && !offer.isSigned
+    const early = jobs.find((job) => isUnanswered(job) && worth(job) && isWithin(customer, job.offer!, worth(job)))
+    const p_time = early ? ofJob(early) : jobs.filter((job) => !isUnanswered(job)).flatMap(ofJob)
     if (!p_time.length) return
     const taxes = { gst: true, pst: usual.length > 1 }
     const line_items = p_time.map(({ hours }) => ({
@@ -189,6 +197,12 @@ export const ORDERS = {
     }))
     const sums = { line_items, gst_pct: rates.gst, tax_2_pct: taxes.pst ? rates.pst : 0 }
     const p_invoice = { id: uuid(), owner, customer_name, customer_id, ...sums }
-    return bill(customer, 'hours', p_invoice.id, office.rpc('bill_work', { p_invoice, p_time, p_expenses: [] }))
+    return bill(
+      customer,
+      'hours',
+      p_invoice.id,
+      office.rpc('bill_work', { p_invoice, p_time, p_expenses: [] }),
+      early?.offer,
+    )
   },
 } satisfies Record<string, Step>

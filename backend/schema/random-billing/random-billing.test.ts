@@ -36,6 +36,7 @@ const FOUND = [
   'estimate 4, visit 3, write invoice 1, write invoice 0',
   'estimate 4, visit 3, write invoice 1, correct invoice 0',
   'project 0, estimate 11, order on a contract 6, bill order 0, sign 0',
+  'project 0, estimate 9, order on a contract 3',
 ]
 
 let backend: TestBackend
