@@ -1,6 +1,6 @@
 declare global {
   interface Window {
-    /** What the page's head has asked already, for instance console/first-read.js. */
+    /** What the page's head has asked already, by ask-first.js. */
     firstRead?: { address: string; body: string; headers: Record<string, string>; answer: Promise<Response> }
   }
 }

@@ -1,5 +1,6 @@
 import { $ } from '../../core/page'
 import { view } from '../../core/view'
+import { drawWhenShown } from '../../core/views'
 import { run } from '../../shell/areas'
 import { crew } from '../context'
 import type { Shift } from '../shift'
@@ -32,5 +33,5 @@ const timesheet = view<Shift[]>({
 })
 
 export function renderMyTimesheet(): void {
-  void timesheet.open(crew.user.id)
+  drawWhenShown($('view-timesheet'), () => timesheet.open(crew.user.id))
 }

@@ -178,7 +178,7 @@ test('without a translation service our own texts show, and the rest stays Engli
     ),
   )
   await page.getByRole('heading', { name: 'Mes tâches' }).waitFor()
-  expect(await page.locator('#open').innerText()).toBe('Ouvert Ouvrir')
+  await expect.poll(() => page.locator('#open').innerText()).toBe('Ouvert Ouvrir')
   expect(await page.locator('#others').innerText()).toBe('Super-admins')
 })
 
