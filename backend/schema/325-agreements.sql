@@ -346,6 +346,7 @@ end $$;
 create or replace function wf.follow_void() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   taken uuid;
+  is_taken boolean;
   is_more boolean;
 begin
   if new.status not in ('void', 'cancelled') then
@@ -353,6 +354,7 @@ begin
     select other.invoice_id into taken from billed_items own join billed_items other on other.stands
       and (other.kind, other.record, other.line) = (own.kind, own.record, own.line) and own.kind not in ('deposit', 'draw', 'change_order')
     where own.invoice_id = new.id limit 1;
+    is_taken := found; -- be it without an invoice of ours
     select bool_or(case when is_draw then whole > 0.005 + (select to_draw from wf.contracts(array[work]))
       when extra is not null then asked > 0.005 + extra
       -- the money, too: somebody may have paid ahead meanwhile
@@ -366,7 +368,7 @@ begin
         coalesce((select c.amount - told.billed_amount(c) from private.change_orders c where id = b.work),
           (select e.amount - billed from wf.extras e where id = b.work)) as extra
       from billed_items b where invoice_id = new.id and b.work is not null group by b.work) own;
-    if taken is not null or is_more then
+    if is_taken or is_more then
       taken := coalesce(taken, wf.invoice_of(array(select work from billed_items where invoice_id = new.id and work is not null), new.id));
       raise exception 'What this invoice asked for is %, so it stays void.',
         coalesce('on invoice ' || (select number from invoices where id = taken) || ' by now', 'more than is left to bill by now');

@@ -68,11 +68,10 @@ create or replace function own_hours(p_job uuid) returns json language sql stabl
   where t.job_id = p_job and t.worker = any (wf.selves()) and t.clock_out is not null
 $$;
 
--- The invoice for hours and materials, in one step with what it bills, so that nothing is billed twice and nothing is marked without
--- an invoice. `p_invoice` is the draft under the page's own id: sent again after a lost answer, it is written once. Its first lines are
--- for `p_time`, the rows of `unbilled_time` that it bills, the others for `p_expenses`, the ids and amounts of the expenses. Answers
--- false, and writes nothing, when some of it has been billed, changed or deleted meanwhile. Shifts that have ended since wait for the
--- next invoice.
+-- The invoice for hours and materials, in one step with what it bills, so that nothing is billed twice. `p_invoice` is the draft under the
+-- page's own id: sent again after a lost answer, it is written once. Its first lines are for `p_time`, the rows of `unbilled_time` that it
+-- bills, the others for `p_expenses`, the ids and amounts of the expenses. Answers false, and writes nothing, when some of it has been
+-- billed, changed or deleted meanwhile. Shifts that have ended since wait for the next invoice.
 create or replace function bill_work(p_invoice jsonb, p_time jsonb, p_expenses jsonb) returns boolean
 language plpgsql security definer set search_path = public as $$
 declare
@@ -89,7 +88,8 @@ begin
   where employer = draft.owner and clock_in <= newest and clock_out is not null
     and not exists (select from billed_items b where b.owner = draft.owner and b.kind = 'shift' and b.record = t.id and b.stands)
   order by t.id for update of t;
-  perform from expenses where id in (select (shown ->> 'id')::uuid from jsonb_array_elements(p_expenses) shown) order by id for update;
+  perform from expenses where client_id = draft.owner and id in (select (shown ->> 'id')::uuid from jsonb_array_elements(p_expenses) shown)
+  order by id for update;
   if exists (select from invoices where id = draft.id) then return true; end if;
 
   with shown as (

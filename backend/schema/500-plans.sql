@@ -200,9 +200,10 @@ begin
   perform wf.require(draft.owner, 'money');
   select * into made from invoices where id = draft.id and owner = draft.owner;
   if made.id is null then
-    perform from service_visits where id = any (p_visits) order by id for update;
+    perform from service_visits where id = any (p_visits) and employer = draft.owner order by id for update;
     perform wf.hold_agreement(array(
-      select source_estimate_id from service_visits v join private.service_schedules s on s.id = schedule_id where v.id = any (p_visits)));
+      select source_estimate_id from service_visits v join private.service_schedules s on s.id = schedule_id
+      where v.id = any (p_visits) and v.employer = draft.owner));
     select jsonb_agg(jsonb_build_object('record', id, 'work', work, 'amount', counted, 'ahead', -round(taken, 2),
         'gst', (select sum((own ->> 'rate')::numeric) from jsonb_array_elements(lines) own where counted > 0 and (own ->> 'gst')::boolean),
         'pst', (select sum((own ->> 'rate')::numeric) from jsonb_array_elements(lines) own where counted > 0 and (own ->> 'pst')::boolean))), round(sum(taken), 2),

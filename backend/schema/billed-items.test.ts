@@ -218,6 +218,8 @@ test('an invoice that was void stands again, unless what it asked for is on anot
   await set(first, 'void')
   await bill(record, second)
   expect((await set(first, 'unpaid')).error?.message).toMatch(/is on invoice INV-\d+ by now/)
+  await backend.sql('update billed_items set invoice_id = null where invoice_id = $1', [second])
+  expect((await set(first, 'unpaid')).error?.message, 'billed without an invoice of ours').toMatch(/so it stays void/)
 })
 
 test.each(Object.entries(KINDS))(
