@@ -60,18 +60,4 @@ begin
   return (select invoice_id from billed_items b where (b.kind, b.record) = (billed_on.kind, billed_on.record) and stands);
 end $$;
 
--- The state of estimates follows the book in the same step (325-agreements.sql). `changed` are the rows after an insert or update, and those that
--- are gone after a delete.
-create or replace function wf.follow_billing() returns trigger language plpgsql security definer set search_path = public as $$
-begin
-  perform wf.mark_estimates(array(select distinct coalesce(work, record) from changed where work is not null or kind = 'estimate'));
-  return null;
-end $$;
-create or replace trigger follow_billing after insert on billed_items referencing new table as changed
-  for each statement execute function wf.follow_billing();
-create or replace trigger follow_change after update on billed_items referencing new table as changed
-  for each statement execute function wf.follow_billing();
-create or replace trigger follow_freed after delete on billed_items referencing old table as changed
-  for each statement execute function wf.follow_billing();
-
 revoke execute on function wf.bill, wf.is_billed, wf.billed_on from public, anon, authenticated;

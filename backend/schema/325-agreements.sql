@@ -260,6 +260,18 @@ create or replace function wf.mark_estimates(works uuid[]) returns void language
   where e.id = now.id and is_billed <> (coalesce(status, '') = 'invoiced')
 $$;
 
+create or replace function wf.follow_billing() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  perform wf.mark_estimates(array(select distinct coalesce(work, record) from changed where work is not null or kind = 'estimate'));
+  return null;
+end $$;
+create or replace trigger follow_billing after insert on billed_items referencing new table as changed
+  for each statement execute function wf.follow_billing();
+create or replace trigger follow_change after update on billed_items referencing new table as changed
+  for each statement execute function wf.follow_billing();
+create or replace trigger follow_freed after delete on billed_items referencing old table as changed
+  for each statement execute function wf.follow_billing();
+
 -- Another price or another job may leave something to bill, or nothing, and so may the customer's yes. What was planned at the price of its estimate goes on at the new one.
 create or replace function wf.follow_agreement() returns trigger language plpgsql security definer set search_path = public as $$
 declare

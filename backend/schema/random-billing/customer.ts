@@ -170,6 +170,15 @@ export function faultInPayments({ invoices, payments }: Customer): string | unde
   }
 }
 
+/** Whether an estimate's state, which is stored, says something else than the book of what was billed. */
+export async function faultInState({ business, id }: Customer): Promise<string | undefined> {
+  const [wrong] = await business.backend.sql<{ status: string; billed: boolean }>(
+    `select status, billed from estimates e, wf.is_billed(e) billed where customer_id = $1 and billed <> (status = 'invoiced')`,
+    [id],
+  )
+  if (wrong) return `an estimate is ${wrong.status}, and ${wrong.billed ? '' : 'not '}billed by the book`
+}
+
 /** Whether the office reads of an estimate that something else is left than there is. */
 export async function faultInLeft(customer: Customer): Promise<string | undefined> {
   const { offers, extras, jobs, business } = customer

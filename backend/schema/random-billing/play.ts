@@ -6,6 +6,7 @@ import {
   type Customer,
   faultInLeft,
   faultInPayments,
+  faultInState,
   owedBy,
   projects,
   readInvoices,
@@ -14,7 +15,6 @@ import {
 import { ESTIMATES, openOffers } from './estimates'
 import { INVOICES } from './invoices'
 import { JOBS } from './jobs'
-import { faultInMarks } from './marks'
 import { ORDERS } from './orders'
 import { dollars, type Step, uuid } from './step'
 
@@ -68,7 +68,7 @@ async function take(customer: Customer, story: Story, step: string, n: number): 
   const [asked, { most }] = [askedOf(customer), owedBy(customer)]
   const more = dollars(asked - before)
   story.told.push(asked === before ? told : `${told} (${asked > before ? '+' : ''}${more})`)
-  story.fault = faultInPayments(customer) ?? (await faultInMarks(customer))
+  story.fault = faultInPayments(customer) ?? (await faultInState(customer))
   if (asked > most + sparedBy(customer)) story.fault = `asked for ${dollars(asked)}, and ${dollars(most)} is owed`
   return true
 }
