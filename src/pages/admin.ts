@@ -21,4 +21,4 @@ laterAreas([
   () => import('../shell/account'),
 ])
 initAdmin()
-import('../shell/i18n')
+import('../shell/i18n/office')

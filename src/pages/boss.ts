@@ -14,4 +14,4 @@ laterAreas([
   () => import('../shell/account'),
 ])
 initBoss()
-import('../shell/i18n')
+import('../shell/i18n/office')

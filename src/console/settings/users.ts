@@ -88,7 +88,7 @@ const roleOf = (role: string | null) => ROLES.get(role ?? '') ?? 'Staff'
 
 function personRow({ id, full_name, staff_role, active }: Person): Markup {
   return html`<tr data-id="${id}">
-    <td class="ac-title"><b>${full_name || '—'}</b></td><td class="ac-third">${roleOf(staff_role)}</td>
+    <td class="ac-title"><b>${full_name || '—'}</b></td><td class="ac-lead">${roleOf(staff_role)}</td>
     <td><span class="pill ${active ? 'paid' : 'unpaid'}">${active ? 'active' : 'inactive'}</span></td>
     <td><div class="acts"><button type="button" class="mini" data-do="toggle">${active ? 'Deactivate' : 'Activate'}</button></div></td>
   </tr>`
@@ -96,7 +96,7 @@ function personRow({ id, full_name, staff_role, active }: Person): Markup {
 
 function invitationRow({ id, email, staff_role, answer }: Invitation): Markup {
   return html`<tr data-id="${id}">
-    <td class="ac-title"><div>${email}${invitationAdvice(answer)}</div></td><td class="ac-third">${roleOf(staff_role)}</td><td>${invitationPill(answer)}</td>
+    <td class="ac-title"><div>${email}${invitationAdvice(answer)}</div></td><td class="ac-lead">${roleOf(staff_role)}</td><td>${invitationPill(answer)}</td>
     <td><div class="acts"><button type="button" class="mini danger" data-do="cancel" title="Delete" aria-label="Delete"><i data-ic=trash></i></button></div></td>
   </tr>`
 }

@@ -70,8 +70,8 @@ function row(shift: Shift): Markup {
     <td class="ac-title"><b data-no-tr>${worker_name || 'Worker'}</b></td>
     <td class="ac-lead" data-no-tr>${client || '—'}</td>
     <td class="date" data-label="Date">${fmtDate(clock_in)}</td>
-    <td class="ac-third" data-label="In">${fmtTime(clock_in)}</td>
-    <td class="ac-third" data-label="Out">${clock_out ? fmtTime(clock_out) : html`<span><span class="pill paid">on the clock</span></span>`}</td>
+    <td class="time ac-third" data-label="In">${fmtTime(clock_in)}</td>
+    <td class="time ac-third" data-label="Out">${clock_out ? fmtTime(clock_out) : html`<span><span class="pill paid">on the clock</span></span>`}</td>
     <td class="num ac-third" data-label="Hours">${fmtHrs(hoursOf(shift))}</td>
     <td data-label="Job" data-no-tr>${job || '—'}</td>
     <td data-label="Location">${in_lat === null ? '—' : mapLink(in_lat, in_lng)} ${geoBadge(shift)}</td></tr>`

@@ -567,7 +567,7 @@ export const phrases: Phrases = {
   'Your recurring invoices': 'Vos factures récurrentes',
   'New recurring': 'Nouvelle récurrente',
   'Next run': 'Prochaine',
-  active: 'active',
+  active: 'actif',
   Preview: 'Aperçu',
   'Run & send': 'Créer et envoyer',
   Pause: 'Suspendre',
