@@ -246,10 +246,15 @@ test('a day of a project asks for what is done of it, and its draws for what not
   const worked = await fourHours(barn)
   expect(worked).toMatchObject([{ shifts: 1, held: 'price' }])
   await billHours(worked)
-  expect(await draw(barn)).toBe((10_000 - 2000 - 1000 - 500 - 400) * 1.05)
+  const left = async () => {
+    const { data: board } = await office.rpc('list_projects', { p_employer: firm })
+    return board.billed.find(({ job_id }: any) => job_id === barn)
+  }
+  const rest = 10_000 - 2000 - 1000 - 500 - 400
+  expect(await left()).toMatchObject({ to_draw: rest, unbilled: rest })
+  expect(await draw(barn)).toBe(rest * 1.05)
   expect(await byHand(barn, 300)).toBe(300)
-  const { data: board } = await office.rpc('list_projects', { p_employer: firm })
-  expect(board.billed.find(({ job_id }: any) => job_id === barn)).toMatchObject({ to_draw: 0, unbilled: 0 })
+  expect(await left()).toMatchObject({ to_draw: 0, unbilled: 0 })
 })
 
 test('an order on a project asks for no more than is left of the contract, unless its customer has signed for it', async () => {

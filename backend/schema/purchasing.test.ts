@@ -323,8 +323,8 @@ test('a paper receipt reaches the job once, whoever approves it', async () => {
 test('a cost is held against what was agreed for its job, however the estimate came to it', async () => {
   const own = idOf('a job without a price')
   await backend.sql(`insert into private.jobs (id, employer, name) values ($1, $2, 'Shed')`, [own, firm])
-  const tied = `insert into estimates (owner, job_id, status, amount, gst_amount) values ($1, $2, 'accepted', 105, 5)`
-  await backend.sql(tied, [firm, own])
+  const tied = `insert into estimates (owner, job_id, status, amount, options, chosen_option) values ($1, $2, 'accepted', 30, $3, 1)`
+  await backend.sql(tied, [firm, own, JSON.stringify([{ amount: 30 }, { amount: 105, gst_amount: 5 }])])
   const amounts = [99, 101]
   for (const p_amount of amounts)
     await said(office.rpc('request_receipt_cost', { p_job: own, p_amount, p_vendor: 'Hill' }))

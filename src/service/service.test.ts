@@ -109,7 +109,7 @@ test('a weekly plan makes its visits, and what was done is billed once', async (
   await backend.sql('delete from service_visits where visit_date = $1', [day(-7)])
 })
 
-test('whoever may only look bills nothing by opening the plans, and is offered no invoice', async () => {
+test('whoever may only look bills nothing by opening the plans, and is offered no invoice; others bill what is left of a plan that has ended', async () => {
   await addLooker(backend)
   await backend.sql(`delete from billed_items where kind = 'visit'`)
   await backend.sql(`update private.service_schedules set auto_invoice = true, bill_period = 'per_visit'`)
@@ -124,6 +124,13 @@ test('whoever may only look bills nothing by opening the plans, and is offered n
   const job = page.locator(`#sched-days [data-id="${known.visit.id}"]`)
   await job.waitFor()
   expect(await job.getByRole('button', { name: 'Invoice' }).count()).toBe(0)
+
+  const unbilled = async () => (await backend.client('owner').rpc('visits_to_bill', { p_business: firm })).data?.length
+  expect(await unbilled()).toBe(2)
+  // Nothing is due of these before the month is over.
+  await backend.sql(`update private.service_schedules set active = false, bill_period = 'monthly'`)
+  await openPage(backend, 'dashboard.html#view-services', { as: 'owner' })
+  await expect.poll(unbilled).toBe(0)
 })
 
 test('another client replaces what the one before had brought into the form of a visit', async () => {
