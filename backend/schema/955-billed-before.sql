@@ -1,5 +1,4 @@
--- Takes into the book what was billed before there was one, as far as the marks of that time tell. The records keep their marks, and
--- what the book knows already is left as it is, so this can run again and again.
+-- Takes into the book what was billed before there was one, as far as the marks of that time tell. What the book knows already is left as it is.
 
 create or replace function wf.take_up_billing() returns void language plpgsql security definer set search_path = public as $$
 declare

@@ -17,8 +17,8 @@ type Answer = PromiseLike<{ data: any; error: { message: string } | null }>
 interface Kind {
   record(): Promise<string>
   bill(record: string, invoice: string): Answer
-  /** The mark that pages read, as SQL about the row `$1`. */
-  mark: string
+  /** What pages read of it, as SQL about the row `$1`. */
+  says: string
   open: unknown
   billed: unknown
 }
@@ -66,7 +66,7 @@ const KINDS: Record<string, Kind> = {
       const answer = await office.rpc('bill_work', { p_invoice: draft(invoice), p_time: own, p_expenses: [] })
       return answer.data ? answer : { data: null, error: answer.error ?? { message: 'billed' } }
     },
-    mark: 'select told.billed(t) as mark from time_entries t where id = $1',
+    says: 'select told.billed(t) as says from time_entries t where id = $1',
     open: false,
     billed: true,
   },
@@ -78,7 +78,7 @@ const KINDS: Record<string, Kind> = {
       const answer = await office.rpc('bill_work', { p_invoice: draft(invoice), p_time: [], p_expenses })
       return answer.data ? answer : { data: null, error: answer.error ?? { message: 'billed' } }
     },
-    mark: 'select told.billed(e) as mark from expenses e where id = $1',
+    says: 'select told.billed(e) as says from expenses e where id = $1',
     open: false,
     billed: true,
   },
@@ -102,14 +102,14 @@ const KINDS: Record<string, Kind> = {
         p_invoice,
       })
     },
-    mark: 'select told.status(o) as mark from work_orders o where id = $1',
+    says: 'select told.status(o) as says from work_orders o where id = $1',
     open: 'pending_review',
     billed: 'fully_invoiced',
   },
   visit: {
     record: () => job({ scheduled_date: '2026-03-02' }),
     bill: (p_job, p_invoice) => office.rpc('bill_job', { p_job, p_invoice }),
-    mark: 'select count(*)::int as mark from job_invoices(array[$1::uuid])',
+    says: 'select count(*)::int as says from job_invoices(array[$1::uuid])',
     open: 0,
     billed: 1,
   },
@@ -122,7 +122,7 @@ const KINDS: Record<string, Kind> = {
       const answer = await office.rpc('bill_visits', { p_invoice: draft(invoice), p_visits: [record] })
       return answer.data ? answer : { data: null, error: answer.error ?? { message: 'billed' } }
     },
-    mark: 'select told.invoiced(v) as mark from service_visits v where id = $1',
+    says: 'select told.invoiced(v) as says from service_visits v where id = $1',
     open: false,
     billed: true,
   },
@@ -134,7 +134,7 @@ const KINDS: Record<string, Kind> = {
       return id
     },
     bill: (p_change_order, p_invoice) => office.rpc('bill_change_order', { p_change_order, p_invoice }),
-    mark: 'select status as mark from change_orders where id = $1',
+    says: 'select status as says from change_orders where id = $1',
     open: 'approved',
     billed: 'invoiced',
   },
@@ -148,21 +148,21 @@ const KINDS: Record<string, Kind> = {
         p_customer_name: 'Ann',
         p_customer: null,
       }),
-    mark: 'select drawn_amount::int as mark from jobs where id = $1',
+    says: 'select drawn_amount::int as says from jobs where id = $1',
     open: 0,
     billed: 100,
   },
   deposit: {
     record: () => put('estimates', { owner: firm, number: 'EST-9', status: 'sent', sent_at: new Date(), amount: 100 }),
     bill: (p_estimate, p_invoice) => office.rpc('bill_estimate_deposit', { p_estimate, p_pct: 100, p_invoice }),
-    mark: 'select told.deposit_billed(e)::int as mark from estimates e where id = $1',
+    says: 'select told.deposit_billed(e)::int as says from estimates e where id = $1',
     open: 0,
     billed: 100,
   },
   estimate: {
     record: () => put('estimates', { owner: firm, number: 'EST-9', status: 'sent', sent_at: new Date(), amount: 100 }),
     bill: (p_estimate, p_invoice) => office.rpc('convert_estimate', { p_estimate, p_option: 0, p_invoice }),
-    mark: 'select status as mark from estimates where id = $1',
+    says: 'select status as says from estimates where id = $1',
     open: 'sent',
     billed: 'invoiced',
   },
@@ -170,7 +170,7 @@ const KINDS: Record<string, Kind> = {
     record: () => put('callbacks', { employer: firm, title: 'Drip', billable: true }),
     bill: (p_callback, p_invoice) =>
       office.rpc('bill_callback', { p_callback, p_invoice, p_line: 'Drip', p_amount: 100 }),
-    mark: 'select told.invoice_id(c) is not null as mark from callbacks c where id = $1',
+    says: 'select told.invoice_id(c) is not null as says from callbacks c where id = $1',
     open: false,
     billed: true,
   },
@@ -178,9 +178,9 @@ const KINDS: Record<string, Kind> = {
 
 test.each(Object.entries(KINDS))(
   'a %s is billed by one of two at once, and free again once its invoice is deleted or void',
-  async (_name, { record: create, bill, mark, open, billed }) => {
+  async (_name, { record: create, bill, says, open, billed }) => {
     const record = await create()
-    const marked = async () => (await backend.sql(mark, [record]))[0]!.mark
+    const said = async () => (await backend.sql(says, [record]))[0]!.says
     const billOnce = async () => {
       const ids = [crypto.randomUUID(), crypto.randomUUID()]
       const answers = await Promise.all(ids.map((id) => bill(record, id)))
@@ -190,31 +190,31 @@ test.each(Object.entries(KINDS))(
       expect(invoice).toEqual({ due_on: expect.anything(), number: expect.stringMatching(/^INV-/), status: 'draft' })
       return made
     }
-    expect(await marked()).toBe(open)
+    expect(await said()).toBe(open)
     const first = await billOnce()
-    expect(await marked()).toBe(billed)
+    expect(await said()).toBe(billed)
     await office.from('invoices').delete().eq('id', first)
-    expect(await marked()).toBe(open)
+    expect(await said()).toBe(open)
 
     const second = await billOnce()
     await office.from('invoices').update({ status: 'void' }).eq('id', second)
-    expect(await marked()).toBe(open)
+    expect(await said()).toBe(open)
     const third = await billOnce()
     await office.from('invoices').delete().eq('id', second)
-    expect(await marked(), 'after the void invoice went').toBe(billed)
+    expect(await said(), 'after the void invoice went').toBe(billed)
     await office.from('invoices').delete().eq('id', third)
   },
 )
 
 test('an invoice that was void stands again, unless what it asked for is on another by now', async () => {
-  const { record: create, bill, mark } = KINDS.callback!
+  const { record: create, bill, says } = KINDS.callback!
   const record = await create()
   const [first, second] = [crypto.randomUUID(), crypto.randomUUID()]
   const set = (id: string, status: string) => office.from('invoices').update({ status }).eq('id', id)
   await bill(record, first)
   await set(first, 'void')
   await set(first, 'unpaid')
-  expect(await backend.sql(mark, [record])).toEqual([{ mark: true }])
+  expect(await backend.sql(says, [record])).toEqual([{ says: true }])
   await set(first, 'void')
   await bill(record, second)
   expect((await set(first, 'unpaid')).error?.message).toMatch(/is on invoice INV-\d+ by now/)
@@ -505,7 +505,7 @@ test('what was billed before there was a book is taken into it, once, and is fre
   expect([await drawn(project), await drawn(visit), await drawn(barn)]).toEqual([400, 150, 0])
   await backend.sql('delete from invoices where id = any ($1)', [[invoice, draw, ofVisit]])
   expect([await drawn(project), await drawn(visit)]).toEqual([0, 50])
-  expect(await backend.sql(KINDS.expense!.mark, [bought])).toEqual([{ mark: false }])
+  expect(await backend.sql(KINDS.expense!.says, [bought])).toEqual([{ says: false }])
   expect(await backend.sql('select told.status(o) as status from work_orders o where id = $1', [order])).toEqual([
     { status: 'pending_review' },
   ])
