@@ -122,6 +122,21 @@ test('markup with behaviour of its own behaves like a dialog', async () => {
   expect(await page.locator('.toast:visible').allInnerTexts()).toEqual(['Sent'])
 })
 
+test('a double click opens a dialog, and doesn’t leave it at once', async () => {
+  const page = await workbench(backend, { markup: '<button id="opener">Open</button>' })
+  await page.evaluate(async () => {
+    const [{ showModal }, { safe }] = [await load('/src/core/modal.ts'), await load('/src/core/html.ts')]
+    document.getElementById('opener')!.onclick = () => showModal(safe('<p>Sure?</p><button>Cancel</button>'))
+    document.body.addEventListener('click', ({ target }) => {
+      if ((target as Element).textContent === 'Cancel') (target as Element).closest('dialog')!.close()
+    })
+  })
+  await page.dblclick('#opener')
+  expect(await page.getByText('Sure?').isVisible()).toBe(true)
+  await page.mouse.click(5, 5)
+  await page.getByText('Sure?').waitFor({ state: 'detached' })
+})
+
 test('a form that saves keeps what was typed until that has worked, and saves once', async () => {
   const page = await workbench(backend)
   await page.evaluate(async () => {

@@ -77,11 +77,14 @@ function nameByHeading(dialog: HTMLElement): void {
   dialog.setAttribute('aria-labelledby', heading.id)
 }
 
-/** Text selected by dragging may end outside the panel: only a press that also began there is meant for what lies below. */
+/**
+ * Text selected by dragging may end outside the panel: only a press that also began there is meant for what lies below. Nor is
+ * the second half of a double click whose first half opened the dialog.
+ */
 function onPressBeside(dialog: HTMLElement, act: () => void): void {
   let began = false
   dialog.addEventListener('pointerdown', ({ target }) => void (began = target === dialog))
-  dialog.addEventListener('click', ({ target }) => void (target === dialog && began && act()))
+  dialog.addEventListener('click', ({ target, detail }) => void (target === dialog && began && detail < 2 && act()))
 }
 
 /** Though its scroll bar goes while a dialog lies over it. */
