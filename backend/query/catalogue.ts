@@ -16,6 +16,8 @@ export interface Column {
 /** Whatever has rows: a table, a view, the answer of a procedure. */
 export interface Relation {
   name: string
+  /** What SQL calls the type of its rows. */
+  type: string
   columns: Map<string, Column>
   /** The columns of the primary key. */
   key: string[]
@@ -50,7 +52,8 @@ export async function findRelation(database: Database, name: string, needed: str
     relations.delete(name)
     return undefined
   }
-  const relation = { name, columns: new Map(rows[0].columns), key: rows[0].key } as Relation
+  const { type, columns: all, key } = rows[0]
+  const relation = { name, type, columns: new Map(all), key } as Relation
   relations.set(name, relation)
   return relation
 }
@@ -97,7 +100,7 @@ function procedureOf(name: string, row: any): Procedure {
     answers: row.type === 'void' ? 'nothing' : columns.size ? 'row' : 'value',
     many: row.many,
     writes: row.writes,
-    row: { name, columns, key: [] },
+    row: { name, type: row.type, columns, key: [] },
   }
 }
 
@@ -118,7 +121,7 @@ const columnsOf = (relation: string, row: string) => `
   full join (select * from pg_proc where pronamespace = to_regnamespace('told') and proargtypes[0] = ${row}) p on p.proname = a.attname`
 
 const RELATION = `
-  select coalesce((${columnsOf('c.oid', 'c.reltype')}), '[]') as columns, (
+  select c.reltype::regtype::text as type, coalesce((${columnsOf('c.oid', 'c.reltype')}), '[]') as columns, (
     select coalesce(json_agg(a.attname order by a.attnum), '[]')
     from pg_index i join pg_attribute a on a.attrelid = i.indrelid and a.attnum = any (i.indkey)
     where i.indrelid = c.oid and i.indisprimary) as key
@@ -134,7 +137,7 @@ const PROCEDURES = `
         'type', format_type(argument, -1)) order by at), '[]')
       from unnest(coalesce(p.proallargtypes, p.proargtypes::oid[])) with ordinality as arguments (argument, at)),
     'defaults', p.pronargdefaults,
-    'type', t.typname,
+    'type', t.oid::regtype::text,
     'many', p.proretset,
     'writes', p.provolatile = 'v',
     'columns', coalesce((${columnsOf('t.typrelid', 't.oid')}), '[]')) as procedure

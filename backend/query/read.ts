@@ -4,7 +4,7 @@ import { findRelation, type Relation } from './catalogue'
 import { type Asked, readAsked } from './grammar'
 import type { Query } from './service'
 import { fetchRows } from './size'
-import { columnList, columnsOf, type Give, giver, orderClause, quoted, whereClause } from './sql'
+import { asksOthers, columnList, columnsOf, type Give, giver, orderClause, quoted, whereClause } from './sql'
 
 /** No read answers more rows; longer ones page. */
 export const MOST_ROWS = 1000
@@ -37,9 +37,12 @@ export function selectRows(asked: Asked, relation: Relation, source: string, giv
   const where = whereClause(asked.conditions, relation, give)
   const limit = give(String(Math.min(asked.limit ?? MOST_ROWS, MOST_ROWS)), 'bigint')
   const offset = give(String(asked.offset), 'bigint')
-  return `select row_to_json(found)::text as json from (
-    select ${columnList(asked.selected, relation)} from ${source}${where}${orderClause(asked.order, relation)}
-    limit ${limit} offset ${offset}) as found`
+  const wanted = `from ${source}${where}${orderClause(asked.order, relation)} limit ${limit} offset ${offset}`
+  // What other tables tell is worked out for these rows alone, not for those before them.
+  const found = asksOthers(asked.selected, relation)
+    ? `select ${columnList(asked.selected, relation, `row(target.*)::${relation.type}`)} from (select target.* ${wanted}) as target`
+    : `select ${columnList(asked.selected, relation)} ${wanted}`
+  return `select row_to_json(found)::text as json from (${found}) as found`
 }
 
 export async function findTable({ database, name }: Query, needed: string[]): Promise<Relation> {

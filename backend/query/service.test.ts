@@ -22,6 +22,9 @@ beforeAll(async () => {
     create table sizes (id int primary key, name text);
     create function told.parts(sizes) returns bigint language sql stable as $$ select count(*) from parts where data ->> 'size' = $1.name $$;
     create function told.name(sizes) returns text language sql stable as $$ select upper($1.name) $$;
+    create table doors (id int primary key);
+    insert into doors values (1), (2);
+    create function told.behind(doors) returns int language plpgsql as $$ begin if $1.id = 1 then raise 'not asked for'; end if; return $1.id; end $$;
     create function part_named(p_name text, p_limit int default 10) returns setof parts language sql stable
       return (select p from parts p where name ilike p_name limit 1);
     create function total(p_tags text[], p_extra jsonb default '{}') returns numeric language sql stable as
@@ -123,6 +126,11 @@ describe('reads', () => {
     const changed = sizes().update({ name: 'l', parts: 9 }).match({ parts: 2, name: 'M' }).select('parts, called:name')
     expect((await changed).data).toEqual([{ parts: 0, called: 'L' }])
     expect((await backend.sql('select name from sizes order by id')).map(({ name }) => name)).toEqual(['s', 'l'])
+  })
+
+  test('other tables tell of the rows on a page alone, not of those before it', async () => {
+    const { data } = await owner.from('doors').select().order('id').range(1, 1)
+    expect(data).toEqual([{ id: 2, behind: 2 }])
   })
 
   test.runIf(process.env.TEST_DATABASE_URL)(

@@ -45,13 +45,20 @@ export function columnsOf(asked: Asked): string[] {
   return [...named.map(({ column }) => column), ...columnsIn(asked.conditions)]
 }
 
-export function columnList(selected: Selected[], relation: Relation): string {
-  const all = [...relation.columns]
+/** Whether other tables tell something of what is selected. */
+export function asksOthers(selected: Selected[], { columns }: Relation): boolean {
+  const all = selected.flatMap(({ column }) => (column === '*' ? [...columns.keys()] : column))
+  return all.some((name) => columns.get(name)?.told)
+}
+
+/** `row` stands for all of a row. */
+export function columnList(selected: Selected[], relation: Relation, row = 'target'): string {
   return selected
-    .map(({ column, alias }) => {
-      if (column === '*' && !all.some(([, { told }]) => told)) return 'target.*'
-      if (column === '*') return all.map(([name]) => known(name, relation)).join(', ')
-      return alias ? `${known(column, relation)} as ${quoted(alias)}` : known(column, relation)
+    .map((one) => {
+      const { column, alias } = one
+      if (column === '*' && !asksOthers([one], relation)) return 'target.*'
+      if (column === '*') return [...relation.columns.keys()].map((name) => known(name, relation, row)).join(', ')
+      return alias ? `${known(column, relation, row)} as ${quoted(alias)}` : known(column, relation, row)
     })
     .join(', ')
 }
@@ -110,9 +117,9 @@ function searched(column: string, pattern: string): string {
   throw new Refusal(400, { code: '54000', message, details: null, hint: null })
 }
 
-function known(column: string, relation: Relation): string {
+function known(column: string, relation: Relation, row = 'target'): string {
   const { told } = relation.columns.get(column) ?? {}
-  if (told) return `told.${quoted(column)}(target)`
+  if (told) return `told.${quoted(column)}(${row})`
   if (relation.columns.has(column)) return `target.${quoted(column)}`
   throw new Refusal(400, {
     code: '42703',

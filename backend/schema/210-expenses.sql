@@ -27,15 +27,6 @@ create index if not exists expenses_creator on expenses (created_by, created_at 
 create index if not exists expenses_job on expenses (job_id);
 create index if not exists expenses_customer on expenses (customer_id);
 
-create or replace function told.billed(expense expenses) returns boolean language plpgsql stable security definer set search_path = public as $$
-begin
-  return wf.is_billed('expense', expense.id);
-end $$;
-create or replace function told.billed_invoice(expense expenses) returns uuid language plpgsql stable security definer set search_path = public as $$
-begin
-  return wf.billed_on('expense', expense.id);
-end $$;
-
 alter table expenses enable row level security;
 drop policy if exists "Who sees money reads expenses" on expenses;
 create policy "Who sees money reads expenses" on expenses for select using (client_id = any ((select wf.businesses('books'))::uuid[]));

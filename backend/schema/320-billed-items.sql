@@ -59,5 +59,7 @@ create or replace function wf.billed_on(kind text, record uuid) returns uuid lan
 begin
   return (select invoice_id from billed_items b where (b.kind, b.record) = (billed_on.kind, billed_on.record) and stands);
 end $$;
+create or replace function told.billed(expense expenses) returns boolean language sql stable as $$ select wf.is_billed('expense', expense.id) $$;
+create or replace function told.billed_invoice(expense expenses) returns uuid language sql stable as $$ select wf.billed_on('expense', expense.id) $$;
 
-revoke execute on function wf.bill, wf.is_billed, wf.billed_on from public, anon, authenticated;
+revoke execute on function wf.bill from public, anon, authenticated;

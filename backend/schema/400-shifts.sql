@@ -61,14 +61,8 @@ create index if not exists time_entries_open on time_entries (employer) where cl
 -- An index of all businesses' shifts by time would be taken for "the newest of mine", and read to its end.
 drop index if exists time_entries_all_newest;
 
-create or replace function told.billed(shift time_entries) returns boolean language plpgsql stable security definer set search_path = public as $$
-begin
-  return wf.is_billed('shift', shift.id);
-end $$;
-create or replace function told.billed_invoice(shift time_entries) returns uuid language plpgsql stable security definer set search_path = public as $$
-begin
-  return wf.billed_on('shift', shift.id);
-end $$;
+create or replace function told.billed(shift time_entries) returns boolean language sql stable as $$ select wf.is_billed('shift', shift.id) $$;
+create or replace function told.billed_invoice(shift time_entries) returns uuid language sql stable as $$ select wf.billed_on('shift', shift.id) $$;
 
 alter table time_entries enable row level security;
 drop policy if exists "The office reads shifts" on time_entries;

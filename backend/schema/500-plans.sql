@@ -74,10 +74,7 @@ create table if not exists service_visits (
 create index if not exists service_visits_day on service_visits (employer, visit_date desc);
 create index if not exists service_visits_open on service_visits (employer) where status in ('planned', 'started');
 
-create or replace function told.invoiced(visit service_visits) returns boolean language plpgsql stable security definer set search_path = public as $$
-begin
-  return wf.is_billed('visit', visit.id);
-end $$;
+create or replace function told.invoiced(visit service_visits) returns boolean language sql stable as $$ select wf.is_billed('visit', visit.id) $$;
 
 alter table service_visits enable row level security;
 drop policy if exists "The office reads visits" on service_visits;

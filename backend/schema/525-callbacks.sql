@@ -54,10 +54,7 @@ create table if not exists callbacks (
 create index if not exists callbacks_newest on callbacks (employer, reported_on desc);
 create index if not exists callbacks_assigned on callbacks (assigned_to, reported_on desc);
 
-create or replace function told.invoice_id(callback callbacks) returns uuid language plpgsql stable security definer set search_path = public as $$
-begin
-  return wf.billed_on('callback', callback.id);
-end $$;
+create or replace function told.invoice_id(callback callbacks) returns uuid language sql stable as $$ select wf.billed_on('callback', callback.id) $$;
 
 alter table callbacks enable row level security;
 drop policy if exists "The office reads callbacks" on callbacks;

@@ -490,29 +490,34 @@ create or replace trigger leave_to_work after update of source_estimate_id on wo
 create or replace function wf.unmarked(lines jsonb) returns jsonb language sql immutable as $$
   select coalesce(jsonb_agg(line - '{billed, invoice_id}'::text[] order by place), '[]') from jsonb_array_elements(lines) with ordinality l (line, place)
 $$;
-create or replace function told.line_items(work_order work_orders) returns jsonb
+create or replace function wf.marked(work_order uuid, lines jsonb) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin
   return (
     select coalesce(jsonb_agg(own || jsonb_build_object('billed', b.record is not null, 'invoice_id', invoice_id) order by place), '[]')
-    from jsonb_array_elements(work_order.line_items) with ordinality l (own, place)
-    left join billed_items b on kind = 'order_line' and record = work_order.id and line = own ->> 'id' and stands);
+    from jsonb_array_elements(lines) with ordinality l (own, place)
+    left join billed_items b on kind = 'order_line' and record = work_order and line = own ->> 'id' and stands);
 end $$;
-create or replace function told.status(work_order work_orders) returns text language plpgsql stable as $$
-declare
-  lines constant jsonb := told.line_items(work_order);
+create or replace function wf.state_of_order(status text, marked jsonb) returns text language plpgsql immutable as $$
 begin
-  return case when work_order.status = 'rejected' then 'rejected' when not lines @> '[{"billed": true}]' then 'pending_review'
-    when lines @> '[{"billed": false}]' then 'partially_invoiced' else 'fully_invoiced' end;
+  return case when status = 'rejected' then 'rejected' when not marked @> '[{"billed": true}]' then 'pending_review'
+    when marked @> '[{"billed": false}]' then 'partially_invoiced' else 'fully_invoiced' end;
 end $$;
+create or replace function told.line_items(work_order work_orders) returns jsonb language sql stable as $$
+  select wf.marked(work_order.id, work_order.line_items)
+$$;
+create or replace function told.status(work_order work_orders) returns text language sql stable as $$
+  select wf.state_of_order(work_order.status, wf.marked(work_order.id, work_order.line_items))
+$$;
 
 -- The orders of a business that wait to be billed, all of it or the rest. They are found together: after ten years there are thousands.
 create or replace function wf.open_orders(business uuid) returns table (id uuid, status text)
 language sql stable rows 100 security definer set search_path = public as $$
-  select o.id, case count(b.record) when 0 then 'pending_review' else 'partially_invoiced' end
-  from work_orders o left join lateral jsonb_array_elements(line_items) own on true
-    left join billed_items b on kind = 'order_line' and record = o.id and line = own ->> 'id' and stands
-  where employer = business and status <> 'rejected' group by o.id having count(b.record) < count(*)
+  select o.id, case billed when 0 then 'pending_review' else 'partially_invoiced' end
+  from work_orders o cross join lateral (
+    select count(*) as billed from jsonb_array_elements(line_items) own
+    join billed_items b on kind = 'order_line' and record = o.id and line = own ->> 'id' and stands) known
+  where employer = business and status <> 'rejected' and (billed = 0 or billed < jsonb_array_length(line_items))
 $$;
 -- Those, and the latest that are billed to the last line.
 create or replace function work_order_queue(p_business uuid) returns setof work_orders language sql stable as $$
