@@ -1,5 +1,4 @@
 import { uuid } from '../../core/device/ids'
-import { today10 } from '../../core/format'
 import { money2 } from '../../core/money'
 import { dayAfter } from '../calendar'
 import { weekdayOf } from './dates'
@@ -46,7 +45,7 @@ export function groupVisits<V extends Visit, P extends Plan>(
 }
 
 /** Whether a finished visit is to be billed by now: at once, or when its week or month is over. */
-export function isDue(visitDate: string, period: string | null | undefined, today = today10()): boolean {
+export function isDue(visitDate: string, period: string | null | undefined, today: string): boolean {
   if (period === 'weekly') return visitDate < dayAfter(today, -weekdayOf(today))
   if (period === 'monthly') return visitDate < `${today.slice(0, 7)}-01`
   return true

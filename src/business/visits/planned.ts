@@ -1,4 +1,3 @@
-import { today10 } from '../../core/format'
 import { dayAfter } from '../calendar'
 import { type Rhythm, visitDays } from './dates'
 
@@ -58,7 +57,7 @@ export function plannedVisits<Of extends Plan, Record extends Happened>(
   plans: Of[],
   records: Record[],
   days: number,
-  today = today10(),
+  today: string,
 ): PlannedVisit<Of, Record>[] {
   const last = dayAfter(today, days)
   const happened = new Map(records.map((record) => [visitKey(record.schedule_id, record.visit_date), record]))

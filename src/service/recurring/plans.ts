@@ -1,5 +1,6 @@
 import { leaverMark } from '../../business/people/leaver'
 import { nameAmong, type Person } from '../../business/people/people'
+import { todayAt } from '../../business/settings'
 import { frequencyLabel, upcomingVisits } from '../../business/visits/dates'
 import { fmtDate, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
@@ -16,7 +17,7 @@ export function drawPlans(plans: Plan[], people: Person[]): void {
 
 function planRow(plan: Plan, people: Person[]): Markup {
   const { id, customer_name, address, title, worker, price, auto_invoice, bill_period } = plan
-  const [next] = upcomingVisits(plan, FAR_AHEAD)
+  const [next] = upcomingVisits(plan, FAR_AHEAD, todayAt(plan.employer))
   const period = bill_period === 'per_visit' ? 'each visit' : bill_period || 'monthly'
   const auto = auto_invoice && html` · auto-bills ${period}`
   return html`<tr data-id="${id}">
