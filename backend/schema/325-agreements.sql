@@ -462,7 +462,7 @@ begin
   if job.id is null or exists (select from billed_items where invoice_id = invoice.id) then return; end if;
   select greatest(0, agreed - billed) into due from wf.accounts(array[job.id]) where agreed > 0;
   if not wf.is_one_visit(job) then
-    due := coalesce(due, 0);
+    due := coalesce(due, case when wf.awaits_price(job.id) then net end, 0);
     if due > 0 or exists (select from wf.extras_of(job.id) where amount > billed) then
       perform wf.bill(invoice, 'draw', job.id, least(net, due), job.id, 0, invoice.line_items);
     end if;

@@ -281,16 +281,18 @@ test('an order on a project asks for no more than is left of the contract, unles
 })
 
 test('what was billed before a customer accepts the estimate for it counts to that, whatever has billed it', async () => {
+  await put('items', { owner: firm, name: 'Tune-up', rate: 1200 })
   const ways: [what: string, job: typeof visit, bill: (job: string) => Promise<number | string>][] = [
     ['an order', project, async (job_id) => (await order({ job_id }))(1200)],
     ['hours', project, async (job) => billHours(await fourHours(job))],
-    ['a visit at the price of the catalogue', visit, billVisit],
+    ['a visit at the price of the catalogue', (fields) => visit({ ...fields, name: 'Tune-up' }), billVisit],
+    ['an invoice by hand', project, (job) => byHand(job, 1000)],
   ]
   for (const [what, make, bill] of ways) {
     const job_id = await make({ contract_value: null })
     const offer = await signed({ job_id, status: 'sent', responded_at: null })
     const before = await bill(job_id)
-    expect(before, what).toBeGreaterThan(400 - 1)
+    expect(before, what).toBeGreaterThan(399)
     await set('estimates', offer, { status: 'accepted' })
     expect(Number(before) + Number(await convert(offer)), what).toBe(2200)
   }
