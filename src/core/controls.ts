@@ -1,3 +1,4 @@
+import { today10 } from './format'
 import { $ } from './page'
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
@@ -19,4 +20,9 @@ export function put(id: string, text: string | null | undefined, label = UNNAMED
   field.value = value
   // A field that searches for choices shows the one that its select holds.
   field.dispatchEvent(new Event('put'))
+}
+
+/** For a form that opens: the page may have been open overnight, and a day that nobody chose goes with the calendar. */
+export function renewDay(field: HTMLInputElement): void {
+  if (field.value === field.defaultValue) field.value = field.defaultValue = today10()
 }

@@ -1,3 +1,4 @@
+import { renewDay } from '../../core/controls'
 import { attachVoice } from '../../core/device/voice'
 import { today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
@@ -66,11 +67,8 @@ export function talkIn(form: Form) {
   }
 }
 
-/** The page may stay open overnight. A day that nobody chose goes with the calendar: the clock asks for today's briefings. */
-export function renewDay(form: Form): void {
-  const day = field(form, 'date')
-  if (day.value === day.defaultValue) day.value = day.defaultValue = today10()
-}
+/** The clock asks for today's briefings. */
+export const renewTalkDay = (form: Form) => renewDay(field(form, 'date'))
 
 /** Type and date stay for the next briefing. */
 export function clearTalk(form: Form): void {

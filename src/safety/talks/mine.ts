@@ -14,7 +14,7 @@ import { followSignatures, paperRow } from '../signing/rows'
 import { layOpen, type Sheet } from '../signing/sheet'
 import { nameIn, signersOf, standingOf } from '../signing/standing'
 import { speakTrade } from '../wording'
-import { clearTalk, drawTalkForm, renewDay, talkIn } from './form'
+import { clearTalk, drawTalkForm, renewTalkDay, talkIn } from './form'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -119,7 +119,7 @@ function offerForm(): void {
   speakTrade(page)
   page.addBtn.addEventListener('click', () => {
     clearTalk('ws')
-    renewDay('ws')
+    renewTalkDay('ws')
     $<HTMLSelectElement>('ws-kind')!.selectedIndex = 0
     id = uuid()
     say('ws-msg')

@@ -23,7 +23,7 @@ import { backToList } from '../hub/tabs'
 import { byPaper, showSignatures } from '../signing/office'
 import { type Ack, readAcks, type Talk } from '../signing/papers'
 import { dotted, statePill } from '../signing/rows'
-import { clearTalk, drawTalkForm, renewDay, repeatTalk, talkIn } from './form'
+import { clearTalk, drawTalkForm, renewTalkDay, repeatTalk, talkIn } from './form'
 import { promptsFor } from './prompts'
 
 declare module '../../core/namespace' {
@@ -92,7 +92,7 @@ const talks = view<Talks>({
     return { items, acks: byPaper('talk', await readAcks('talk', items)), firm: await withJobs(firm, items) }
   },
   draw(data) {
-    renewDay('si')
+    renewTalkDay('si')
     // What was chosen stays: a briefing for one project that went to everybody would keep them all from clocking in.
     offerJobs($<HTMLSelectElement>('si-job'), talks.business, { none: '— Company-wide —' }).catch(console.warn)
     list.show(data.items.map((item) => told(item, data)))

@@ -225,6 +225,14 @@ test('a half-written expense waits while another is copied, corrected or saved',
   await backend.sql(`delete from expenses where note = 'Copied'`)
 })
 
+test('a new expense is of today, though the page was opened yesterday', async () => {
+  const page = await openExpenses()
+  const tomorrow = new Date(Date.now() + 86_400_000)
+  await page.clock.setFixedTime(tomorrow)
+  await page.locator('#view-expenses .cat-add').click()
+  expect(await page.inputValue('#c-exp-date')).toBe(tomorrow.toLocaleDateString('en-CA'))
+})
+
 test('a copy asks for a category that is gone, and arrives once though its answer got lost', async () => {
   const page = await openExpenses({ ...PHONE, expectedErrors: /ERR_FAILED|409/ })
   await page.evaluate((business) => {

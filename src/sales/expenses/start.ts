@@ -1,5 +1,6 @@
 import { whenWritten } from '../../business/customers/customers'
 import { busy } from '../../core/busy'
+import { renewDay } from '../../core/controls'
 import { $, say } from '../../core/page'
 import { lazyView } from '../../core/views'
 import { mountCustomerPicker } from '../pickers/customers'
@@ -66,6 +67,7 @@ function wire(form: HTMLFormElement): void {
     if (!(target as Element).closest('.cat-add')) return
     // An edit that was given up must not turn the next new expense into a change of the old one.
     if (writing.edited) form.reset()
+    renewDay($<HTMLInputElement>(idOf('date'))!)
     say(idOf('msg'))
     offerJobs()
     if (!desk.businesses) offerWritten()

@@ -1,4 +1,5 @@
 import { type EstimateOption, optionsOf } from '../../../business/estimate-options'
+import type { StoredLine } from '../../../business/lines'
 import type { Rates } from '../../../business/sales-tax'
 import { type DraftLine, draftLine, filled } from '../../form/line'
 import type { WholeEstimate } from '../estimate'
@@ -67,6 +68,11 @@ function draftOption(option: EstimateOption, rates: Rates): DraftOption {
     pstRate: String(option.tax_2_pct ?? rates.pst),
     ship: filled(option.shipping),
     adj: filled(option.adjustment),
-    items: (line_items ?? []).map((line) => draftLine(line, option)),
+    items: (line_items ?? []).map((line) => ({ ...draftLine(line, option), ...freeText(line) })),
   }
+}
+
+/** Words that stand in a line without an item. As the name of one the catalogue would lack them. */
+function freeText({ item, desc }: StoredLine) {
+  return item === '' && { desc: '', description: desc ?? '' }
 }
