@@ -45,7 +45,8 @@ function drawAim(aim: Aim): void {
   const reached = `${aim.retained_90} / ${aim.target}`
   $('pt-big')!.textContent = reached
   const entry = document.querySelector('.side-menu a[data-view="view-cohort"]')
-  if (entry) entry.lastChild!.textContent = `Wrenfold · ${reached}`
+  // Another text in its place: the old one would come back with its translation.
+  entry?.lastChild?.replaceWith(`Wrenfold · ${reached}`)
   draw($('pt-funnel'), html`${STEPS.map(([label, step]) => tile(label, aim.funnel[step]))}`)
   $('pt-note')!.textContent =
     `Arms-length tenants only: ${aim.excluded} excluded (${aim.excluded_auto} automatically, owner logins). ` +

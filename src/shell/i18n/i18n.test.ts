@@ -182,6 +182,20 @@ test('without a translation service our own texts show, and the rest stays Engli
   expect(await page.locator('#others').innerText()).toBe('Super-admins')
 })
 
+test('phrases that a page learns of once it speaks already are said, too', async () => {
+  const page = await workbench(backend, {
+    markup: '<h1>My tasks</h1><h2>New purchase order</h2>',
+    expectedErrors: /translation/,
+  })
+  await page.evaluate(async () => {
+    localStorage.setItem('wrenfold_lang', 'fr')
+    await load('/src/shell/i18n/index.ts')
+  })
+  await page.getByText('Mes tâches').waitFor()
+  await page.evaluate(() => load('/src/shell/i18n/office-phrases.ts'))
+  await page.getByText('Nouveau bon de commande').waitFor()
+})
+
 test('a button that said what it was doing gets its own label back in every language', async () => {
   const page = await workbench(backend, { markup: '<button>Keep it</button>' })
   const said = await page.evaluate(async () => {

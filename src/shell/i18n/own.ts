@@ -16,13 +16,16 @@ const EVERYWHERE: Files = {
 
 const files = [EVERYWHERE]
 
-/** Further phrases for a page that shows more than crews and customers see. To be told while it starts. */
-export function addPhrases(more: Files): void {
-  files.push(more)
-}
-
 const books = new Map<string, Phrasebook>()
 const loading = new Map<string, Promise<void>>()
+
+/** Further phrases for a page that shows more than crews and customers see. One that speaks already says them from now on. */
+export function addPhrases(more: Files): void {
+  files.push(more)
+  if (!loading.size) return
+  loading.clear()
+  window.dispatchEvent(new Event('wrenfold:langchange'))
+}
 
 /** Our own translation of an English text, wherever it stands on a page, as far as the language has been loaded. */
 export function ownTranslation(source: string, language: string, isLabel = false, place = ''): string | undefined {
@@ -42,8 +45,11 @@ async function load(language: Exclude<Language, 'en'>): Promise<void> {
   // The page may have more to tell that starts after this module.
   await null
   try {
+    const known = files.length
     const loaded = await Promise.all(files.map((all) => all[language]()))
-    books.set(language, phrasebook([...keyed, ...loaded.flatMap(({ phrases }) => Object.entries(phrases))]))
+    // Meanwhile the page may have learned of more.
+    if (known === files.length)
+      books.set(language, phrasebook([...keyed, ...loaded.flatMap(({ phrases }) => Object.entries(phrases))]))
   } catch {
     loading.delete(language)
   }
