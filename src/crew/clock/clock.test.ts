@@ -283,7 +283,7 @@ test('who was archived by mistake is still on the clock once that is taken back'
 })
 
 test('a phone whose clock is wrong says so, and takes no running shift for a forgotten one', async () => {
-  const page = await openClock()
+  const page = await openClock({ permissions: [] })
   const began = new Date(Date.now() - 13 * 3_600_000).toISOString()
   await tellTime(page, began)
   await backend.sql('insert into time_entries (employer, worker, clock_in) values ($1, $2, $3)', [
@@ -296,12 +296,16 @@ test('a phone whose clock is wrong says so, and takes no running shift for a for
   await showClock(page)
   await status(page, 'On the clock since')
   expect(await shifts()).toMatchObject([{ clock_out: null }])
+  await page.getByRole('button', { name: 'Switch job' }).click()
+  await page.getByRole('button', { name: 'Switch', exact: true }).click()
+  await page.locator('#switch-modal').waitFor({ state: 'hidden' })
   await page.locator('#clock-btn').click()
   await page.getByLabel('Hours logged are 100% accurate?').check()
   await page.getByRole('button', { name: 'Confirm & clock out' }).click()
   await status(page, "You're clocked out.")
   const note = expect.stringContaining("The phone's clock was wrong")
-  expect(await shifts()).toMatchObject([{ clock_out: expect.any(Date), flagged_review: true, task_notes: note }])
+  const doubted = { clock_out: expect.any(Date), flagged_review: true, task_notes: note }
+  expect(await shifts()).toMatchObject([doubted, doubted])
 })
 
 test('who opens the app for the first time on a bad connection is told what is missing', async () => {

@@ -2,6 +2,9 @@ import { uuid } from '../../core/device/ids'
 import { crew } from '../context'
 import type { Shift } from '../shift'
 
+/** What the office reads under the hours of such a phone. */
+export const TIMED_WRONG = "⏰ The phone's clock was wrong: check these hours"
+
 /** A shift as every punch writes it: whole, so that each write alone leaves a sound row. */
 export function _fullRow(shift: Shift, more: Partial<Shift> = {}): Shift {
   return {

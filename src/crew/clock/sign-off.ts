@@ -19,7 +19,7 @@ import type { Shift } from '../shift'
 import { offerDailyReport } from './daily-report'
 import { checkSite } from './geofence'
 import { isOverdue } from './open-shift'
-import { _fullRow, breakEnded } from './row'
+import { _fullRow, breakEnded, TIMED_WRONG } from './row'
 import { showClock } from './view'
 
 type Task = Database['public']['Tables']['worker_tasks']['Row']
@@ -129,7 +129,7 @@ async function endOf(shift: Shift, answers: Answers): Promise<Shift> {
     $<HTMLTextAreaElement>('co-notes')!.value.trim(),
     carriedOver.length > 0 && `⏳ Carried over: ${carriedOver.join(', ')}`,
     offSite && `📍 Clocked out ~${distanceText(distance!)} from site`,
-    isTimedWrong && "⏰ The phone's clock was wrong: check these hours",
+    isTimedWrong && TIMED_WRONG,
   ]
   return _fullRow(shift, {
     ...breakEnded(shift, clock_out),

@@ -12,7 +12,7 @@ import { offerJobs } from '../jobs'
 import type { Shift } from '../shift'
 import { checkSite } from './geofence'
 import { isOverdue } from './open-shift'
-import { _fullRow, breakEnded } from './row'
+import { _fullRow, breakEnded, TIMED_WRONG } from './row'
 import { _swGeoCheck } from './site-line'
 import { showClock } from './view'
 
@@ -60,6 +60,8 @@ async function switchTo(job: string, shift: Shift): Promise<string | undefined> 
     geo_distance: distance,
   }
   const next = _fullRow(start, { flagged_review: clockAhead() !== 0 })
+  // The phone had another time when the shift began, and may have been put right since.
+  const isTimedWrong = Boolean(shift.flagged_review || clockAhead())
   const last = _fullRow(shift, {
     ...breakEnded(shift, now),
     clock_out: now,
@@ -68,9 +70,8 @@ async function switchTo(job: string, shift: Shift): Promise<string | undefined> 
     breaks_taken: shift.breaks_taken ?? null,
     injured: false,
     hours_accurate: true,
-    // The phone had another time when the shift began, and may have been put right since.
-    flagged_review: Boolean(shift.flagged_review) || clockAhead() !== 0 || isOverdue(shift, rightNow().getTime()),
-    task_notes: 'Switched job',
+    flagged_review: isTimedWrong || isOverdue(shift, rightNow().getTime()),
+    task_notes: `Switched job${isTimedWrong ? ` · ${TIMED_WRONG}` : ''}`,
   })
   const [ended, begun] = await saveSwitch(last, next, () => setOpenShift(crew.user.id, next))
   if (ended.error) {
