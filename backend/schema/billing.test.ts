@@ -77,6 +77,13 @@ test('hours and materials are billed once, whoever is faster, and an answer that
   expect((await shifts).data).toEqual([billed, billed])
 })
 
+test('a draft that arrives twice at once is written once, and both are told so', async () => {
+  const { time, expense } = await addWork()
+  const invoice = draft()
+  const answers = await Promise.all([1, 2, 3].map(() => bill(invoice, time, [expense])))
+  expect(answers.map(({ data, error }) => data ?? error)).toEqual([true, true, true])
+})
+
 test('when some of it is gone or was corrected, or the number is taken, nothing is written', async () => {
   const { shift, expense, time } = await addWork()
   const [taken] = await backend.sql('select number from invoices where owner = $1 limit 1', [firm])
