@@ -235,7 +235,7 @@ export function endingCertificates(rows: { expires_on: When }[]): Item[] {
 }
 
 export function alertsOffer(): Item {
-  const text = html`${sign('🔔')}Alerts are <b>off</b> on this device — overdue lone-worker check-ins and field incidents won't reach your phone`
+  const text = html`${sign('🔔')}<b>Alerts are off</b> on this device — overdue lone-worker check-ins and field incidents won't reach your phone`
   return { sev: 3, age: 99_998, text, cta: 'Turn on', view: '__push' }
 }
 

@@ -1427,7 +1427,7 @@ export const phrases: Phrases = {
   'call them now': 'jetzt anrufen',
   '# lone-worker check-in OVERDUE': '# Meldung Alleinarbeitender ÜBERFÄLLIG',
   '# lone-worker check-ins OVERDUE': '# Meldungen Alleinarbeitender ÜBERFÄLLIG',
-  'Alerts are': 'Warnungen sind',
+  'Alerts are off': 'Warnungen sind ausgeschaltet',
   "on this device — overdue lone-worker check-ins and field incidents won't reach your phone":
     'auf diesem Gerät – überfällige Meldungen und Vorfälle erreichen Ihr Telefon nicht',
   'book the renewal': 'Verlängerung buchen',

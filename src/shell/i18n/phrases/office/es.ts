@@ -1426,7 +1426,7 @@ export const phrases: Phrases = {
   'call them now': 'llámelos ahora',
   '# lone-worker check-in OVERDUE': '# control de trabajador solo ATRASADO',
   '# lone-worker check-ins OVERDUE': '# controles de trabajadores solos ATRASADOS',
-  'Alerts are': 'Las alertas están',
+  'Alerts are off': 'Las alertas están desactivadas',
   "on this device — overdue lone-worker check-ins and field incidents won't reach your phone":
     'en este dispositivo: los controles atrasados y los incidentes no llegarán a su teléfono',
   'book the renewal': 'programe la renovación',

@@ -1425,7 +1425,7 @@ export const phrases: Phrases = {
   'call them now': 'appelez maintenant',
   '# lone-worker check-in OVERDUE': '# contrôle de travailleur isolé EN RETARD',
   '# lone-worker check-ins OVERDUE': '# contrôles de travailleurs isolés EN RETARD',
-  'Alerts are': 'Les alertes sont',
+  'Alerts are off': 'Les alertes sont désactivées',
   "on this device — overdue lone-worker check-ins and field incidents won't reach your phone":
     'sur cet appareil – les contrôles en retard et les incidents n’arriveront pas sur votre téléphone',
   'book the renewal': 'planifiez le renouvellement',

@@ -1420,7 +1420,7 @@ export const phrases: Phrases = {
   'call them now': 'अभी कॉल करें',
   '# lone-worker check-in OVERDUE': '# अकेले कर्मी का चेक-इन विलंबित',
   '# lone-worker check-ins OVERDUE': '# अकेले कर्मियों के चेक-इन विलंबित',
-  'Alerts are': 'अलर्ट',
+  'Alerts are off': 'अलर्ट बंद हैं',
   "on this device — overdue lone-worker check-ins and field incidents won't reach your phone":
     'इस डिवाइस पर — विलंबित चेक-इन और घटनाएँ आपके फ़ोन तक नहीं पहुँचेंगी',
   'book the renewal': 'नवीनीकरण बुक करें',

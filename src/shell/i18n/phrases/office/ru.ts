@@ -1425,7 +1425,7 @@ export const phrases: Phrases = {
   'call them now': 'позвоните сейчас',
   '# lone-worker check-in OVERDUE': '# отметка одиночного работника ПРОСРОЧЕНА',
   '# lone-worker check-ins OVERDUE': '# отметок одиночных работников ПРОСРОЧЕНО',
-  'Alerts are': 'Оповещения',
+  'Alerts are off': 'Оповещения выключены',
   "on this device — overdue lone-worker check-ins and field incidents won't reach your phone":
     'на этом устройстве — просроченные отметки и инциденты не придут на телефон',
   'book the renewal': 'запланируйте продление',

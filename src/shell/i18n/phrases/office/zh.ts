@@ -1414,7 +1414,7 @@ export const phrases: Phrases = {
   'call them now': '立即致电',
   '# lone-worker check-in OVERDUE': '# 名独自作业人员逾期未报到',
   '# lone-worker check-ins OVERDUE': '# 名独自作业人员逾期未报到',
-  'Alerts are': '警报',
+  'Alerts are off': '警报已关闭',
   "on this device — overdue lone-worker check-ins and field incidents won't reach your phone":
     '（本设备）——逾期报到和现场事件不会发送到您的手机',
   'book the renewal': '请安排续期',
