@@ -151,8 +151,20 @@ test('older data is repaired once, and a record that can’t be stays as it is',
   // The last release with columns for what is billed knew the book already.
   await sql('alter table callbacks add column invoice_id uuid references invoices')
   await sql(`update callbacks set invoice_id = (select id from invoices where number = 'OLD-1')`)
-  await sql(`delete from wf.repairs where name = '15-callbacks'`)
+  // Nobody knows any more on which invoice this one is. The office had chosen the option.
+  await sql(
+    'alter table estimates add column converted_invoice uuid references invoices, add column deposit_billed numeric',
+  )
+  await sql(
+    `insert into estimates (owner, number, status, amount, chosen_option) values ($1, 'OLD-3', 'invoiced', 50, 1)`,
+    [firm],
+  )
+  await sql(`delete from wf.repairs where name in ('15-callbacks', '15-estimates')`)
   await update(backend)
+  await sql(`select wf.mark_estimates(array(select id from estimates))`)
+  const estimate = `select status, chosen_option as chosen, told.chosen_option(e) as billed from estimates e where number = 'OLD-3'`
+  expect(await sql(estimate)).toEqual([{ status: 'invoiced', chosen: null, billed: 1 }])
+  await expect(sql(`update estimates set amount = 'NaN' where number = 'OLD-3'`)).rejects.toThrow('real_values')
   expect(await sql('select distinct number from invoices i join callbacks c on told.invoice_id(c) = i.id')).toEqual([
     { number: 'OLD-1' },
   ])
