@@ -125,6 +125,19 @@ test('older data is repaired once, and a record that can’t be stays as it is',
     JSON.stringify(order),
   ])
   await sql('alter table work_orders enable trigger user')
+  // So did projects and extra work.
+  await sql('alter table private.jobs add column drawn_amount numeric')
+  await sql('alter table private.change_orders disable trigger user')
+  const [barn] = await sql(
+    `insert into private.jobs (employer, name, status, contract_value, drawn_amount) values ($1, 'Old barn', 'Active', 900, 300) returning id`,
+    [firm],
+  )
+  await sql(
+    `insert into private.change_orders (employer, job_id, title, amount, status, decided_at)
+     select $1, $2, status, 100, status, now() from unnest('{approved,invoiced}'::text[]) status`,
+    [firm, barn!.id],
+  )
+  await sql('alter table private.change_orders enable trigger user')
   await sql(`drop table wf.repairs`)
   await update(backend, LAST - 1)
   const marked = await sql(
@@ -143,6 +156,13 @@ test('older data is repaired once, and a record that can’t be stays as it is',
   const orders = `select line_items as held, told.line_items(o) as told, told.status(o) as status from work_orders o where title = 'Old order'`
   const held = order.map(({ id, rate }) => ({ id, rate }))
   expect(await sql(orders)).toEqual([{ held, told: order, status: 'partially_invoiced' }])
+  const drawn =
+    'select drawn_amount::int as drawn, (select unbilled::int from wf.contracts(array[id])) as left from jobs where id = $1'
+  expect(await sql(drawn, [barn!.id])).toEqual([{ drawn: 300, left: 600 }])
+  expect(await sql('select title, status from change_orders where job_id = $1 order by title', [barn!.id])).toEqual([
+    { title: 'approved', status: 'approved' },
+    { title: 'invoiced', status: 'invoiced' },
+  ])
   expect(await done(backend)).toEqual(files)
   const left = await sql(`select repair, number from wf.unrepaired left join invoices on id = record`)
   expect(left).toEqual([{ repair: '02-sales', number: 'OLD-2' }])

@@ -239,26 +239,28 @@ begin
 end $$;
 
 -- Shows a table of the schema `private` to callers, as a view of the same name. Some of its columns only where a
--- condition holds; they follow in pairs, `'pay_rate, bill_rate', 'id = auth.uid()'`. Elsewhere they read as empty. A column for
--- which `told` has a function is worked out by that.
+-- condition holds; they follow in pairs, `'pay_rate, bill_rate', 'id = auth.uid()'`. Elsewhere they read as empty. What `told` says of
+-- the table is among them.
 -- Callers can't upsert into such a view. Code of our own that counts something up names the table itself.
 create or replace function wf.show(name text, variadic hidden text[]) returns void language plpgsql as $$
 declare
   shown text;
 begin
   select string_agg(coalesce((
-    select format('case when current_user not in (''anon'', ''authenticated'') or (%s) then %s end as %I', hidden[at + 1], said, attname)
+    select format('case when current_user not in (''anon'', ''authenticated'') or (%s) then %s end as %I', hidden[at + 1], said, called)
     from generate_series(1, cardinality(hidden), 2) at
-    where attname = any (regexp_split_to_array(hidden[at], ',\s*'))), format('%s as %I', said, attname)), ', ' order by attnum)
-  into shown from pg_attribute cross join lateral (select format(case
-    when to_regprocedure(format('told.%I(private.%I)', attname, name)) is null then '%I' else 'told.%I(%I)' end, attname, name) as said) s
-  where attrelid = format('private.%I', name)::regclass and attnum > 0 and not attisdropped;
+    where called = any (regexp_split_to_array(hidden[at], ',\s*'))), format('%s as %I', said, called)), ', ' order by attnum, called)
+  into shown from (select * from pg_attribute where attrelid = format('private.%I', name)::regclass and attnum > 0 and not attisdropped) a
+  full join (select * from pg_proc where pronamespace = 'told'::regnamespace and proargtypes[0] = format('private.%I', name)::regtype) p
+    on proname = attname
+  cross join lateral (select coalesce(attname, proname) as called) c
+  cross join lateral (select format(case when proname is null then '%I' else 'told.%I(%I)' end, called, name) as said) s;
   execute format('create or replace view public.%I with (security_invoker = true) as select %s from private.%1$I', name, shown);
   execute format('create or replace trigger pass_on instead of insert or update on public.%I
     for each row execute function wf.pass_on()', name);
 end $$;
 
--- Passes what is written to such a view on to its table: the columns that were given, with the caller's own rights.
+-- Passes what is written to such a view on to its table: the columns that were given and that it has, with the caller's own rights.
 create or replace function wf.pass_on() returns trigger language plpgsql as $$
 declare
   given jsonb;
@@ -268,6 +270,7 @@ begin
   if tg_op = 'INSERT' then new.id := coalesce(new.id, gen_random_uuid()); end if;
   given := to_jsonb(new);
   select string_agg(quote_ident(key), ', ') into written from jsonb_each(given)
+  join pg_attribute on attrelid = format('private.%I', tg_table_name)::regclass and attname = key
   where case tg_op when 'INSERT' then value <> 'null' else value is distinct from to_jsonb(old) -> key end;
   if written is null then return new; end if;
   execute format(case tg_op

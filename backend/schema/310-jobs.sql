@@ -23,7 +23,6 @@ create table if not exists private.jobs (
   lead_worker uuid references private.profiles on delete set null,
   required_specialties text[],
   contract_value numeric default 0,
-  drawn_amount numeric default 0,
   budget_hours numeric,
   budget_by_code jsonb,
   trade_service_id uuid,
@@ -132,11 +131,11 @@ drop policy if exists "The crew reads the jobs of its employer" on private.jobs;
 create policy "The crew reads the jobs of its employer" on private.jobs for select
   using (employer = (select wf.crew_of()) and (active or id = any ((select wf.crew_jobs())::uuid[])));
 
--- What was drawn of the contract and of the extra work in it. The table itself says only what was drawn without an invoice of ours.
+-- What was drawn of the contract and of the extra work in it.
 create or replace function told.drawn_amount(job private.jobs) returns numeric
 language plpgsql stable security definer set search_path = public as $$
 begin
-  return coalesce(job.drawn_amount, 0) + coalesce((select sum(amount) from billed_items where work = job.id and stands), 0)
+  return coalesce((select sum(amount) from billed_items where work = job.id and stands), 0)
     + coalesce((select sum(billed) from wf.extras where job_id = job.id), 0);
 end $$;
 select wf.show('jobs',
@@ -321,7 +320,6 @@ create table if not exists private.change_orders (
   created_at timestamptz not null default now(),
   foreign key (job_id, employer) references private.jobs (id, employer)
 );
-alter table private.change_orders add column if not exists billed_amount numeric not null default 0;
 create index if not exists change_orders_newest on private.change_orders (employer, created_at desc);
 create index if not exists change_orders_job on private.change_orders (job_id);
 
@@ -345,8 +343,7 @@ create policy "Crew leads raise change orders" on private.change_orders for inse
 create or replace function told.billed_amount(extra private.change_orders) returns numeric
 language plpgsql stable security definer set search_path = public as $$
 begin
-  return case extra.status when 'invoiced' then extra.amount -- somebody has said so, without an invoice of ours
-    else (select coalesce(sum(amount), 0) from billed_items where work = extra.id and stands) end;
+  return (select coalesce(sum(amount), 0) from billed_items where work = extra.id and stands);
 end $$;
 create or replace function told.status(extra private.change_orders) returns text language sql stable as $$
   select case when extra.amount > 0 and told.billed_amount(extra) > extra.amount - 0.005 then 'invoiced' else extra.status end
@@ -357,8 +354,6 @@ create table if not exists wf.deleted_extras (
   job_id uuid not null references private.jobs on delete cascade,
   title text not null,
   amount numeric not null,
-  -- without an invoice of ours
-  billed_amount numeric not null default 0,
   created_at timestamptz not null
 );
 create index if not exists deleted_extras_job on wf.deleted_extras (job_id);

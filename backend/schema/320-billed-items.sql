@@ -1,7 +1,7 @@
 -- The book of what was billed: one row says that an invoice asks for a record, or for a part of it. It is the only thing that is stored
 -- about that: what was agreed, what is billed and what is left is worked out from here (325-agreements.sql).
 create table if not exists billed_items (
-  -- none where a release before this book said that something was billed, and not on which invoice
+  -- none where somebody has only said that something is billed
   invoice_id uuid,
   owner uuid not null references private.profiles on delete cascade,
   -- A job is billed whole when it is a one-time visit, and a project by its draws. A visit is one day of a plan. An estimate is billed by

@@ -38,9 +38,9 @@ $$;
 -- The extra work that the contract of a job holds.
 create or replace view wf.extras as
   select id, job_id, title, coalesce(amount, 0) as amount, told.billed_amount(c) as billed, created_at from private.change_orders c
-  where status in ('approved', 'invoiced') and decided_at is not null
+  where status = 'approved' and decided_at is not null
   union all
-  select id, job_id, title, amount, billed_amount + (select coalesce(sum(b.amount), 0) from billed_items b where work = f.id and stands), created_at
+  select id, job_id, title, amount, (select coalesce(sum(b.amount), 0) from billed_items b where work = f.id and stands), created_at
   from wf.deleted_extras f;
 revoke all on wf.extras from public, anon, authenticated;
 create or replace function wf.extras_of(job uuid) returns table (id uuid, amount numeric, billed numeric, created_at timestamptz)
@@ -62,8 +62,7 @@ begin
   return query
   select s.work, coalesce(nullif(greatest(sum(e.price), sum(j.price) filter (where not planned)), 0), sum(j.price), 0),
     coalesce(sum(e.price), 0), coalesce(sum(e.total), 0), coalesce(sum(j.price) filter (where not is_visit), 0),
-    coalesce(sum(b.amount), 0) + coalesce(sum(drawn_amount), 0),
-    coalesce(sum(b.amount) filter (where member = s.work), 0) + coalesce(sum(drawn_amount) filter (where member = s.work), 0),
+    coalesce(sum(b.amount), 0), coalesce(sum(b.amount) filter (where member = s.work), 0),
     coalesce(sum(b.ahead), 0), coalesce(sum(b.gst), 0), coalesce(sum(b.pst), 0)
   from wf.sharing(works) s
   left join lateral (select sum(amount) as amount, sum(own.ahead) as ahead, sum(own.gst) as gst, sum(own.pst) as pst
@@ -74,7 +73,7 @@ begin
     where id = member and (id = s.work or status in ('accepted', 'invoiced') or b.amount is not null
       or exists (select from private.jobs where source_estimate_id = o.id))) e on true
   left join lateral (
-    select greatest(coalesce(contract_value, 0) - coalesce((select sum(amount) from wf.extras_of(o.id)), 0), 0) as price, drawn_amount,
+    select greatest(coalesce(contract_value, 0) - coalesce((select sum(amount) from wf.extras_of(o.id)), 0), 0) as price,
       is_visit, is_visit and source_estimate_id is not null as planned
     from private.jobs o, wf.is_one_visit(o) is_visit where id = member) j on true
   group by s.work;

@@ -12,20 +12,26 @@ revoke execute on function wf.be_project from public, anon, authenticated;
 
 -- What was signed, approved or billed stands: neither its price nor the decision changes any more. Whoever changes the price
 -- before that takes the customer's link back, so that nobody signs a price that they never saw.
-create or replace function wf.keep_agreement() returns trigger language plpgsql as $$
+create or replace function wf.keep_agreement() returns trigger language plpgsql security definer set search_path = public as $$
 declare
-  is_billed constant boolean := told.billed_amount(old) > 0;
+  billed constant numeric := told.billed_amount(old);
+  is_billed constant boolean := billed > 0;
 begin
+  -- Somebody says so, without an invoice of ours.
+  if new.status = 'invoiced' then
+    insert into billed_items (owner, kind, record, work, amount)
+    select new.employer, 'change_order', new.id, new.id, new.amount - billed where new.amount > billed;
+    new.status := old.status;
+  end if;
   if new.amount is distinct from old.amount then
-    if old.signer_name is not null or old.status in ('approved', 'invoiced') or is_billed then
+    if old.signer_name is not null or old.status = 'approved' or is_billed then
       raise exception 'This change order is agreed, so its price stands. Raise another one for the difference.';
     end if;
     if new.share_token is not distinct from old.share_token then new.share_token := null; end if;
   end if;
   if new.status <> old.status then
-    if old.status = 'invoiced' or (old.status = 'approved' and new.status <> 'invoiced') or is_billed and new.status = 'rejected' then
-      raise exception 'This change order is % already. Reload the page to see it.',
-        case when old.status = 'invoiced' or is_billed then 'billed' else old.status end;
+    if old.status = 'approved' or is_billed and new.status = 'rejected' then
+      raise exception 'This change order is % already. Reload the page to see it.', case when is_billed then 'billed' else old.status end;
     end if;
     if new.status in ('approved', 'rejected') then new.decided_at := now(); end if;
     if new.status = 'approved' then new.work_stalled := false; end if;
@@ -35,7 +41,7 @@ begin
 end $$;
 create or replace trigger keep_agreement before update on private.change_orders for each row execute function wf.keep_agreement();
 create or replace trigger keep_signed before update on private.change_orders for each row
-  when (current_user = 'authenticated' and (old.signer_name is not null or old.status in ('approved', 'invoiced')))
+  when (current_user = 'authenticated' and (old.signer_name is not null or old.status = 'approved'))
   execute function wf.keep_signed('job_id', 'title', 'description', 'est_hours', 'est_materials', 'photos');
 -- Only the customer signs, by their link.
 create or replace trigger keep_signature before update on private.change_orders for each row when (current_user = 'authenticated')
@@ -55,14 +61,14 @@ create or replace trigger follow_change_order after update on private.change_ord
 
 create or replace function wf.keep_extra() returns trigger language plpgsql security definer set search_path = public as $$
 begin
-  insert into wf.deleted_extras (id, job_id, title, amount, billed_amount, created_at)
-  values (old.id, old.job_id, old.title, coalesce(old.amount, 0), case when old.status = 'invoiced' then old.amount else 0 end, old.created_at);
+  insert into wf.deleted_extras (id, job_id, title, amount, created_at)
+  values (old.id, old.job_id, old.title, coalesce(old.amount, 0), old.created_at);
   return null;
 end $$;
 drop trigger if exists leave_to_contract on private.change_orders;
 drop function if exists wf.leave_to_contract();
 create or replace trigger keep_extra after delete on private.change_orders for each row
-  when (current_user = 'authenticated' and old.job_id is not null and old.decided_at is not null and old.status in ('approved', 'invoiced'))
+  when (current_user = 'authenticated' and old.job_id is not null and old.decided_at is not null and old.status = 'approved')
   execute function wf.keep_extra();
 revoke execute on function wf.keep_extra from public, anon, authenticated;
 

@@ -130,7 +130,7 @@ language sql stable security definer set search_path = public as $$
   select exists (select from work_orders where id = wf.as_id(substring(path from '/wo_([^_]+)_')) and client_signature is not null)
     or exists (select from private.change_orders
       where job_id = wf.as_id(substring(path from '/job_([^/]+)/')) and path = any (photos)
-        and (signer_name is not null or status in ('approved', 'invoiced')))
+        and (signer_name is not null or status = 'approved'))
 $$;
 create or replace trigger keep_signed before delete on storage.objects for each row
   when (current_user = 'authenticated' and old.bucket_id = 'project-docs' and wf.is_signed_photo(old.name)) execute function wf.keep_signed();

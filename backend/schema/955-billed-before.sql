@@ -96,24 +96,29 @@ begin
   alter table billed_items disable trigger user;
   alter table private.jobs disable trigger user;
   alter table private.change_orders disable trigger user;
-  perform wf.repair(array(select owner from billed_items union select employer from private.jobs where drawn_amount <> 0
-    union select employer from private.change_orders where status = 'invoiced'), $step$
-    -- What was drawn without an invoice of ours is all that the jobs themselves go on to say.
-    update private.jobs j set drawn_amount = greatest(0, drawn_amount - known)
-    from (select job, sum(amount) as known from (
-        select record as job, amount from billed_items where owner = any ($1) and kind = 'draw' and work is null and stands
-        union all
-        select job_id, b.amount from private.change_orders c join billed_items b on b.record = c.id and kind = 'change_order' and work is null and stands
-        where c.employer = any ($1) and decided_at is not null
-        union all
-        select job_id, amount - billed_amount from private.change_orders c where employer = any ($1) and status = 'invoiced' and decided_at is not null
-          and not exists (select from billed_items b where b.record = c.id and stands)) old group by job) billed
-    where id = job and drawn_amount <> 0;
-    update private.change_orders c set billed_amount = amount,
-      status = case when exists (select from billed_items b where b.record = c.id and stands) then
-        case when decided_at is null then 'pending_client' else 'approved' end else status end
-    where employer = any ($1) and status = 'invoiced';
-
+  -- Later releases have no such columns any more.
+  if exists (select from pg_attribute where attrelid = 'private.jobs'::regclass and attname = 'drawn_amount') then
+    alter table private.change_orders add column if not exists billed_amount numeric not null default 0;
+    perform wf.repair(array(select employer from private.jobs where drawn_amount <> 0
+      union select employer from private.change_orders where status = 'invoiced'), $step$
+      -- What was drawn without an invoice of ours is all that the jobs themselves go on to say.
+      update private.jobs j set drawn_amount = greatest(0, drawn_amount - known)
+      from (select job, sum(amount) as known from (
+          select record as job, amount from billed_items where owner = any ($1) and kind = 'draw' and work is null and stands
+          union all
+          select job_id, b.amount from private.change_orders c join billed_items b on b.record = c.id and kind = 'change_order' and work is null and stands
+          where c.employer = any ($1) and decided_at is not null
+          union all
+          select job_id, amount - billed_amount from private.change_orders c where employer = any ($1) and status = 'invoiced' and decided_at is not null
+            and not exists (select from billed_items b where b.record = c.id and stands)) old group by job) billed
+      where id = job and drawn_amount <> 0;
+      update private.change_orders c set billed_amount = amount,
+        status = case when exists (select from billed_items b where b.record = c.id and stands) then
+          case when decided_at is null then 'pending_client' else 'approved' end else status end
+      where employer = any ($1) and status = 'invoiced';
+    $step$);
+  end if;
+  perform wf.repair(array(select distinct owner from billed_items), $step$
     -- Of an invoice that asks for work of an estimate: what it counts to that, without taxes, and what it has taken off.
     create temp table counted on commit drop as
       select b.invoice_id, e.id as estimate, i.less_billed as taken, is_work,

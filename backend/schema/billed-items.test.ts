@@ -458,6 +458,7 @@ test('a visit in Quebec is billed with both taxes, its drives with none', async 
 test('what was billed before there was a book is taken into it, once, and is free again without its invoice', async () => {
   const [invoice, draw] = [crypto.randomUUID(), crypto.randomUUID()]
   await backend.sql('alter table expenses add column billed boolean, add column billed_invoice uuid')
+  await backend.sql('alter table private.jobs add column drawn_amount numeric')
   await put('invoices', { id: invoice, owner: firm, number: 'OLD-1', amount: 100 })
   const expense = {
     billable: true,

@@ -61,7 +61,7 @@ test('a change order raises the contract once, whoever approves it, and stands f
   })
   expect((await change(signed, { status: 'pending_client' })).error?.message).toContain('is approved already')
   expect((await change(approved, { status: 'invoiced' })).data).toHaveLength(1)
-  expect((await change(approved, { status: 'approved' })).error?.message).toContain('is billed already')
+  expect((await change(approved, { status: 'rejected' })).error?.message).toContain('is billed already')
   expect(await contractOf(job)).toBe(11800)
   // The contract holds it, so a draw mustn't bill it again.
   const drawn = await backend.sql('select drawn_amount::float as drawn from jobs where id = $1', [job])
@@ -89,7 +89,12 @@ test('nobody signs a price that they never saw, nor what the office turned down'
 })
 
 test('a draw bills what is done and not drawn yet, once', async () => {
-  const job = await project({ contract_value: 100000, progress: 35, drawn_amount: 20000, phase: 2 })
+  const job = await project({ contract_value: 100000, progress: 35, phase: 2 })
+  // without an invoice of ours
+  await backend.sql(`insert into billed_items (owner, kind, record, work, amount) values ($1, 'draw', $2, $2, 20000)`, [
+    firm,
+    job,
+  ])
   const draw = (p_invoice: string, client = office) =>
     client.rpc('draw_progress', {
       p_job: job,

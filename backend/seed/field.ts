@@ -24,7 +24,7 @@ const CHANGES = table(`
   Second laundry hook-up in unit 2       | Kensington Row townhouses  | 0      | pending_field  | 1    | 6     | Laundry box, 40 ft PEX, 2 in trap | Matt Kessler
   Heated towel rail circuit              | Altadore infill            | 1480   | pending_client | 5    | 7     | Manifold port, 60 ft PEX          | Craig Whelan
   Extra floor drain by the fermenters    | Brewery boiler room        | 2350   | approved       | 17   | 11    | Stainless drain, 3 in pipe        | Caleb Stone
-  Move the sterilizer water line         | Dental clinic fit-out      | 640    | invoiced       | 26   | 4     |                                   | Dr. Ellen Sato
+  Move the sterilizer water line         | Dental clinic fit-out      | 640    | billed         | 26   | 4     |                                   | Dr. Ellen Sato
   Gold-plated drinking fountain          | Riser replacement          | 3900   | rejected       | 40   |       |                                   | Monica Stead
 `)
 
@@ -70,7 +70,7 @@ export async function fieldWork(connection: Connection): Promise<void> {
       title,
       description: title,
       amount,
-      status,
+      status: status === 'billed' ? 'approved' : status,
       est_hours: hours,
       est_materials: materials,
       requested_by: asked,
@@ -78,13 +78,21 @@ export async function fieldWork(connection: Connection): Promise<void> {
       created_by: idOf('lead'),
       created_at: at(-Number(days), 14, 35),
       share_token: status === 'pending_field' ? undefined : tokenOf(`change ${title}`),
-      ...(['approved', 'invoiced'].includes(status!) && {
+      ...(['approved', 'billed'].includes(status!) && {
         signer_name: asked,
         signed_at: at(1 - Number(days), 8, 50),
         decided_at: at(1 - Number(days), 8, 50),
       }),
       ...(status === 'rejected' && { decided_at: at(2 - Number(days), 10) }),
     })),
+  )
+  await insert(
+    connection,
+    'billed_items',
+    CHANGES.filter(({ status }) => status === 'billed').map(({ title, amount }) => {
+      const id = idOf(`change ${title}`)
+      return { invoice_id: idOf('invoice 456'), owner: firm, kind: 'change_order', record: id, work: id, amount }
+    }),
   )
   await insert(
     connection,

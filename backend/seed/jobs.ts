@@ -10,7 +10,7 @@ export const PROJECTS = table(`
   Altadore infill             | Larkspur Infill Builders     | 4316 16 Street SW             | 51.0139 | -114.0996 | lead | crew, marc | 3     | 40       | 48750    | 14600 | 310   | -39   | 63     | Active    |
   Brewery boiler room         | Ninth Avenue Brewing         | 1307 9 Avenue SE              | 51.0401 | -114.0262 | marc | lena       | 4     | 80       | 41250    | 24750 | 240   | -52   | 9      | Active    | gas_b
   Bridgeland fourplex         | Two Rivers Developments      | 918 2 Avenue NE               | 51.0556 | -114.0421 | lead | ravi       | 2     | 10       | 112800   | 0     | 720   | -8    | 155    | Active    |
-  Dental clinic fit-out       | Marda Loop Dental            | 2048 33 Avenue SW             | 51.0237 | -114.1103 | lena | ravi       | 4     | 70       | 38600    | 19300 | 220   | -46   | 16     | Active    |
+  Dental clinic fit-out       | Marda Loop Dental            | 2048 33 Avenue SW             | 51.0237 | -114.1103 | lena | ravi       | 4     | 70       | 38600    | 18660 | 220   | -46   | 16     | Active    |
   Riser replacement           | Alder Court Offices          | 6025 11 Street SE             | 50.9968 | -114.0369 | ravi |            | 3     | 35       | 29400    | 9800  | 180   | -88   | 34     | On Hold   |
   Bowness repipe              | Tomasz Wolak                 | 6308 Bowness Road NW          | 51.0862 | -114.1841 | ravi | crew       | 5     | 100      | 14850    | 14850 | 96    | -58   | -33    | Completed |
   Parish hall washrooms       | St. Brendan's Parish Hall    | 4827 Centre Street N          | 51.0935 | -114.0627 | lead | ravi       | 5     | 100      | 21300    | 21300 | 150   | -140  | -96    | Completed |
@@ -70,6 +70,15 @@ export async function jobs(connection: Connection): Promise<void> {
     // Visits are numbered as they are written.
     ...VISITS.map(visit).sort((one, other) => one.scheduled_date.localeCompare(other.scheduled_date)),
   ])
+  // Before the business had Wrenfold.
+  await insert(
+    connection,
+    'billed_items',
+    PROJECTS.filter(({ drawn }) => Number(drawn)).map(({ name, drawn }) => {
+      const id = jobNamed(name!)
+      return { owner: firm, kind: 'draw', record: id, work: id, amount: drawn }
+    }),
+  )
   await insert(connection, 'job_days', [
     {
       employer: firm,
@@ -112,7 +121,6 @@ function project(row: (typeof PROJECTS)[number]) {
     phase: row.phase,
     progress: row.progress,
     contract_value: row.contract,
-    drawn_amount: row.drawn,
     budget_hours: hours,
     budget_by_code: { 'Rough-In': hours * 0.6, Finishing: hours * 0.3, General: hours * 0.1 },
     start_date: day(Number(row.start)),

@@ -220,9 +220,10 @@ test('a customer’s profile tells everything, bills a visit once and takes in w
   const job = idOf('job Kensington Row townhouses')
   await backend.sql(
     `update private.jobs set name = '50% deposit', contract_value = 120, work_done_at = now(), customer_name = 'Dana Whitford',
-    customer_id = $2, began_as_visit = true, drawn_amount = 0 where id = $1`,
+    customer_id = $2, began_as_visit = true where id = $1`,
     [job, known.customer.id],
   )
+  await backend.sql('delete from billed_items where work = $1', [job])
   await backend.sql('update invoices set job_id = null where job_id = $1', [job])
   // Hours that were billed for it would count to its price.
   await backend.sql(`delete from invoices where number = 'INV-WORK'`)

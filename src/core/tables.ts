@@ -301,7 +301,7 @@ export interface Database {
       }>
       change_orders: Table<{
         amount: number | null
-        billed_amount: number
+        billed_amount: number | null
         created_at: string
         created_by: string | null
         customer_name: string | null
