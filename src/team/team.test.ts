@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import type { Page, Route } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { insert } from '../../backend/seed/insert'
 import { crewWithoutLogin, firm, known, otherFirm } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { idOf, startBackend, type TestBackend } from '../../tests/backend'
@@ -25,17 +26,7 @@ const toast = (page: Page) => page.locator('.toast').last()
 async function shiftOf(worker: string, name: string, hours: number, more = {}): Promise<string> {
   const row = { id: idOf(name), employer: firm, worker, clock_in: '2026-03-02T14:00Z', ...more }
   const out = new Date(Date.parse(row.clock_in) + hours * 3_600_000).toISOString()
-  await backend.sql('insert into time_entries select * from jsonb_populate_record(null::time_entries, $1)', [
-    {
-      breaks: [],
-      geo_flag: false,
-      flagged_review: false,
-      worker_added: false,
-      approved: false,
-      clock_out: out,
-      ...row,
-    },
-  ])
+  await insert(backend.context.database, 'time_entries', [{ ...row, clock_out: out }])
   return row.id
 }
 const shift = async (id: string) => (await backend.sql('select * from time_entries where id = $1', [id]))[0]!
