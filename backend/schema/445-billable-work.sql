@@ -9,7 +9,8 @@ $$;
 drop function if exists wf.unbilled_shifts(uuid);
 create or replace function wf.unbilled_shifts(business uuid, job uuid default null)
 returns table (id uuid, worker uuid, job_id uuid, clock_in timestamptz, clock_out timestamptz, held text)
-language plpgsql stable security definer set search_path = public as $$
+-- A plan for any business and any job takes twice as long.
+language plpgsql stable security definer set search_path = public set plan_cache_mode = force_custom_plan as $$
 begin
   return query with shift as materialized (
     select t.id, t.worker, t.job_id, t.clock_in, t.clock_out, t.approved from time_entries t
