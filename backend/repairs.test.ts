@@ -124,6 +124,12 @@ test('older data is repaired once, and a record that can’t be stays as it is',
     firm,
     JSON.stringify(order),
   ])
+  // Others only as a whole.
+  await sql('alter table work_orders drop constraint work_orders_status_check')
+  await sql(
+    `insert into work_orders (employer, title, status, line_items) values ($1, 'Older order', 'fully_invoiced', '[{"id": "a", "rate": 12}]')`,
+    [firm],
+  )
   await sql('alter table work_orders enable trigger user')
   // So did projects and extra work.
   await sql('alter table private.jobs add column drawn_amount numeric')
@@ -156,9 +162,15 @@ test('older data is repaired once, and a record that can’t be stays as it is',
   const orders = `select line_items as held, told.line_items(o) as told, told.status(o) as status from work_orders o where title = 'Old order'`
   const held = order.map(({ id, rate }) => ({ id, rate }))
   expect(await sql(orders)).toEqual([{ held, told: order, status: 'partially_invoiced' }])
+  expect(await sql(`select told.status(o) as status from work_orders o where title = 'Older order'`)).toEqual([
+    { status: 'fully_invoiced' },
+  ])
   const drawn =
     'select drawn_amount::int as drawn, (select unbilled::int from wf.contracts(array[id])) as left from jobs where id = $1'
   expect(await sql(drawn, [barn!.id])).toEqual([{ drawn: 300, left: 600 }])
+  await expect(sql(`update private.jobs set contract_value = 'NaN' where id = $1`, [barn!.id])).rejects.toThrow(
+    'real_values',
+  )
   expect(await sql('select title, status from change_orders where job_id = $1 order by title', [barn!.id])).toEqual([
     { title: 'approved', status: 'approved' },
     { title: 'invoiced', status: 'invoiced' },

@@ -23,4 +23,6 @@ select wf.once('15-contracts', $once$
   alter table private.jobs drop column drawn_amount;
   alter table private.change_orders drop column if exists billed_amount;
   alter table wf.deleted_extras drop column billed_amount;
+  -- A constraint goes with the first column that it names.
+  select wf.take_real_values(held_in) from unnest('{private.jobs, private.change_orders}'::regclass[]) held_in;
 $once$);
