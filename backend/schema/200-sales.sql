@@ -83,7 +83,7 @@ create or replace trigger keep_deleted_name after delete on private.customers fo
 
 -- A record that names nobody on file may mean the customer of its name: not if another one had that name when it was written. This is
 -- since when a customer's name means nobody else.
-alter table private.customers add column if not exists name_since timestamptz;
+alter table private.customers drop column if exists name_since;
 create or replace function told.name_since(customer private.customers) returns timestamptz
 language sql stable security definer set search_path = public as $$
   select max(until) from private.former_names f
