@@ -28,11 +28,9 @@ export const month = view<Recurring>({
   ofRecord: true,
   read: () => readRecurring().catch(() => ({ plans: [], visits: [], unread: true })),
   draw(recurring, element) {
-    const days = daysOf(
-      monthAt(offset, crew().today()),
-      { ...recurring, jobs: crew().myJobs, person: crew().user.id },
-      crew().today(),
-    )
+    const today = crew().today()
+    const known = { ...recurring, jobs: crew().myJobs, person: crew().user.id }
+    const days = daysOf(monthAt(offset, today), known, today)
     draw(element, calendar(days, recurring.unread))
   },
   respond: {

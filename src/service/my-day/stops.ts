@@ -100,9 +100,9 @@ function show(round: Round): void {
 
 function route(round: Round): Markup {
   const stops = stopsIn(round)
-  const now = crew().today()
-  const open = stops.filter((stop) => stop.day === now && isOpen(stop))
-  const done = stops.filter((stop) => stop.day === now && stop.record?.status === 'done').length
+  const today = crew().today()
+  const open = stops.filter((stop) => stop.day === today && isOpen(stop))
+  const done = stops.filter((stop) => stop.day === today && stop.record?.status === 'done').length
   if (!stops.length) {
     const none = round.plans.length
       ? 'No visits scheduled in the next 14 days.'
@@ -113,8 +113,8 @@ function route(round: Round): Markup {
   const card = (stop: Stop) =>
     stopCard(stop, {
       step: open.indexOf(stop) + 1,
-      today: stop.day === now,
-      late: stop.day < now,
+      today: stop.day === today,
+      late: stop.day < today,
       proof: proofOf(stop.key),
       waits: round.waiting.has(stop.key),
     })

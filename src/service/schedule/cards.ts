@@ -128,7 +128,6 @@ function jobActs(job: Job, left: boolean, today: string): Markup {
 }
 
 const DONE_THERE = 'The work there is done, and the crew hasn’t said so'
-const CANCEL = button('cancel', 'Cancel', 'Take it off the schedule and the crew’s phones for good')
 
 /** Whether the office called it done, and nothing has come of that yet. */
 const isMarked = ({ work_done_at, arrived_at, report_at, invoice }: Job) =>
@@ -177,7 +176,8 @@ export function undatedCard({ id, name, customer_name, lead_worker }: Job, who: 
     html`data-id="${id}" data-kind="job" data-drag="${customer_name || name || 'Job'}"`,
     html`<span class="muted">No date</span>`,
     html`<b data-no-tr>${customer_name || name || '—'}</b> ${crewPill(who, lead_worker, true)}<p data-no-tr>${name || 'Job'}</p>`,
-    html`${button('move', 'Schedule', 'Put this job on the calendar')} ${CANCEL}`,
+    html`${button('move', 'Schedule', 'Put this job on the calendar')}
+      ${button('cancel', 'Cancel', 'Take it off the schedule and the crew’s phones for good')}`,
   )
 }
 

@@ -61,14 +61,11 @@ export async function billDueVisits(business: string): Promise<number> {
   try {
     const unbilled = await readUnbilled(business)
     const plans = await plansOf(unbilled)
+    const today = todayAt(business)
     const due = unbilled.filter(({ schedule_id, visit_date, billed_by_hand }) => {
       const plan = plans[schedule_id]
       // Nothing comes after the last visits of a plan that has ended.
-      return (
-        plan?.auto_invoice &&
-        !billed_by_hand &&
-        (!plan.active || isDue(visit_date, plan.bill_period, todayAt(business)))
-      )
+      return plan?.auto_invoice && !billed_by_hand && (!plan.active || isDue(visit_date, plan.bill_period, today))
     })
     const bills = groupVisits(due, plans)
     const outcomes = await invoiceVisits(business, bills, 'Auto-billed recurring service visits.')
