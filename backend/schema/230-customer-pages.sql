@@ -126,7 +126,10 @@ begin
   too_much := least(received, paid.amount_paid - case when paid.status in ('void', 'cancelled') then 0 else paid.amount end);
   if too_much > 0.005 then
     perform wf.tell_office(paid.owner, concat_ws(' ', 'Invoice', paid.number || ':', 'paid too much by card'),
-      wf.money(too_much, paid.owner) || ' came in that nobody asked for. Refund it with your card provider, or remove the payment that was recorded twice.',
+      wf.money(too_much, paid.owner) || ' came in that nobody asked for. Refund it with your card provider, or '
+        -- There is no payment to remove but the customer's own.
+        || case when wf.beyond_ledger(paid) > 0.005 then 'press Mark unpaid if you marked the invoice as paid for the same money: the card payment stays.'
+          else 'remove the payment that was recorded twice.' end,
       'view-invoices', of_money => true);
   end if;
 end $$;

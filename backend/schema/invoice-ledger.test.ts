@@ -204,6 +204,21 @@ test('marked unpaid, an invoice keeps what its customer paid', async () => {
   expect([await unmark(marked), await stateOf(marked)]).toMatchObject(['unpaid', { paid: 30, method: 'Cash' }])
 })
 
+test('what was marked as paid and paid by card as well is put right by the step that the office is told', async () => {
+  const id = await invoice()
+  await backend.sql(`insert into card_checkouts (id, invoice_id, account) values ('cs_marked', $1, 'acct')`, [id])
+  await office.rpc('mark_invoice_paid', { p_invoice: id, p_method: 'Debit', p_paid_on: '2026-02-04' })
+  await backend.sql(`select wf.record_card_payment('cs_marked', 100)`)
+  const [told] = await backend.sql(
+    `select body from notifications where recipient = $1 and title like '%paid too much%'`,
+    [firm],
+  )
+  expect(told!.body).toContain('$100.00 came in that nobody asked for')
+  expect(told!.body).toContain('press Mark unpaid')
+  await office.rpc('mark_invoice_unpaid', { p_invoice: id })
+  expect(await stateOf(id)).toMatchObject({ status: 'paid', paid: 100, method: 'Credit card', ledger: [100] })
+})
+
 test.each([
   ['a paid one raised', 'paid', 100, 120, 'unpaid', 0],
   ['a part-paid one lowered to what was paid', 'unpaid', 40, 40, 'paid', 1],
