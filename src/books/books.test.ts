@@ -213,6 +213,13 @@ test('a payment is corrected and taken back, and a sale on the spot gets its rec
       `select sub_total::float, gst_amount::float, tax_mode from sales_receipts where customer_name = 'Parish'`,
     ),
   ).toEqual([{ sub_total: 105, gst_amount: 0, tax_mode: 'exempt' }])
+
+  // The page stays open overnight.
+  await page.locator('.view.active .cat-back').click()
+  const tomorrow = new Date(Date.now() + 86_400_000)
+  await page.clock.setFixedTime(tomorrow)
+  await page.getByText('+ New receipt').click()
+  expect(await form.getByLabel('Date').inputValue()).toBe(tomorrow.toLocaleDateString('en-CA'))
   await backend.sql(`delete from invoices where number like 'OLD-%'`)
 })
 

@@ -3,7 +3,7 @@ import { custIdFor, customers } from '../../business/customers/customers'
 import { salesTax } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
-import { textIn } from '../../core/controls'
+import { renewDay, textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
 import { whyUnsaved } from '../../core/failure'
 import { money, today10 } from '../../core/format'
@@ -33,6 +33,7 @@ export function wireForm(receipts: View<unknown>): void {
     .addEventListener('click', ({ target }) => {
       if (!(target as Element).closest('.cat-add')) return
       say(MESSAGE)
+      renewDay($<HTMLInputElement>('sr-date')!)
       $('sr-customer')!.focus({ preventScroll: true })
     })
 }
