@@ -38,7 +38,10 @@ begin
       wf.money(abs(change.amount), owed.owner) || case when change.amount > 0 then ' came in again.'
         when owed.status <> 'unpaid' then ' went back.'
         else ' went back, and ' || wf.money(owed.amount - owed.amount_paid, owed.owner) || ' of the invoice is open. Nobody is reminded until you '
-          || 'enter a due date again. If the customer doesn''t owe what went back, edit the invoice and take it off under Adjustment.' end,
+          || 'enter a due date again. If the customer doesn''t owe what went back, edit the invoice and take it off under Adjustment.'
+          -- What a deposit or a draw doesn't ask for is left to bill.
+          || case when exists (select from billed_items b where invoice_id = owed.id and stands and (kind = 'deposit' or wf.is_draw(b)))
+            then ' Lower the price of the work as well, or its next invoices ask for it again.' else '' end end,
       'view-invoices', of_money => true);
   end loop;
 end $$;

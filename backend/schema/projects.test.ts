@@ -144,6 +144,38 @@ test('what a draw billed of extra work is free again without its invoice, though
   expect(await drawn()).toEqual([{ drawn: 0 }])
 })
 
+test('what went back of a draw and isn’t owed is never asked for again once the steps of the notice are done', async () => {
+  const job = await project({ contract_value: 1000, progress: 50 })
+  const p_invoice = crypto.randomUUID()
+  await office.rpc('draw_progress', {
+    p_job: job,
+    p_invoice,
+    p_issued_on: '2026-03-02',
+    p_customer_name: 'Ann',
+    p_customer: null,
+  })
+  const [{ amount }] = (await backend.sql(
+    `update invoices set status = 'unpaid' where id = $1 returning amount::float`,
+    [p_invoice],
+  )) as [any]
+  await backend.sql(`insert into card_checkouts (id, invoice_id, account) values ('cs_draw', $1, 'acct')`, [p_invoice])
+  await backend.sql(`select wf.record_card_payment('cs_draw', $1)`, [amount])
+  await backend.sql(`select wf.return_card_payment('cs_draw', 100, 0)`)
+  const [told] = await backend.sql(
+    `select body from notifications where recipient = $1 and title like '%Refunded to the card' order by created_at desc limit 1`,
+    [firm],
+  )
+  expect(told!.body).toMatch(/under Adjustment\. Lower the price of the work as well/)
+
+  await office
+    .from('invoices')
+    .update({ adjustment: -100, amount: amount - 100 })
+    .eq('id', p_invoice)
+  await office.from('jobs').update({ contract_value: 900, progress: 100 }).eq('id', job)
+  const { data } = await office.rpc('billing_of', { p_kind: 'job', p_record: job })
+  expect(data).toMatchObject({ billed: { net: 400 }, offered: { net: 500 } })
+})
+
 test('a customer follows a project by its link and learns nothing else of it', async () => {
   const [{ progress_token: tok }] = (await backend.sql('select progress_token from private.jobs where id = $1', [
     jobNamed('Kensington Row townhouses'),
