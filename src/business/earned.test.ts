@@ -113,8 +113,8 @@ test('hours keep the terms and the rules under which they were worked', () => {
     shift('2024-06-12', 1),
     shift('2024-07-02', 10),
   ]
-  // Lunch comes off since June 11, and no overtime is owed since July. The hour beside the ten of June 12 is one of a long day.
-  const earned = 220 + 220 + (8 + 1.5 * 1.5) * 20 + 1.5 * 28 + 9.5 * 30
+  // Lunch comes off since June 11. The hour beside the ten of June 12 is one of a long day. Overtime is everybody's.
+  const earned = 220 + 220 + (8 + 1.5 * 1.5) * 20 + 1.5 * 28 + (8 + 1.5 * 1.5) * 30
   expect(earnedToDate(person, worked, rules).earned).toBe(earned)
 })
 

@@ -32,7 +32,7 @@ type Hours = [PayableShift, PaidHours][]
  * `hourlyCost` says.
  */
 export function earnedToDate(person: Paid, shifts: PayableShift[], rules?: PayRules | null, now = new Date()) {
-  const paid = [...paidByShift(shifts, rules, person)]
+  const paid = [...paidByShift(shifts, rules)]
   const today = dayOf(now, rules)
   const earned = recordsOf(person).map((record) => {
     const own = under(record, person, paid)
@@ -64,7 +64,7 @@ export function earnedIn(
   shifts: PayableShift[],
   rules?: PayRules | null,
 ): { amount: number; terms: PayTerms } {
-  const paid = [...paidByShift(shifts, rules, person)].filter(([shift]) => isWithin(period, shift))
+  const paid = [...paidByShift(shifts, rules)].filter(([shift]) => isWithin(period, shift))
   const amounts = recordsOf(person).map((record) => {
     // Without a day of hire a salary has always been paid.
     const began = record.hire_date ?? LONG_AGO

@@ -3,7 +3,7 @@ import { money2 } from '../core/money'
 import { timeOf } from './calendar'
 import { hoursSoFar, type LunchRule, netHoursByDay, type Shift } from './hours'
 import { isWithin, type Period } from './pay-period'
-import { heldAt, type Paid, type PayTerms, termsOf, type Worked } from './terms'
+import { heldAt, type PayTerms, type Worked } from './terms'
 
 export type Cadence = 'weekly' | 'biweekly' | 'semimonthly' | 'monthly'
 
@@ -66,26 +66,17 @@ export function isAccepted({ worker_added, approved }: Pick<PayableShift, 'worke
  * The paid hours of one person's closed shifts, or of those that began in a period. Overtime is a matter of the whole
  * day, however many shifts it had, so all shifts are given for a period too: the sums of its parts are that of the whole.
  */
-export function paidHours(
-  shifts: PayableShift[],
-  rules?: PayRules | null,
-  period?: Pick<Period, 'from' | 'to'>,
-  person?: Paid,
-) {
-  const paid = [...paidByShift(shifts, rules, person)]
+export function paidHours(shifts: PayableShift[], rules?: PayRules | null, period?: Pick<Period, 'from' | 'to'>) {
+  const paid = [...paidByShift(shifts, rules)]
   return sumHours(paid.flatMap(([shift, hours]) => (!period || isWithin(period, shift) ? hours : [])))
 }
 
 /**
- * What each of one person's shifts is paid as, by the shift. Overtime falls on the hours that came last in a day.
+ * What each shift is paid as, by the shift. Overtime falls on the hours that came last in somebody's day.
  * Open shifts and those that nobody has accepted are worth nothing yet. Of several records that the office keeps of somebody each has
  * its own days, as it pays them.
  */
-export function paidByShift<Kind extends PayableShift>(
-  shifts: Kind[],
-  rules?: PayRules | null,
-  person?: Paid,
-): Map<Kind, PaidHours> {
+export function paidByShift<Kind extends PayableShift>(shifts: Kind[], rules?: PayRules | null): Map<Kind, PaidHours> {
   const before: Record<string, number> = {}
   const inOrder = shifts
     .map((shift) => ({ shift, began: timeOf(shift.clock_in) }))
@@ -93,7 +84,7 @@ export function paidByShift<Kind extends PayableShift>(
   return new Map(
     inOrder.map(({ shift }) => {
       const paid = { ...NO_HOURS }
-      const overtime = overtimeRule(shift, rules, person)
+      const overtime = overtimeRule(shift, rules)
       const days = isAccepted(shift) ? netHoursByDay(shift, rules) : {}
       for (const day of Object.keys(days)) {
         const own = `${shift.worker} ${day}`
@@ -107,19 +98,9 @@ export function paidByShift<Kind extends PayableShift>(
   )
 }
 
-/** The rules of overtime for a shift, or none for whoever got none on its day. */
-export function overtimeRule(shift: Worked, rules?: PayRules | null, person?: Paid): PayRules | null | undefined {
-  if (!rules || (person && termsOf(person, shift, rules).overtime_eligible === false)) return null
-  return heldAt(rules, rules.earlier_rules, shift.clock_in, rules)
-}
-
-/** The same for the shifts of a whole crew. */
-export function crewHours<Kind extends PayableShift>(
-  shifts: Kind[],
-  rules?: PayRules | null,
-  people?: Map<string, Paid>,
-) {
-  return new Map([...byWorker(shifts)].flatMap(([worker, own]) => [...paidByShift(own, rules, people?.get(worker))]))
+/** The rules of overtime that held on the day of a shift. They are the same for everybody. */
+export function overtimeRule({ clock_in }: Worked, rules?: PayRules | null): PayRules | null | undefined {
+  return rules && heldAt(rules, rules.earlier_rules, clock_in, rules)
 }
 
 /** Shifts or payments by whose they are. */

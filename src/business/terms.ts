@@ -7,7 +7,6 @@ export interface PayTerms {
   salary_amount?: number | string | null
   salary_basis?: string | null
   pay_rate?: number | string | null
-  overtime_eligible?: boolean | null
 }
 
 /** Whose pay it is. */

@@ -2,10 +2,10 @@ import { hourlyCost } from '../../business/earned'
 import { hrs } from '../../business/hours'
 import {
   byWorker,
-  crewHours,
   type PaidHours,
   type PayableShift,
   type PayRules,
+  paidByShift,
   sumHours,
   totalHours,
 } from '../../business/pay'
@@ -77,7 +77,7 @@ export function cockpitFigures(books: Books, now = new Date()) {
   }
   const current = period(month)
 
-  const worked = [...crewHours(shifts, rules, byId)].map(
+  const worked = [...paidByShift(shifts, rules)].map(
     ([shift, hours]): Work => ({ shift, hours, rate: hourlyCost(byId.get(shift.worker ?? ''), shift, rules) }),
   )
   const week = thisWeek(rules, now)

@@ -73,7 +73,7 @@ function showTime(): void {
   const { hoursFrom, warehouse, lunchCfg } = crew
   const isWhole = hoursFrom !== 'nowhere' && warehouse
   const hours = isWhole ? hoursIn(todayOf(lunchCfg, now), countedShifts(), lunchCfg, now) : 0
-  const overtime = overtimeRule({ clock_in: now.getTime() }, lunchCfg, crew.profile)
+  const overtime = overtimeRule({ clock_in: now.getTime() }, lunchCfg)
   draw($('today-meter'), html`${todayText(hours, overtime).map(meterPart)}`)
   const warning = html`${pictured("⏰ You've been on the clock")} <span>${fmtHrs(elapsed)}</span> h — remember to clock out when you finish so your hours stay accurate.`
   const line = $('shift-warn')!

@@ -36,7 +36,7 @@ export function countedInPeriod(): Shift[] {
 export function sumsOfPeriod() {
   const { profile, lunchCfg } = crew
   const [period, shifts] = [_mtRange(), countedShifts()]
-  return { hours: paidHours(shifts, lunchCfg, period, profile), ...earnedIn(period, profile, shifts, lunchCfg) }
+  return { hours: paidHours(shifts, lunchCfg, period), ...earnedIn(period, profile, shifts, lunchCfg) }
 }
 
 export function drawTimesheet(): void {
