@@ -1,6 +1,7 @@
 import { supa } from '../core/client'
 import { openDialog } from '../core/dialog'
 import { explain } from '../core/failure'
+import { portions } from '../core/reading'
 import { toast } from '../core/toast'
 import { workDate } from './calendar'
 import type { LunchRule } from './hours'
@@ -23,6 +24,9 @@ export async function mayApprove(shift: Waiting & { id: string }, name: string, 
   return Boolean(await openDialog({ title: 'Approve this shift as it is?', note, okText: 'Approve' }))
 }
 
+/** The backend takes some thousand rows at once. */
+const AT_ONCE = 1000
+
 /**
  * Approves shifts as they were seen. What was corrected or asked for since stays unapproved, and that is said. `isLong`: shifts over
  * 16 hours are meant, too; `note` says why. Answers whether anything was written.
@@ -31,23 +35,28 @@ export async function approveShown(
   shifts: Waiting[],
   { isLong = false, note }: { isLong?: boolean; note?: string | null } = {},
 ): Promise<boolean> {
-  const p_shown = shifts.map(({ id, clock_in, clock_out, breaks, flagged_review, correction_notes }) => {
+  const shown = shifts.map(({ id, clock_in, clock_out, breaks, flagged_review, correction_notes }) => {
     return { id, clock_in, clock_out, breaks, flagged_review, correction_notes }
   })
-  const { data, error } = await supa.rpc('approve_time_entries', {
-    p_shown,
-    p_long: isLong,
-    ...(note && { p_note: note }),
-  })
-  if (error) {
-    toast(`Couldn't approve: ${explain(error.message)}`)
-    return false
+  const tell = (approved: number) => toast(`${approved} time entries approved ✓`)
+  let approved = 0
+  for (const p_shown of portions(shown, AT_ONCE)) {
+    const { data, error } = await supa.rpc('approve_time_entries', {
+      p_shown,
+      p_long: isLong,
+      ...(note && { p_note: note }),
+    })
+    if (error) {
+      if (approved) tell(approved)
+      toast(`Couldn't approve: ${explain(error.message)}`)
+      return approved > 0
+    }
+    approved += data ?? 0
   }
-  const approved = data ?? 0
   const left = shifts.length - approved
   const [which, wait] = left === 1 ? ['1 shift was', 'it waits'] : [`${left} shifts were`, 'they wait']
   const remark = `${which} changed or approved by somebody else meanwhile, so ${wait} as before. Look again.`
   if (left) toast(approved ? `${approved} approved ✓ — ${remark}` : remark)
-  else if (approved > 1) toast(`${approved} time entries approved ✓`)
+  else if (approved > 1) tell(approved)
   return true
 }

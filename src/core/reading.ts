@@ -38,9 +38,7 @@ async function readPart<Row>(make: Make<Row>, from: number, to: number): Promise
 /** Ids for which the address of a request has room. */
 const IDS_AT_ONCE = 100
 
-/** Ids in as many parts as it takes requests to ask for all of them. */
-export function portions(ids: string[]): string[][] {
-  return Array.from({ length: Math.ceil(ids.length / IDS_AT_ONCE) }, (_, at) =>
-    ids.slice(at * IDS_AT_ONCE, (at + 1) * IDS_AT_ONCE),
-  )
+/** Ids, or what else is sent, in as many parts as it takes requests to ask for all of them. */
+export function portions<Item = string>(items: Item[], most = IDS_AT_ONCE): Item[][] {
+  return Array.from({ length: Math.ceil(items.length / most) }, (_, at) => items.slice(at * most, (at + 1) * most))
 }

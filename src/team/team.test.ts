@@ -118,6 +118,23 @@ test('a whole period is approved and exported', async () => {
   )
 })
 
+test('more shifts are approved at once than the backend takes in one go', async () => {
+  await backend.sql(
+    `insert into time_entries (employer, worker, clock_in, clock_out)
+     select $1, $2, began, began + interval '1 minute' from generate_series(timestamptz '2025-05-01Z', '2025-06-05Z', '10 minutes') began`,
+    [firm, lena.id],
+  )
+  const page = await open('view-team-time')
+  await page.fill('#date-from', '2025-04-30')
+  await page.fill('#date-to', '2025-06-06')
+  await page.getByText('1 crew logged time in this range').waitFor()
+  await page.click('text=Bulk approve period')
+  await page.getByText('Approve 5041 time entries?').waitFor()
+  await page.click('.dlg-ok')
+  await toast(page).filter({ hasText: '5041 time entries approved ✓' }).waitFor()
+  await backend.sql(`delete from time_entries where clock_in < '2025-06-06'`)
+})
+
 test('hours that can’t be read are a message, not a zero', async () => {
   const page = await openPage(backend, 'dashboard.html#view-overview', { as: 'owner', expectedErrors: /status of 500/ })
   await page.route('**/rest/v1/rpc/list_time_entries', (route) => route.fulfill({ status: 500, body: '{}' }))

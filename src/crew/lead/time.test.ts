@@ -18,7 +18,7 @@ test('a crew lead approves what is clean and corrects what a worker disputes, bu
   ])
   await backend.sql(
     `insert into time_entries (employer, worker, clock_in, clock_out, flagged_review, correction_notes) values
-       ($1, $2, now() - interval '30 hours', now() - interval '22 hours', false, null),
+       ($1, $2, now() - interval '38 hours 20 minutes', now() - interval '22 hours', false, null),
        ($1, $2, now() - interval '54 hours', now() - interval '46 hours', true, 'I left at noon'),
        ($1, $2, now() - interval '14 hours', null, false, null),
        ($1, $3, now() - interval '30 hours', now() - interval '22 hours', false, null)`,
@@ -26,8 +26,8 @@ test('a crew lead approves what is clean and corrects what a worker disputes, bu
   )
   const page = await openPage(backend, 'worker.html#view-crewtime', { as: 'lead', ...PHONE })
   const summary = (text: string) => page.locator('#ct-summary', { hasText: text }).waitFor()
-  // Nobody ended the third: it ended at its limit and waits for a look.
-  await summary('3 pending · 26.50 total · 2 need review')
+  // Without its lunch the first took less than 16 hours. Nobody ended the third: it ended at its limit and waits for a look.
+  await summary('3 pending · 34.83 total · 2 need review')
   await expectAccessible(page, '#view-crewtime')
 
   await page.getByRole('button', { name: 'Approve all clean (1)' }).click()

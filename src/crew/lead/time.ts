@@ -124,7 +124,8 @@ async function approveClean(): Promise<void> {
     note: `Open, over-long, or flagged shifts are left for you to review.\n\n${whatIsApproved(clean, shown.nameOf, crew.lunchCfg, doubled)}`,
     okText: 'Approve',
   })
-  if (sure && (await approveShown(clean))) await load()
+  // The lunch is off their hours already, so the longest took a little over 16.
+  if (sure && (await approveShown(clean, { isLong: true }))) await load()
 }
 
 async function approve(id: string): Promise<void> {
