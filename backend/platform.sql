@@ -65,6 +65,9 @@ create table if not exists storage.objects (
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now(),
   last_accessed_at timestamptz not null default now(),
+  -- the file on the disk, and whose allowance it counts to (storage/tables.sql)
+  version text,
+  business uuid,
   unique (bucket_id, name)
 );
 alter table storage.buckets enable row level security;

@@ -24,15 +24,11 @@ test('a start after an older release keeps the rows and leaves nothing of the ol
 
   await database.execute(`
     update local.facts set value = 'older' where name = 'schema';
-    drop view customers cascade;
-    alter table private.customers set schema public;
-    create policy "Everybody reads customers" on customers using (true);
-    drop view jobs cascade;
-    create table jobs (id uuid primary key);
+    create policy "Everybody reads customers" on private.customers using (true);
     create function worker_name(p_id uuid, p_short boolean) returns text language sql return 'a twin';
     create or replace function wf.zone(business uuid, at timestamptz) returns text language sql return 'UTC';
     create function wf.old_rule() returns trigger language plpgsql as 'begin return null; end';
-    create trigger old_rule before insert on customers for each row execute function wf.old_rule();
+    create trigger old_rule before insert on private.customers for each row execute function wf.old_rule();
     drop function my_alias;`)
   await applySchema(database)
   await sql('select local.follow_publication()')

@@ -1,28 +1,25 @@
 -- Every mail, text and push message that left or is to leave, and the tries to send it.
 create table if not exists local.outbox (
   id bigint generated always as identity primary key,
-  kind text not null check (kind in ('mail', 'text')),
+  kind text not null check (kind in ('mail', 'text', 'push')),
   recipient text not null,
   reply_to text,
   subject text,
   body text not null,
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default now(),
+  -- The name it is sent under, and who hears of it when it can't be delivered.
+  sent_as text,
+  sender uuid,
+  -- "kept": no service is connected, so it stays here. "unclear": the service took it and never answered.
+  state text not null default 'kept' check (state in ('kept', 'waiting', 'sending', 'sent', 'refused', 'unclear')),
+  service text,
+  tries int not null default 0,
+  -- While it waits: when to try again. While it is being sent: when that has taken too long to be still going on.
+  due_at timestamptz,
+  -- The service's name for it, or its reason to refuse it.
+  receipt text,
+  reason text
 );
-alter table local.outbox drop constraint if exists outbox_kind_check;
-alter table local.outbox add constraint outbox_kind_check check (kind in ('mail', 'text', 'push'));
--- The name it is sent under, and who hears of it when it can't be delivered.
-alter table local.outbox add column if not exists sent_as text;
-alter table local.outbox add column if not exists sender uuid;
--- "kept": no service is connected, so it stays here. "unclear": the service took it and never answered.
-alter table local.outbox add column if not exists state text not null default 'kept'
-  check (state in ('kept', 'waiting', 'sending', 'sent', 'refused', 'unclear'));
-alter table local.outbox add column if not exists service text;
-alter table local.outbox add column if not exists tries int not null default 0;
--- While it waits: when to try again. While it is being sent: when that has taken too long to be still going on.
-alter table local.outbox add column if not exists due_at timestamptz;
--- The service's name for it, or its reason to refuse it.
-alter table local.outbox add column if not exists receipt text;
-alter table local.outbox add column if not exists reason text;
 create index if not exists outbox_due on local.outbox (due_at) where state in ('waiting', 'sending');
 
 -- Keys of the services outside, each sealed under the server's own secret.
@@ -42,9 +39,9 @@ create table if not exists local.checkouts (
   paid_address text not null,
   cancel_address text not null,
   state text not null default 'open' check (state in ('open', 'paid', 'ended')),
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default now(),
+  currency text
 );
-alter table local.checkouts add column if not exists currency text;
 
 -- The accounts that businesses would have with it, and where its questions lead back to.
 create table if not exists local.card_accounts (

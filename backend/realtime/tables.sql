@@ -41,7 +41,6 @@ end $$;
 
 -- Rows that changed, as they are now, and who of the callers may read each. Every caller is asked once for all of them. Deleted rows
 -- are put back for the question.
-drop function if exists local.who_reads(text, jsonb, jsonb, jsonb);
 create or replace function local.who_reads(source text, changes jsonb, callers jsonb)
 returns table (place integer, current jsonb, readers integer[])
 language plpgsql as $$

@@ -11,9 +11,6 @@
 --
 -- They are in the procedural language, because it keeps its plans: nearly every statement asks.
 
-create schema if not exists wf;
-grant usage on schema wf to anon, authenticated, service_role;
-
 -- Columns that aren't stored, since other tables know what they say: `told.billed(time_entries)` reads like a column `billed` of that table,
 -- wherever a page asks for its rows. What somebody writes there is left out. As a single expression it costs no more than the columns that it
 -- names: a row that is handed to a procedure is read whole, with the photos and signatures in it.

@@ -74,21 +74,41 @@ create table if not exists client_settings (
   marketplace_trades text[],
   marketplace_email_jobs boolean default true,
   home_share_enabled boolean default true,
-  service_areas text[]
+  service_areas text[],
+  -- Rules of pay that held before, the oldest first, each with the day on which the next ones began.
+  earlier_rules jsonb,
+  next_po_no integer
 );
-alter table client_settings add column if not exists time_zone text;
--- Rules of pay that held before, the oldest first, each with the day on which the next ones began.
-alter table client_settings add column if not exists earlier_rules jsonb;
 create index if not exists client_settings_referred on client_settings (referred_by_code) where referred_by_code is not null;
 
+select wf.name_steps('guard_settings', 'date_rules', 'keep_counting', 'keep_zone', 'give_referral_code', 'rename_business',
+  'tell_payee_changed', 'value_earlier_drives', 'withdraw_vertical_request');
+create or replace trigger before_10_guard before insert or update on client_settings for each row
+  when (current_user in ('anon', 'authenticated')) execute function wf.guard_settings();
+create or replace trigger before_20_hold_rules before update on client_settings for each row
+  when (current_user = 'authenticated' and (current_setting('wf.rules_from', true) <> ''
+    or (old.auto_lunch, old.auto_lunch_threshold_min, old.auto_lunch_deduct_min, old.ot_enabled, old.ot_daily_reg, old.ot_daily_double)
+      is distinct from (new.auto_lunch, new.auto_lunch_threshold_min, new.auto_lunch_deduct_min, new.ot_enabled, new.ot_daily_reg, new.ot_daily_double)))
+  execute function wf.date_rules();
+create or replace trigger before_30_keep_counting before update of next_invoice_no, next_estimate_no on client_settings
+  for each row execute function wf.keep_counting();
+create or replace trigger before_40_keep_zone before insert or update of time_zone, country, province on client_settings
+  for each row execute function wf.keep_zone();
+create or replace trigger before_50_referral_code before insert on client_settings for each row execute function wf.give_referral_code();
+create or replace trigger after_10_rename_business after insert or update of business_name on client_settings for each row
+  when (new.business_name <> '') execute function wf.rename_business();
+create or replace trigger after_20_tell_payee_changed after insert or update of stripe_account_id, default_pay_url, pay_instructions on client_settings
+  for each row execute function wf.tell_payee_changed();
+create or replace trigger after_30_value_earlier_drives after insert or update of mileage_rate on client_settings for each row
+  when (new.mileage_rate is not null) execute function wf.value_earlier_drives();
+create or replace trigger after_40_withdraw_vertical_request after insert or update of industry_pack on client_settings for each row
+  execute function wf.withdraw_vertical_request();
+
 alter table client_settings enable row level security;
-drop policy if exists "The office reads the settings" on client_settings;
 create policy "The office reads the settings" on client_settings for select
   using (client_id = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office starts the settings" on client_settings;
 create policy "The office starts the settings" on client_settings for insert
   with check (client_id = any ((select wf.businesses('work'))::uuid[]));
-drop policy if exists "The office changes the settings" on client_settings;
 create policy "The office changes the settings" on client_settings for update
   using (client_id = any ((select wf.businesses('work'))::uuid[]));
 
@@ -123,8 +143,6 @@ begin
   if not changed <@ '{updated_at, intake_token}' then perform wf.require(new.client_id, 'money'); end if;
   return new;
 end $$;
-create or replace trigger guard before insert or update on client_settings for each row
-  when (current_user in ('anon', 'authenticated')) execute function wf.guard_settings();
 
 -- Pay is worked out by rules and terms that hold from a day on, so that nothing that was earned before changes. What held before is a list
 -- that begins with the oldest, where each entry says until when it held.
@@ -185,11 +203,6 @@ begin
     coalesce(nullif(current_setting('wf.rules_from', true), '')::date, wf.today(new.client_id)));
   return new;
 end $$;
-create or replace trigger hold_rules before update on client_settings for each row
-  when (current_user = 'authenticated' and (current_setting('wf.rules_from', true) <> ''
-    or (old.auto_lunch, old.auto_lunch_threshold_min, old.auto_lunch_deduct_min, old.ot_enabled, old.ot_daily_reg, old.ot_daily_double)
-      is distinct from (new.auto_lunch, new.auto_lunch_threshold_min, new.auto_lunch_deduct_min, new.ot_enabled, new.ot_daily_reg, new.ot_daily_double)))
-  execute function wf.date_rules();
 
 -- The latest change of the rules of pay holds from another day.
 create or replace function date_pay_rules(p_business uuid, p_from date) returns void language plpgsql as $$
@@ -218,8 +231,6 @@ begin
     format('%s %s. If you didn''t ask for it, look at your settings now.', coalesce(who, 'Somebody'), what), 'view-settings');
   return null;
 end $$;
-create or replace trigger tell_payee_changed after insert or update of stripe_account_id, default_pay_url, pay_instructions on client_settings
-  for each row execute function wf.tell_payee_changed();
 
 -- Documents call a business by the name in its settings, consoles and lists by that in its owner's profile. Changed in one
 -- place it changes in the other, unless the two were apart before.
@@ -233,10 +244,6 @@ begin
   end if;
   return null;
 end $$;
-create or replace trigger rename_business after insert or update of business_name on client_settings for each row
-  when (new.business_name <> '') execute function wf.rename_business();
-create or replace trigger rename_business after update of business on private.profiles for each row
-  when (new.business <> '' and new.business <> old.business) execute function wf.rename_business();
 
 -- Numbers once given out never come again, whatever an older page sends back.
 create or replace function wf.keep_counting() returns trigger language plpgsql as $$
@@ -245,8 +252,6 @@ begin
   new.next_estimate_no := greatest(new.next_estimate_no, old.next_estimate_no);
   return new;
 end $$;
-create or replace trigger keep_counting before update of next_invoice_no, next_estimate_no on client_settings
-  for each row execute function wf.keep_counting();
 
 -- The time zone that an address tells of; nothing where a country or province has several.
 create or replace function wf.zone_at(country text, province text) returns text language sql immutable as $$
@@ -276,8 +281,6 @@ begin
   perform now() at time zone new.time_zone;
   return new;
 end $$;
-create or replace trigger keep_zone before insert or update of time_zone, country, province on client_settings
-  for each row execute function wf.keep_zone();
 
 -- The time zone that a business works in. Until one is known, where most people of its country live is near enough.
 create or replace function wf.zone(business uuid) returns text language sql stable security definer set search_path = public as $$
@@ -358,11 +361,8 @@ create table if not exists app_settings (
 insert into app_settings (id) values (1) on conflict do nothing;
 
 alter table app_settings enable row level security;
-drop policy if exists "Everybody reads the platform's settings" on app_settings;
 create policy "Everybody reads the platform's settings" on app_settings for select using (true);
-drop policy if exists "Administrators start the platform's settings" on app_settings;
 create policy "Administrators start the platform's settings" on app_settings for insert with check ((select wf.admin()));
-drop policy if exists "Administrators change the platform's settings" on app_settings;
 create policy "Administrators change the platform's settings" on app_settings for update using ((select wf.admin()));
 
 -- A business that chose its industry asks the platform to change it. Reached through procedures only.

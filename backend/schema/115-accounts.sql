@@ -17,17 +17,12 @@ begin
 end $$;
 
 alter table private.profiles enable row level security;
-drop policy if exists "People read their own profile" on private.profiles;
 create policy "People read their own profile" on private.profiles for select using (id = (select auth.uid()));
-drop policy if exists "The office reads the profiles of its people" on private.profiles;
 create policy "The office reads the profiles of its people" on private.profiles for select
   using (employer = any ((select wf.businesses('read'))::uuid[]) or id = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "Crew leads and clients of an agent see names" on private.profiles;
 create policy "Crew leads and clients of an agent see names" on private.profiles for select
   using (id = any ((select wf.known_by_name())::uuid[]));
-drop policy if exists "People change their own profile" on private.profiles;
 create policy "People change their own profile" on private.profiles for update using (id = (select wf.person()));
-drop policy if exists "The office changes the profiles of its people" on private.profiles;
 create policy "The office changes the profiles of its people" on private.profiles for update
   using (employer = any ((select wf.businesses('payroll'))::uuid[]) or id = any ((select wf.businesses('payroll'))::uuid[]));
 
@@ -72,12 +67,9 @@ begin
   end if;
   return new;
 end $$;
-create or replace trigger guard before update on private.profiles for each row
-  when (current_user in ('anon', 'authenticated')) execute function wf.guard_profile();
 
 -- New terms of pay hold from a day on: today, or the one that `wf.pay_from` names. What was earned before stays as it was, but the first
 -- terms reach back, because hours are worth something from the start.
-drop function if exists wf.earlier_pay(private.profiles, date);
 create or replace function wf.date_pay() returns trigger language plpgsql as $$
 declare
   before constant jsonb := to_jsonb(old);
@@ -99,11 +91,6 @@ begin
   end if;
   return new;
 end $$;
-create or replace trigger date_pay before update on private.profiles for each row
-  when (current_setting('wf.pay_from', true) <> '' or (old.employer, old.pay_type, old.pay_rate, old.salary_amount, old.salary_basis,
-      old.pay_cadence, coalesce(old.overtime_eligible, true))
-    is distinct from (new.employer, new.pay_type, new.pay_rate, new.salary_amount, new.salary_basis, new.pay_cadence, coalesce(new.overtime_eligible, true)))
-  execute function wf.date_pay();
 
 -- A salary ends when somebody is archived, and begins again with the pay period in which they come back. What lies between has
 -- terms without one.
@@ -125,8 +112,6 @@ begin
   new.left_on := case when not new.active then today end;
   return new;
 end $$;
-create or replace trigger leaving before update of active on private.profiles for each row
-  when (new.employer is not null and new.active is distinct from old.active) execute function wf.note_leaving();
 
 -- Whoever is locked is out at once, on every device: an open page would take what it may no longer read for an empty business.
 -- The people of a bookkeeping firm lose its clients with it, and an owner one of several businesses.
@@ -136,21 +121,15 @@ begin
     or user_id in (select owner_user from owner_accounts where client_id = new.id);
   return null;
 end $$;
-create or replace trigger locked after update of active on private.profiles for each row
-  when (old.active is not false and not new.active and coalesce(new.role, '') not in ('admin', 'super_admin')) execute function wf.end_sessions();
 
 alter table owner_accounts enable row level security;
-drop policy if exists "Owners read their further businesses" on owner_accounts;
 create policy "Owners read their further businesses" on owner_accounts for select
   using (owner_user = (select wf.person()) or (select wf.operator()));
 
 alter table agency_relationships enable row level security;
-drop policy if exists "Agents and their clients read the link" on agency_relationships;
 create policy "Agents and their clients read the link" on agency_relationships for select
   using (bookkeeper_id = (select wf.person()) or client_id = any ((select wf.businesses('manage'))::uuid[]));
-drop policy if exists "Administrators link agents and clients" on agency_relationships;
 create policy "Administrators link agents and clients" on agency_relationships for insert with check ((select wf.admin()));
-drop policy if exists "Administrators part agents and clients" on agency_relationships;
 create policy "Administrators part agents and clients" on agency_relationships for delete using ((select wf.admin()));
 
 -- Reached through procedures only.
@@ -158,12 +137,10 @@ alter table agency_staff enable row level security;
 alter table agency_staff_clients enable row level security;
 
 alter table staff_invites enable row level security;
-drop policy if exists "Owners invite office users" on staff_invites;
 create policy "Owners invite office users" on staff_invites using (employer = any ((select wf.businesses('own'))::uuid[]));
 revoke update on staff_invites from anon, authenticated;
 
 alter table worker_invites enable row level security;
-drop policy if exists "Who sets pay invites crew" on worker_invites;
 create policy "Who sets pay invites crew" on worker_invites using (employer = any ((select wf.businesses('payroll'))::uuid[]));
 revoke update on worker_invites from anon, authenticated;
 
@@ -205,8 +182,6 @@ begin
   new.created_at := clock_timestamp();
   return new;
 end $$;
-create or replace trigger date_invitation before insert on worker_invites for each row execute function wf.date_invitation();
-create or replace trigger date_invitation before insert on staff_invites for each row execute function wf.date_invitation();
 
 -- The further businesses of the caller, oldest first, with those that were suspended.
 create or replace function my_owner_accounts() returns table (client_id uuid, business_name text, suspended boolean)

@@ -40,32 +40,63 @@ create table if not exists estimates (
   share_token text unique,
   sent_at timestamptz,
   response_name text,
-  created_at timestamptz not null default now()
-);
--- Photos are references to stored files. The deposit is a percentage of the first option's total.
-alter table estimates add column if not exists photos jsonb not null default '[]', add column if not exists deposit_pct numeric,
-  add column if not exists response_signature text, add column if not exists responded_at timestamptz,
+  created_at timestamptz not null default now(),
+  -- Photos are references to stored files. The deposit is a percentage of the first option's total.
+  photos jsonb not null default '[]',
+  deposit_pct numeric,
+  response_signature text,
+  responded_at timestamptz,
   -- what was agreed to, whatever the office makes of the estimate later
-  add column if not exists response_amount numeric,
+  response_amount numeric,
   -- "accepted" or "declined", as long as the estimate says what the customer read: its status tells later that it is billed
-  add column if not exists response text,
+  response text,
   -- the option that the office goes on with until the customer has chosen one
-  add column if not exists working_option integer;
+  working_option integer
+);
 create index if not exists estimates_newest on estimates (owner, created_at desc);
 create index if not exists estimates_number on estimates (owner, number);
 create index if not exists estimates_customer on estimates (customer_id);
 create index if not exists estimates_job on estimates (job_id);
+create index if not exists estimates_latest on estimates (created_at desc, id desc);
 
-alter table estimates enable row level security;
-drop policy if exists "Who sees money reads estimates" on estimates;
-create policy "Who sees money reads estimates" on estimates for select using (owner = any ((select wf.businesses('books'))::uuid[]));
-drop policy if exists "Who keeps the books writes estimates" on estimates;
-create policy "Who keeps the books writes estimates" on estimates using (owner = any ((select wf.businesses('money'))::uuid[]));
-
-create or replace trigger keep_new_number_free before insert on estimates for each row
-  when (new.number <> '' and auth.uid() is not null) execute function wf.keep_number_free();
-create or replace trigger keep_number_free before update of number on estimates for each row
-  when (new.number <> '' and new.number is distinct from old.number) execute function wf.keep_number_free();
-create or replace trigger freeze_category before insert or update of status on estimates for each row
+select wf.name_steps('follow_sending', 'keep_shared', 'name_customer', 'note_response', 'follow_offer', 'follow_quoted_customer',
+  'end_links', 'follow_agreement', 'leave_to_work');
+create or replace trigger before_010_follow_sending before update of sent_at on estimates for each row
+  when (new.sent_at is not null and coalesce(new.status, 'draft') = 'draft') execute function wf.follow_sending();
+create or replace trigger before_020_freeze_category before insert or update of status on estimates for each row
   when (new.status <> 'draft' and new.category_line is null and new.trade_service_id is not null)
   execute function wf.freeze_category();
+create or replace trigger before_030_keep_new_number_free before insert on estimates for each row
+  when (new.number <> '' and auth.uid() is not null) execute function wf.keep_number_free();
+create or replace trigger before_040_keep_number_free before update of number on estimates for each row
+  when (new.number <> '' and new.number is distinct from old.number) execute function wf.keep_number_free();
+create or replace trigger before_050_keep_shared before delete on estimates for each row
+  when (current_user = 'authenticated') execute function wf.keep_shared();
+-- What was signed stays as it was signed, and only the customer signs.
+create or replace trigger before_060_keep_signed before update on estimates for each row when (current_user = 'authenticated')
+  execute function wf.keep_signed('response', 'response_name', 'response_signature', 'responded_at', 'response_amount');
+create or replace trigger before_070_keep_unsigned before insert on estimates for each row
+  when (current_user = 'authenticated' and num_nonnulls(new.response, new.response_name, new.response_signature, new.responded_at) > 0)
+  execute function wf.keep_signed('response', 'response_name', 'response_signature', 'responded_at', 'response_amount');
+create or replace trigger before_080_name_customer before insert on estimates for each row
+  when (new.customer_id is not null and new.customer_name <> '') execute function wf.name_customer('owner');
+create or replace trigger before_090_note_response before insert or update of status on estimates for each row
+  when (new.status in ('accepted', 'declined') and current_user <> 'authenticated') execute function wf.note_response();
+create or replace trigger before_100_offer_changes before update of options, line_items, amount, deposit_pct, terms_conditions, chosen_option on estimates
+  for each row when (old.status in ('accepted', 'declined') and new.status = old.status or old.response is not null)
+  execute function wf.follow_offer();
+create or replace trigger before_110_other_customer before update of customer_id, customer_name on estimates for each row
+  when (wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.follow_quoted_customer();
+create or replace trigger after_10_end_links after update of customer_id, customer_name on estimates for each row
+  when (wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.end_links();
+create or replace trigger after_20_follow_agreement after update on estimates for each row
+  when ((old.job_id, old.options, old.amount, old.chosen_option, old.working_option)
+    is distinct from (new.job_id, new.options, new.amount, new.chosen_option, new.working_option)
+    or new.status = 'accepted' and old.status is distinct from 'accepted') execute function wf.follow_agreement();
+create or replace trigger after_30_follow_new_agreement after insert on estimates for each row
+  when (new.job_id is not null) execute function wf.follow_agreement();
+create or replace trigger after_40_leave_to_work after delete on estimates for each row when (old.job_id is not null) execute function wf.leave_to_work();
+
+alter table estimates enable row level security;
+create policy "Who sees money reads estimates" on estimates for select using (owner = any ((select wf.businesses('books'))::uuid[]));
+create policy "Who keeps the books writes estimates" on estimates using (owner = any ((select wf.businesses('money'))::uuid[]));

@@ -9,16 +9,9 @@ select id, owner, number, customer_id, customer_name, customer_email, issued_on,
 from invoices where status not in ('draft', 'void', 'cancelled');
 grant select on wf.asked to authenticated;
 
--- What isn't settled by either question. After ten years that is one invoice in a hundred, and the index holds no others.
-drop index if exists invoices_open;
-create index if not exists invoices_unsettled on invoices (owner, due_on) include (amount, amount_paid, status)
-  where status <> 'paid' or amount - amount_paid > 0.005;
 create or replace view wf.unsettled with (security_invoker = true) as select * from wf.asked where open or balance > 0.005;
 grant select on wf.unsettled to authenticated;
 
--- The index holds all that is added up, so that no invoice needs to be read for its sum.
-drop index if exists invoices_sums;
-create index if not exists invoices_paid_on on invoices (owner, paid_on) include (amount, amount_paid, status);
 create or replace function wf.settled_since(business uuid, day date) returns jsonb language sql stable as $$
   select jsonb_build_object('count', count(*), 'total', coalesce(sum(coalesce(nullif(amount_paid, 0), amount)), 0))
   from wf.asked where owner = business and not open and paid_on >= day
@@ -41,10 +34,6 @@ create or replace function wf.ageing(business uuid, today date) returns jsonb la
   from (select balance, coalesce(today - due_on, 0) as days from wf.asked where owner = business and open and balance > 0) due
 $$;
 
--- An invoice may have received more than its ledger holds: it was marked as paid, or is from before there was one. That came in on one
--- day, whatever was paid since.
-alter table invoices add column if not exists marked_on date;
-
 -- All that came in for invoices, or went back, each on its own day.
 create or replace view wf.received with (security_invoker = true) as
 select owner, invoice_id, coalesce(paid_on, wf.day_of(created_at, owner)) as received_on, amount, created_at from invoice_payments
@@ -61,8 +50,6 @@ begin
   perform wf.require_open_books(old.owner, (select min(received_on) from wf.received where invoice_id = old.id));
   return old;
 end $$;
-create or replace trigger keep_locked_payments before delete on invoices for each row when (pg_trigger_depth() = 0)
-  execute function wf.keep_locked_payments();
 
 -- Taxes are reported with the payments that brought them. Those of a locked day stay, also when the invoice is dated later: only what
 -- leaves them as they are, to the cent, may change.
@@ -81,9 +68,6 @@ begin
   end if;
   return new;
 end $$;
-create or replace trigger keep_locked_taxes before update of amount, gst_amount, tax_2_amount on invoices for each row
-  when (pg_trigger_depth() = 0 and (old.amount, old.gst_amount, old.tax_2_amount) is distinct from (new.amount, new.gst_amount, new.tax_2_amount))
-  execute function wf.keep_locked_taxes();
 
 -- What came in for a business's invoices, also for those that were called off later.
 create or replace function wf.collected(business uuid) returns numeric language sql stable as $$

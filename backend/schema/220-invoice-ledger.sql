@@ -59,11 +59,6 @@ begin
   perform wf.require_open_mark(old), wf.require_open_mark(new);
   return new;
 end $$;
-create or replace trigger keep_locked_mark before update of amount_paid, paid_on, marked_on on invoices for each row
-  when (current_user = 'authenticated' and (old.amount_paid, old.paid_on, old.marked_on) is distinct from (new.amount_paid, new.paid_on, new.marked_on))
-  execute function wf.keep_locked_mark();
-create or replace trigger keep_new_mark_locked before insert on invoices for each row
-  when (current_user = 'authenticated' and new.amount_paid <> 0) execute function wf.keep_locked_mark();
 
 -- Settles an invoice without a payment of its own. What was received beyond its total stays. Sent again, it changes nothing: the money
 -- came in on one day.
@@ -93,7 +88,6 @@ begin
 end $$;
 
 -- After a correction an invoice has received what its ledger says, and names the last payment that it kept, or none.
-drop function if exists wf.sum_payments(uuid);
 create or replace function wf.sum_payments(invoice uuid, marked numeric default 0) returns void
 language sql security definer set search_path = public as $$
   update invoices i set amount_paid = received + marked, marked_on = case when marked <> 0 then coalesce(marked_on, paid_on, issued_on) end, (payment_method, paid_on) = (
@@ -109,8 +103,6 @@ begin
   select amount, amount - amount_paid - new.amount into new.invoice_amount, new.balance_after from invoices where id = new.invoice_id;
   return new;
 end $$;
-create or replace trigger note_balance before insert on invoice_payments for each row when (new.balance_after is null)
-  execute function wf.note_balance();
 
 -- A correction holds for that payment's receipt and for those of all later ones.
 create or replace function wf.correct_balances() returns trigger language plpgsql security definer set search_path = public as $$
@@ -119,8 +111,6 @@ begin
   where invoice_id = old.invoice_id and created_at >= old.created_at;
   return null;
 end $$;
-create or replace trigger correct_balances after update of amount or delete on invoice_payments for each row
-  execute function wf.correct_balances();
 
 -- The invoice of a payment that somebody corrects, held until that is done. What went back to a card follows from its payment.
 create or replace function wf.hold_invoice_of(payment uuid) returns invoices
@@ -250,11 +240,6 @@ begin
     when old.status = 'draft' and new.amount_paid <= 0 then 'draft' else 'unpaid' end;
   return new;
 end $$;
-create or replace trigger follow_payment before update of amount_paid on invoices for each row
-  when (old.status = new.status and old.status not in ('void', 'cancelled')) execute function wf.follow_money();
-create or replace trigger follow_amount before update of amount on invoices for each row
-  when (old.amount is distinct from new.amount and old.status = new.status and old.status not in ('void', 'cancelled'))
-  execute function wf.follow_money();
 
 -- However an invoice came to be paid, its customer gets a receipt.
 create or replace function wf.receipt_for_paid() returns trigger
@@ -263,8 +248,5 @@ begin
   perform wf.issue_receipt(new.id);
   return null;
 end $$;
-drop trigger if exists receipt_for_change on invoices;
-create or replace trigger receipt_for_paid after update on invoices for each row
-  when (old.status <> 'paid' and new.status = 'paid') execute function wf.receipt_for_paid();
 
 revoke execute on function wf.hold_invoice, wf.sum_payments, wf.hold_invoice_of, wf.gone_back_of from public, anon, authenticated;

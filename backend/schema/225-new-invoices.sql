@@ -3,7 +3,6 @@
 -- Which taxes a business charges a customer, in percent, and whether its lines start with the first one, or with both: Quebec taxes the
 -- same things as the country does, other provinces don't. Rates that nobody has set follow from the province; where that isn't known
 -- yet, or in another country, nothing is charged until somebody says what. src/business/sales-tax.ts answers alike.
-drop function if exists wf.taxes(uuid, uuid);
 create or replace function wf.taxes(business uuid, customer uuid default null, out gst numeric, out pst numeric, out charged boolean,
   out doubled boolean)
 language plpgsql stable security definer set search_path = public as $$
@@ -34,7 +33,6 @@ end $$;
 -- What people call a tax at a rate: "HST (13%)" in Ontario, "QST (9.975%)" in Quebec, "VAT (20%)" in Britain; the business may have a name of its own for it. A
 -- levy that happens to have the rate of the GST doesn't rename that.
 -- src/business/sales-tax.ts answers alike.
-drop function if exists wf.tax_name(uuid, numeric);
 create or replace function wf.tax_name(business uuid, rate numeric, second boolean default false) returns text
 language sql stable security definer set search_path = public as $$
   select coalesce((
@@ -74,7 +72,6 @@ create or replace function wf.cents(amount double precision) returns numeric lan
 $$;
 
 -- Lines as every invoice keeps them. Estimates and older documents name theirs in fields of their own.
-drop function if exists wf.invoice_lines(jsonb, boolean);
 create or replace function wf.invoice_lines(lines jsonb, taxed boolean, doubled boolean) returns jsonb language sql immutable as $$
   select coalesce(jsonb_agg(jsonb_build_object('desc', name, 'description', case when detail = name then '' else detail end,
     'qty', qty, 'rate', rate, 'gst', first_tax, 'pst', coalesce((line ->> 'pst')::boolean, first_tax and doubled),
@@ -92,16 +89,6 @@ create or replace function wf.postal_address(buyer private.customers) returns te
   select nullif(concat_ws(E'\n', nullif(trim(buyer.address), ''), nullif(concat_ws(', ', nullif(trim(buyer.city), ''),
     nullif(trim(buyer.province), ''), nullif(trim(buyer.postal_code), '')), '')), '')
 $$;
-
--- What was billed before and is taken off this invoice. A copy of it asks for the whole again.
-alter table invoices add column if not exists less_billed numeric;
-
--- Locked books keep the status, where reports go by it: what is called off was never sold, and an invoice that all was paid ahead of names its
--- taxes once it is sent.
-create or replace trigger keep_locked_status before update of status on invoices for each row
-  when (pg_trigger_depth() = 0 and ((old.status in ('void', 'cancelled')) <> (new.status in ('void', 'cancelled'))
-    or (old.status = 'draft') <> (new.status = 'draft') and new.amount = 0 and new.less_billed > 0))
-  execute function wf.keep_books_locked('owner', 'issued_on');
 
 -- Makes the invoice. What `draft` says stands, and the rest follows from business and customer: a number that was typed by hand, the
 -- day, the terms. An `amount` comes with all sums of a document that somebody has agreed to; without one they follow from the lines.

@@ -62,20 +62,30 @@ end $$;
 -- noted here when the office removes it from the ledger, so that it is never recorded again.
 create table if not exists card_checkouts (
   id text primary key,
-  invoice_id uuid references invoices,
+  -- What was paid by card stays known when the office deletes its invoice.
+  invoice_id uuid references invoices on delete set null,
   account text not null,
   payment_id uuid,
-  created_at timestamptz not null default now()
-);
-alter table card_checkouts add column if not exists received numeric, add column if not exists asked numeric,
+  created_at timestamptz not null default now(),
+  received numeric,
+  asked numeric,
   -- The invoice names another customer by now than the one who opened it.
-  add column if not exists is_strangers boolean not null default false;
--- What was paid by card stays known when the office deletes its invoice.
-alter table card_checkouts alter column invoice_id drop not null, drop constraint if exists card_checkouts_invoice_id_fkey,
-  add constraint card_checkouts_invoice_id_fkey foreign key (invoice_id) references invoices on delete set null;
+  is_strangers boolean not null default false,
+  -- What goes back to the customer's card: refunds, and payments that the cardholder disputes.
+  refunded numeric not null default 0,
+  disputed numeric not null default 0,
+  -- The introduction that its job came from, the fee that was taken out of it, and the homeowner's part of that.
+  introduction uuid,
+  connection_fee numeric not null default 0,
+  reward numeric not null default 0,
+  -- How much of the payment went back to the card, from 0 to 1, and as much of fee and reward with it. Winning a dispute doesn't take them again.
+  gone_back numeric not null default 0
+);
 create index if not exists card_checkouts_invoice on card_checkouts (invoice_id);
 -- Two who press "Pay" at the same moment must not both be charged.
 create unique index if not exists card_checkouts_open on card_checkouts (invoice_id) where payment_id is null;
+create index if not exists card_checkouts_introduction on card_checkouts (introduction);
+
 -- A payment page stays open for a day. What a customer pays there needs its invoice.
 create or replace function wf.keep_payable() returns trigger
 language plpgsql security definer set search_path = public as $$
@@ -85,8 +95,7 @@ begin
   end if;
   return old;
 end $$;
-create or replace trigger keep_payable before delete on invoices for each row when (pg_trigger_depth() = 0)
-  execute function wf.keep_payable();
+
 alter table card_checkouts enable row level security;
 revoke all on card_checkouts from anon, authenticated;
 

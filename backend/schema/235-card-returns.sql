@@ -1,8 +1,5 @@
 -- What goes back to the customer's card: refunds, and payments that the cardholder disputes.
 
-alter table card_checkouts add column if not exists refunded numeric not null default 0;
-alter table card_checkouts add column if not exists disputed numeric not null default 0;
-
 -- Brings the ledger to what the provider says of a payment now: told twice or in any order, it is noted once.
 create or replace function wf.return_card_payment(checkout text, refunded numeric, disputed numeric) returns void
 language plpgsql security definer set search_path = public as $$

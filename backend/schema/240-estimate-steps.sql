@@ -64,12 +64,9 @@ begin
   new.status := 'sent';
   return new;
 end $$;
-create or replace trigger follow_sending before update of sent_at on estimates for each row
-  when (new.sent_at is not null and coalesce(new.status, 'draft') = 'draft') execute function wf.follow_sending();
 
 -- Makes a draft invoice of one option, or of what is left of it, less what was paid ahead. `p_invoice` is the page's own id of the invoice:
 -- asked again after a lost answer, it is the same one. With `p_beyond` it asks for all of it, whatever was billed before.
-drop function if exists convert_estimate(uuid, integer, uuid);
 create or replace function convert_estimate(p_estimate uuid, p_option integer, p_invoice uuid, p_beyond boolean default false) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
@@ -143,7 +140,6 @@ end $$;
 
 -- Hands the scope of one option to the crew of its job, without its prices. Whether the customer accepts it is theirs to say.
 -- `p_order` is the page's own id of the work order, `p_job` the job of an estimate that names none yet.
-drop function if exists estimate_to_work_order(uuid, integer, uuid);
 create or replace function estimate_to_work_order(p_estimate uuid, p_option integer, p_order uuid, p_job uuid default null) returns void
 language plpgsql security definer set search_path = public as $$
 declare
@@ -173,7 +169,6 @@ end $$;
 
 -- Bills what is left of a priced change order, once, to the customer of its project: draws of the contract may hold a part of it, and older ones
 -- that don't tell may reach so far into it. `p_invoice` and `p_beyond` as above.
-drop function if exists bill_change_order(uuid, uuid);
 create or replace function bill_change_order(p_change_order uuid, p_invoice uuid, p_beyond boolean default false) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare

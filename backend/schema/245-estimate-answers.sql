@@ -70,13 +70,6 @@ begin
   return found;
 end $$;
 
--- What was signed stays as it was signed, and only the customer signs.
-create or replace trigger keep_signed before update on estimates for each row when (current_user = 'authenticated')
-  execute function wf.keep_signed('response', 'response_name', 'response_signature', 'responded_at', 'response_amount');
-create or replace trigger keep_unsigned before insert on estimates for each row
-  when (current_user = 'authenticated' and num_nonnulls(new.response, new.response_name, new.response_signature, new.responded_at) > 0)
-  execute function wf.keep_signed('response', 'response_name', 'response_signature', 'responded_at', 'response_amount');
-
 -- Whether an estimate still says what its customer answered. The office may take out what they left, but offer nothing new.
 create or replace function wf.still_says(offer estimates, answered estimates) returns boolean language sql immutable as $$
   select (offer.deposit_pct, offer.terms_conditions) is not distinct from (answered.deposit_pct, answered.terms_conditions)
@@ -96,9 +89,6 @@ begin
   if new.status in ('accepted', 'declined') then new.status := 'sent'; end if;
   return new;
 end $$;
-create or replace trigger offer_changes before update of options, line_items, amount, deposit_pct, terms_conditions, chosen_option on estimates
-  for each row when (old.status in ('accepted', 'declined') and new.status = old.status or old.response is not null)
-  execute function wf.follow_offer();
 
 -- While it is billed, the status doesn't say what the customer answered.
 create or replace function wf.note_response() returns trigger language plpgsql as $$
@@ -106,5 +96,3 @@ begin
   if tg_op = 'INSERT' or new.status is distinct from old.status then new.response := new.status; end if;
   return new;
 end $$;
-create or replace trigger note_response before insert or update of status on estimates for each row
-  when (new.status in ('accepted', 'declined') and current_user <> 'authenticated') execute function wf.note_response();

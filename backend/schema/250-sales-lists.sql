@@ -81,8 +81,6 @@ create or replace function expense_vendors(p_owner uuid) returns jsonb language 
 $$;
 
 -- The invoices for which money came in, and what was receipted.
-create index if not exists invoices_came_in on invoices (owner, (coalesce(paid_on, issued_on)) desc, created_at desc, id desc)
-  include (payment_method) where amount_paid > 0;
 create or replace function list_received(p_owner uuid, p_today date, p_asked jsonb) returns jsonb language sql stable as $$
   select wf.portion($list$
     select id, number, customer_name, amount, amount_paid, issued_on, due_on, status, payment_method, paid_on, created_at,

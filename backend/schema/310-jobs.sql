@@ -1,3 +1,8 @@
+-- A visit has a number and no standing of its own.
+create or replace function wf.is_project(visit_no text, status text) returns boolean language sql immutable as $$
+  select visit_no is null or status is not null
+$$;
+
 -- Projects and one-time visits, who works on them, and their papers.
 
 -- A project, or a visit when it has a date of its own. The crew sees where to go, not what the customer pays.
@@ -53,15 +58,14 @@ create table if not exists private.jobs (
   report_by uuid,
   photo_before text,
   photo_after text,
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default now(),
+  -- The marketplace connection that a job came from.
+  source_connection_id uuid,
+  -- What was planned for days before this one counts as settled.
+  open_since date not null default current_date - 14,
+  -- Whether it was planned as a single visit: extra work may make a project of it later.
+  began_as_visit boolean
 );
--- The marketplace connection that a job came from.
-alter table private.jobs add column if not exists source_connection_id uuid;
--- What was planned for days before this one counts as settled: nobody wakes up to the visits of years when an older database
--- learns to keep them in view.
-alter table private.jobs add column if not exists open_since date not null default current_date - 14;
--- Whether it was planned as a single visit: extra work may make a project of it later.
-alter table private.jobs add column if not exists began_as_visit boolean;
 -- With this a record can name only jobs of its own business.
 create unique index if not exists jobs_of_business on private.jobs (id, employer);
 create unique index if not exists jobs_visit_no on private.jobs (employer, visit_no);
@@ -73,6 +77,49 @@ create index if not exists jobs_assigned on private.jobs (assigned_to);
 create index if not exists jobs_customer on private.jobs (customer_id);
 create index if not exists jobs_estimate on private.jobs (source_estimate_id);
 create index if not exists jobs_quote on private.jobs (source_quote_id);
+
+select wf.name_steps('give_work', 'begin_day', 'keep_homeowner_code', 'keep_report', 'know_customer', 'name_customer', 'mark_job',
+  'open_again', 'follow_served_customer', 'take_place', 'tell_crew', 'follow_introduced', 'leave_to_work', 'log_activity', 'tell_free');
+-- Triggers go by their names: the others see who has the work.
+create or replace trigger before_010_give_work before insert or update of lead_worker on private.jobs
+  for each row execute function wf.give_work('lead_worker');
+create or replace trigger before_020_give_work_too before insert or update of assigned_to on private.jobs
+  for each row execute function wf.give_work('assigned_to');
+-- Its name comes before that of the trigger which tells the crew.
+create or replace trigger before_030_begin_day before update on private.jobs for each row
+  when (old.scheduled_date is distinct from new.scheduled_date) execute function wf.begin_day();
+create or replace trigger before_040_keep_homeowner_code before insert or update on private.jobs for each row
+  when (current_user in ('anon', 'authenticated')) execute function wf.keep_homeowner_code();
+create or replace trigger before_050_keep_report before delete on private.jobs for each row
+  when (current_user = 'authenticated' and coalesce(old.arrived_at, old.report_at) is not null) execute function wf.keep_report();
+create or replace trigger before_060_know_customer before insert or update of customer_name on private.jobs
+  for each row when (new.customer_id is null and new.customer_name <> '') execute function wf.know_customer();
+create or replace trigger before_070_name_customer before insert on private.jobs for each row
+  when (new.customer_id is not null and new.customer_name <> '') execute function wf.name_customer('employer');
+create or replace trigger before_080_number_job_visit before insert or update on private.jobs for each row execute function wf.mark_job();
+create or replace trigger before_090_open_again before update of active on private.jobs for each row when (new.active and not old.active) execute function wf.open_again();
+create or replace trigger before_100_other_customer before update of customer_id, customer_name on private.jobs for each row
+  when (wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.follow_served_customer();
+create or replace trigger before_110_take_place before update of work_done_at on private.jobs for each row
+  when (old.work_done_at is null and new.work_done_at is not null and not new.active and not wf.is_project(new.visit_no, new.status))
+  execute function wf.take_place();
+create or replace trigger before_120_tell_crew before insert on private.jobs for each row execute function wf.tell_crew();
+create or replace trigger before_130_tell_crew_again before update on private.jobs for each row
+  when (new.active and not old.active or (old.scheduled_date, old.scheduled_start_time, old.lead_worker)
+    is distinct from (new.scheduled_date, new.scheduled_start_time, new.lead_worker)) execute function wf.tell_crew();
+create or replace trigger after_10_follow_introduced after insert on private.jobs for each row
+  when (new.homeowner_code is not null and new.source_quote_id is not null) execute function wf.follow_introduced();
+create or replace trigger after_20_leave_to_work after update of source_estimate_id on private.jobs for each row
+  when (old.source_estimate_id is not null and new.source_estimate_id is null) execute function wf.leave_to_work();
+create or replace trigger after_30_log_activity after insert or update or delete on private.jobs for each row when (auth.uid() is not null)
+  execute function wf.log_activity('employer', 'name', 'Job');
+create or replace trigger after_40_tell_free after update on private.jobs for each row
+  when (old.active and old.work_done_at is null and old.scheduled_date >= current_date - 1 and (not new.active or new.scheduled_date is null
+    or old.lead_worker is distinct from new.lead_worker or new.work_done_at is not null and new.scheduled_date <> old.scheduled_date))
+  execute function wf.tell_free();
+create or replace trigger after_50_tell_free_of_deleted after delete on private.jobs for each row
+  when (current_user = 'authenticated' and old.active and old.work_done_at is null and old.scheduled_date >= current_date - 1)
+  execute function wf.tell_free();
 
 -- A crew member on a job. The lead has no row here.
 create table if not exists job_crew (
@@ -86,10 +133,9 @@ create table if not exists job_crew (
 create index if not exists job_crew_worker on job_crew (worker);
 create index if not exists job_crew_employer on job_crew (employer);
 
--- A visit has a number and no standing of its own.
-create or replace function wf.is_project(visit_no text, status text) returns boolean language sql immutable as $$
-  select visit_no is null or status is not null
-$$;
+select wf.name_steps('give_work');
+create or replace trigger before_10_give_work before insert or update of worker on job_crew
+  for each row execute function wf.give_work('worker');
 
 -- The jobs that the signed-in crew member leads, those they work on in any way, and the people on the jobs they lead.
 -- Whoever is sent to a visit leads nobody there, unless the office has ticked them as a crew lead.
@@ -123,11 +169,8 @@ begin
 end $$;
 
 alter table private.jobs enable row level security;
-drop policy if exists "The office reads jobs" on private.jobs;
 create policy "The office reads jobs" on private.jobs for select using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office plans jobs" on private.jobs;
 create policy "The office plans jobs" on private.jobs using (employer = any ((select wf.businesses('work'))::uuid[]));
-drop policy if exists "The crew reads the jobs of its employer" on private.jobs;
 create policy "The crew reads the jobs of its employer" on private.jobs for select
   using (employer = (select wf.crew_of()) and (active or id = any ((select wf.crew_jobs())::uuid[])));
 
@@ -164,7 +207,6 @@ begin
   if tg_op = 'INSERT' then new.began_as_visit := new.visit_no is not null and new.status is null; end if;
   return new;
 end $$;
-create or replace trigger number_job_visit before insert or update on private.jobs for each row execute function wf.mark_job();
 
 -- Whoever is sent to a visit hears of it, and again when it is moved: what they had seen of it holds no longer. Nobody is on
 -- the way to another day's visit or to a colleague's, and the customer has agreed to the day that it was on.
@@ -195,10 +237,6 @@ begin
   end if;
   return new;
 end $$;
-create or replace trigger tell_crew before insert on private.jobs for each row execute function wf.tell_crew();
-create or replace trigger tell_crew_again before update on private.jobs for each row
-  when (new.active and not old.active or (old.scheduled_date, old.scheduled_start_time, old.lead_worker)
-    is distinct from (new.scheduled_date, new.scheduled_start_time, new.lead_worker)) execute function wf.tell_crew();
 
 -- Whoever was to go there and needn't any more hears of that, too, before they drive.
 create or replace function wf.tell_free() returns trigger language plpgsql security definer set search_path = public as $$
@@ -213,28 +251,16 @@ begin
   end if;
   return null;
 end $$;
-create or replace trigger tell_free after update on private.jobs for each row
-  when (old.active and old.work_done_at is null and old.scheduled_date >= current_date - 1 and (not new.active or new.scheduled_date is null
-    or old.lead_worker is distinct from new.lead_worker or new.work_done_at is not null and new.scheduled_date <> old.scheduled_date))
-  execute function wf.tell_free();
-create or replace trigger tell_free_of_deleted after delete on private.jobs for each row
-  when (current_user = 'authenticated' and old.active and old.work_done_at is null and old.scheduled_date >= current_date - 1)
-  execute function wf.tell_free();
 
 create or replace function wf.keep_homeowner_code() returns trigger language plpgsql as $$
 begin
   new.homeowner_code := case tg_op when 'UPDATE' then old.homeowner_code end;
   return new;
 end $$;
-create or replace trigger keep_homeowner_code before insert or update on private.jobs for each row
-  when (current_user in ('anon', 'authenticated')) execute function wf.keep_homeowner_code();
 
 alter table job_crew enable row level security;
-drop policy if exists "The office reads crews" on job_crew;
 create policy "The office reads crews" on job_crew for select using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office puts crews together" on job_crew;
 create policy "The office puts crews together" on job_crew using (employer = any ((select wf.businesses('work'))::uuid[]));
-drop policy if exists "The crew sees its own places and those it leads" on job_crew;
 create policy "The crew sees its own places and those it leads" on job_crew for select
   using (worker = any ((select wf.selves())::uuid[]) or job_id = any ((select wf.led_jobs())::uuid[]));
 
@@ -287,14 +313,9 @@ begin
 end $$;
 
 -- Money that points to a job keeps it from being deleted.
-do $$
-begin
-  if not exists (select from pg_constraint where conname = 'invoices_job') then
-    alter table invoices add constraint invoices_job foreign key (job_id, owner) references private.jobs (id, employer);
-    alter table estimates add constraint estimates_job foreign key (job_id, owner) references private.jobs (id, employer);
-    alter table expenses add constraint expenses_job foreign key (job_id, client_id) references private.jobs (id, employer);
-  end if;
-end $$;
+select wf.tie('invoices', 'invoices_job', 'foreign key (job_id, owner) references private.jobs (id, employer)');
+select wf.tie('estimates', 'estimates_job', 'foreign key (job_id, owner) references private.jobs (id, employer)');
+select wf.tie('expenses', 'expenses_job', 'foreign key (job_id, client_id) references private.jobs (id, employer)');
 
 -- Work outside the contract: raised in the field or by the office, priced, approved or signed, billed. The link that
 -- a customer signs with stays with the office.
@@ -323,17 +344,31 @@ create table if not exists private.change_orders (
 create index if not exists change_orders_newest on private.change_orders (employer, created_at desc);
 create index if not exists change_orders_job on private.change_orders (job_id);
 
+select wf.name_steps('keep_agreement', 'be_project', 'follow_change_order', 'keep_extra');
+create or replace trigger before_10_keep_agreement before update on private.change_orders for each row execute function wf.keep_agreement();
+-- Only the customer signs, by their link.
+create or replace trigger before_20_keep_signature before update on private.change_orders for each row when (current_user = 'authenticated')
+  execute function wf.keep_signed('signer_name', 'signed_at');
+create or replace trigger before_30_keep_signed before update on private.change_orders for each row
+  when (current_user = 'authenticated' and (old.signer_name is not null or old.status = 'approved'))
+  execute function wf.keep_signed('job_id', 'title', 'description', 'est_hours', 'est_materials', 'photos');
+create or replace trigger before_40_keep_unsigned before insert on private.change_orders for each row
+  when (current_user = 'authenticated' and num_nonnulls(new.signer_name, new.signed_at) > 0)
+  execute function wf.keep_signed('signer_name', 'signed_at');
+create or replace trigger after_10_be_project after insert on private.change_orders for each row execute function wf.be_project();
+create or replace trigger after_20_follow_change_order after update on private.change_orders for each row
+  when (old.status <> 'approved' and new.status = 'approved') execute function wf.follow_change_order();
+create or replace trigger after_30_keep_extra after delete on private.change_orders for each row
+  when (current_user = 'authenticated' and old.job_id is not null and old.decided_at is not null and old.status = 'approved')
+  execute function wf.keep_extra();
+
 alter table private.change_orders enable row level security;
-drop policy if exists "Who sees money reads change orders" on private.change_orders;
 create policy "Who sees money reads change orders" on private.change_orders for select
   using (employer = any ((select wf.businesses('books'))::uuid[]));
-drop policy if exists "Who keeps the books prices change orders" on private.change_orders;
 create policy "Who keeps the books prices change orders" on private.change_orders
   using (employer = any ((select wf.businesses('money'))::uuid[]));
-drop policy if exists "Crew leads read the change orders of their jobs" on private.change_orders;
 create policy "Crew leads read the change orders of their jobs" on private.change_orders for select
   using (job_id = any ((select wf.led_jobs())::uuid[]));
-drop policy if exists "Crew leads raise change orders" on private.change_orders;
 create policy "Crew leads raise change orders" on private.change_orders for insert
   with check (job_id = any ((select wf.led_jobs())::uuid[]) and employer = (select wf.crew_of()) and created_by = (select wf.person())
     and status = 'pending_field' and coalesce(amount, 0) = 0
@@ -379,9 +414,7 @@ create index if not exists permits_newest on permits (employer, created_at desc)
 create index if not exists permits_job on permits (job_id);
 
 alter table permits enable row level security;
-drop policy if exists "The office reads permits" on permits;
 create policy "The office reads permits" on permits for select using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office keeps permits" on permits;
 create policy "The office keeps permits" on permits using (employer = any ((select wf.businesses('work'))::uuid[]));
 
 -- Specifications and shop drawings handed in for approval.
@@ -399,9 +432,7 @@ create index if not exists submittals_job on submittals (job_id, created_at desc
 create index if not exists submittals_employer on submittals (employer);
 
 alter table submittals enable row level security;
-drop policy if exists "The office reads submittals" on submittals;
 create policy "The office reads submittals" on submittals for select using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office keeps submittals" on submittals;
 create policy "The office keeps submittals" on submittals using (employer = any ((select wf.businesses('work'))::uuid[]));
 
 -- Small things to finish before a job is handed over.
@@ -424,17 +455,17 @@ create table if not exists punch_items (
 create index if not exists punch_items_job on punch_items (job_id, created_at desc);
 create index if not exists punch_items_employer on punch_items (employer, status);
 
-alter table punch_items enable row level security;
-drop policy if exists "The office reads punch items" on punch_items;
-create policy "The office reads punch items" on punch_items for select using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office keeps punch items" on punch_items;
-create policy "The office keeps punch items" on punch_items using (employer = any ((select wf.businesses('work'))::uuid[]));
-drop policy if exists "Crew leads read the punch items of their jobs" on punch_items;
-create policy "Crew leads read the punch items of their jobs" on punch_items for select using (job_id = any ((select wf.led_jobs())::uuid[]));
-drop policy if exists "Crew leads finish and verify punch items" on punch_items;
-create policy "Crew leads finish and verify punch items" on punch_items for update using (job_id = any ((select wf.led_jobs())::uuid[]));
-create or replace trigger crew_finishes before update on punch_items for each row when (current_user = 'authenticated')
+select wf.name_steps('give_work');
+create or replace trigger before_10_give_work before insert or update of assigned_to on punch_items
+  for each row execute function wf.give_work('assigned_to', 'also who has left');
+create or replace trigger before_20_crew_finishes before update on punch_items for each row when (current_user = 'authenticated')
   execute function wf.limit_crew('status', 'done_at', 'done_by', 'done_photo', 'reviewed_at', 'reviewed_by');
+
+alter table punch_items enable row level security;
+create policy "The office reads punch items" on punch_items for select using (employer = any ((select wf.businesses('read'))::uuid[]));
+create policy "The office keeps punch items" on punch_items using (employer = any ((select wf.businesses('work'))::uuid[]));
+create policy "Crew leads read the punch items of their jobs" on punch_items for select using (job_id = any ((select wf.led_jobs())::uuid[]));
+create policy "Crew leads finish and verify punch items" on punch_items for update using (job_id = any ((select wf.led_jobs())::uuid[]));
 
 -- Files and notes of a job, for the office and everybody on the job.
 create table if not exists project_docs (
@@ -453,11 +484,8 @@ create index if not exists project_docs_job on project_docs (job_id, created_at 
 create index if not exists project_docs_employer on project_docs (employer);
 
 alter table project_docs enable row level security;
-drop policy if exists "The office reads project documents" on project_docs;
 create policy "The office reads project documents" on project_docs for select using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office keeps project documents" on project_docs;
 create policy "The office keeps project documents" on project_docs using (employer = any ((select wf.businesses('work'))::uuid[]));
-drop policy if exists "The crew reads the documents of its jobs" on project_docs;
 create policy "The crew reads the documents of its jobs" on project_docs for select using (job_id = any ((select wf.crew_jobs())::uuid[]));
 
 -- What happened on site, filed by a crew lead in full or by a crew member in short. The office reads and may delete.
@@ -485,17 +513,18 @@ create table if not exists site_logs (
 create index if not exists site_logs_newest on site_logs (employer, log_date desc);
 create index if not exists site_logs_job on site_logs (job_id, log_date desc);
 create index if not exists site_logs_creator on site_logs (created_by, log_date desc);
-create or replace trigger date_today before insert on site_logs for each row when (new.log_date is null)
+
+select wf.name_steps('announce_trouble');
+create or replace trigger before_10_date_today before insert on site_logs for each row when (new.log_date is null)
   execute function wf.date_today('log_date');
+create or replace trigger after_10_announce_trouble after insert on site_logs
+  for each row when (wf.crew_of() = new.employer and (new.safety_incident or new.incident_detail <> ''))
+  execute function wf.announce_trouble();
 
 alter table site_logs enable row level security;
-drop policy if exists "The office reads site logs" on site_logs;
 create policy "The office reads site logs" on site_logs for select using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office deletes site logs" on site_logs;
 create policy "The office deletes site logs" on site_logs for delete using (employer = any ((select wf.businesses('work'))::uuid[]));
-drop policy if exists "The crew reads its own site logs and those of the jobs it leads" on site_logs;
 create policy "The crew reads its own site logs and those of the jobs it leads" on site_logs for select
   using (created_by = (select wf.person()) or job_id = any ((select wf.led_jobs())::uuid[]));
-drop policy if exists "The crew files site logs" on site_logs;
 create policy "The crew files site logs" on site_logs for insert
   with check (created_by = (select wf.person()) and employer = (select wf.crew_of()));

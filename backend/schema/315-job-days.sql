@@ -24,11 +24,8 @@ create index if not exists job_days_job on job_days (job_id, work_done_at);
 create index if not exists job_days_employer on job_days (employer);
 
 alter table job_days enable row level security;
-drop policy if exists "The office reads the days of a job" on job_days;
 create policy "The office reads the days of a job" on job_days for select using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The crew reads the days of its jobs" on job_days;
 create policy "The crew reads the days of its jobs" on job_days for select using (job_id = any ((select wf.crew_jobs())::uuid[]));
-drop policy if exists "The office corrects reports" on job_days;
 create policy "The office corrects reports" on job_days for update using (employer = any ((select wf.businesses('work'))::uuid[]));
 revoke insert, update, delete on job_days from anon, authenticated;
 grant update (report, report_at) on job_days to authenticated;
@@ -60,15 +57,10 @@ begin
   new.photo_before := day.photo_before; new.photo_after := day.photo_after;
   return new;
 end $$;
--- Its name comes before that of the trigger which tells the crew.
-create or replace trigger begin_day before update on private.jobs for each row
-  when (old.scheduled_date is distinct from new.scheduled_date) execute function wf.begin_day();
 
 -- What the crew has reported of a visit isn't deleted with it.
 create or replace function wf.keep_report() returns trigger language plpgsql as $$
 begin
   raise exception 'This work is still referenced by what the crew has reported of it.' using errcode = '23503';
 end $$;
-create or replace trigger keep_report before delete on private.jobs for each row
-  when (current_user = 'authenticated' and coalesce(old.arrived_at, old.report_at) is not null) execute function wf.keep_report();
 revoke execute on function wf.begin_day from public, anon, authenticated;

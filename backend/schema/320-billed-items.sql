@@ -15,15 +15,15 @@ create table if not exists billed_items (
   amount numeric not null default 0,
   -- not while the invoice is void
   stands boolean not null default true,
+  -- The job, estimate, plan or change order whose price the row counts to; none for what was billed on top of everything agreed.
+  work uuid,
+  -- Money that was asked for ahead of the work, with taxes. An invoice of the work takes it off, and has it below 0 here.
+  ahead numeric not null default 0,
+  -- what of the amount is charged with the first tax, and with the second
+  gst numeric not null default 0,
+  pst numeric not null default 0,
   foreign key (invoice_id, owner) references invoices (id, owner) on delete cascade
 );
--- The job, estimate, plan or change order whose price the row counts to; none for what was billed on top of everything agreed.
-alter table billed_items add column if not exists work uuid,
-  -- Money that was asked for ahead of the work, with taxes. An invoice of the work takes it off, and has it below 0 here.
-  add column if not exists ahead numeric not null default 0,
-  -- what of the amount is charged with the first tax, and with the second
-  add column if not exists gst numeric not null default 0, add column if not exists pst numeric not null default 0;
-alter table billed_items drop constraint if exists billed_items_pkey, alter column invoice_id drop not null;
 create unique index if not exists billed_items_invoice on billed_items (invoice_id, kind, record, line);
 create index if not exists billed_items_record on billed_items (record, kind);
 create index if not exists billed_items_work on billed_items (work) where stands;
@@ -32,8 +32,15 @@ create index if not exists billed_items_owner on billed_items (owner);
 create unique index if not exists billed_items_once on billed_items (kind, record, line)
   where stands and kind not in ('deposit', 'draw', 'change_order');
 
+select wf.name_steps('follow_billing');
+create or replace trigger after_10_follow_billing after insert on billed_items referencing new table as changed
+  for each statement execute function wf.follow_billing();
+create or replace trigger after_20_follow_change after update on billed_items referencing new table as changed
+  for each statement execute function wf.follow_billing();
+create or replace trigger after_30_follow_freed after delete on billed_items referencing old table as changed
+  for each statement execute function wf.follow_billing();
+
 alter table billed_items enable row level security;
-drop policy if exists "Who sees money reads what was billed" on billed_items;
 create policy "Who sees money reads what was billed" on billed_items for select using (owner = any ((select wf.businesses('books'))::uuid[]));
 revoke insert, update, delete on billed_items from anon, authenticated;
 

@@ -52,7 +52,6 @@ $$;
 -- and `ahead` before any work was done, with taxes. Of the estimates those count that somebody goes on with. A visit that was planned from
 -- one has no price of its own; other jobs have, and the greater holds: an estimate may ask for a part of a contract, or for more than it.
 -- `offer` counts as it is given, with another option than is stored.
-drop function if exists wf.accounts(uuid[]);
 create or replace function wf.accounts(works uuid[], offer estimates default null)
 returns table (work uuid, agreed numeric, estimated numeric, estimated_total numeric, contracted numeric, billed numeric, own numeric,
   ahead numeric, gst numeric, pst numeric)
@@ -264,12 +263,6 @@ begin
   perform wf.mark_estimates(array(select distinct coalesce(work, record) from changed where work is not null or kind = 'estimate'));
   return null;
 end $$;
-create or replace trigger follow_billing after insert on billed_items referencing new table as changed
-  for each statement execute function wf.follow_billing();
-create or replace trigger follow_change after update on billed_items referencing new table as changed
-  for each statement execute function wf.follow_billing();
-create or replace trigger follow_freed after delete on billed_items referencing old table as changed
-  for each statement execute function wf.follow_billing();
 
 -- Another price or another job may leave something to bill, or nothing, and so may the customer's yes. What was planned at the price of its estimate goes on at the new one.
 create or replace function wf.follow_agreement() returns trigger language plpgsql security definer set search_path = public as $$
@@ -284,12 +277,6 @@ begin
   perform wf.mark_estimates(array[new.id, old.job_id]);
   return null;
 end $$;
-create or replace trigger follow_agreement after update on estimates for each row
-  when ((old.job_id, old.options, old.amount, old.chosen_option, old.working_option)
-    is distinct from (new.job_id, new.options, new.amount, new.chosen_option, new.working_option)
-    or new.status = 'accepted' and old.status is distinct from 'accepted') execute function wf.follow_agreement();
-create or replace trigger follow_new_agreement after insert on estimates for each row
-  when (new.job_id is not null) execute function wf.follow_agreement();
 
 -- Works that share an estimate know of each other by it alone, and an order has no other price.
 create or replace function wf.keep_shared() returns trigger language plpgsql security definer set search_path = public as $$
@@ -315,8 +302,6 @@ begin
   where j.id = own.id and coalesce(contract_value, 0) <= extra;
   return old;
 end $$;
-create or replace trigger keep_shared before delete on estimates for each row
-  when (current_user = 'authenticated') execute function wf.keep_shared();
 
 -- What was billed of an estimate counts to its work, also when somebody has deleted the estimate. The job that it named takes over its price
 -- with that, unless its own holds it. One that was planned from another estimate goes by that one.
@@ -335,9 +320,6 @@ begin
   end if;
   return null;
 end $$;
-create or replace trigger leave_to_work after delete on estimates for each row when (old.job_id is not null) execute function wf.leave_to_work();
-create or replace trigger leave_to_work after update of source_estimate_id on private.jobs for each row
-  when (old.source_estimate_id is not null and new.source_estimate_id is null) execute function wf.leave_to_work();
 
 -- What an invoice asked for is held as by those who may be billing it again, in the same order.
 create or replace function wf.hold_billed(invoice uuid) returns void language plpgsql security definer set search_path = public as $$
@@ -388,8 +370,6 @@ begin
   update billed_items set stands = new.status not in ('void', 'cancelled') where invoice_id = new.id;
   return null;
 end $$;
-create or replace trigger follow_void after update of status on invoices for each row
-  when ((old.status in ('void', 'cancelled')) <> (new.status in ('void', 'cancelled'))) execute function wf.follow_void();
 
 -- A later invoice has taken off what was paid ahead. Without that, or at another price, nobody would ask for that part any more, or it would be
 -- asked for twice.
@@ -404,13 +384,6 @@ begin
   if found then raise exception 'This deposit was taken off invoice %. Delete that one first.', rest; end if;
   return coalesce(new, old);
 end $$;
-create or replace trigger keep_deposit before delete on invoices for each row
-  when (current_user = 'authenticated') execute function wf.keep_deposit('deposit', 'estimate');
-create or replace trigger keep_deposit_valid before update of status on invoices for each row
-  when (current_user = 'authenticated' and new.status in ('void', 'cancelled') and old.status not in ('void', 'cancelled'))
-  execute function wf.keep_deposit('deposit', 'estimate');
-create or replace trigger keep_deposit_amount before update of amount on invoices for each row
-  when (current_user = 'authenticated' and old.amount is distinct from new.amount) execute function wf.keep_deposit('deposit');
 
 -- What is left of the price that an invoice counts to.
 create or replace function wf.open_of(billed billed_items) returns numeric language sql stable security definer set search_path = public as $$
@@ -445,8 +418,6 @@ begin
   where b.invoice_id = new.id and b.kind = own.kind and part <> 0;
   return null;
 end $$;
-create or replace trigger follow_correction after update of amount on invoices for each row
-  when (old.amount is distinct from new.amount) execute function wf.follow_correction();
 
 -- Whoever writes an invoice by hand and says which job it is for has billed that visit, or what another one has left of its price, or a part of
 -- that contract and then of its extra work. What is beyond it was billed on top.
@@ -486,9 +457,5 @@ begin
   perform wf.claim_job(new);
   return null;
 end $$;
-create or replace trigger name_job after insert on invoices for each row
-  when (new.job_id is not null and current_user = 'authenticated') execute function wf.follow_named_job();
-create or replace trigger name_other_job after update of job_id on invoices for each row
-  when (old.job_id is distinct from new.job_id) execute function wf.follow_named_job();
 
 revoke execute on function wf.hold_agreement, wf.hold_billed, wf.mark_estimates, wf.open_of, wf.claim_job from public, anon, authenticated;

@@ -7,7 +7,6 @@ begin
   update private.jobs set status = 'Active' where id = new.job_id and not wf.is_project(visit_no, status);
   return null;
 end $$;
-create or replace trigger be_project after insert on private.change_orders for each row execute function wf.be_project();
 revoke execute on function wf.be_project from public, anon, authenticated;
 
 -- What was signed, approved or billed stands: neither its price nor the decision changes any more. Whoever changes the price
@@ -39,16 +38,6 @@ begin
   end if;
   return new;
 end $$;
-create or replace trigger keep_agreement before update on private.change_orders for each row execute function wf.keep_agreement();
-create or replace trigger keep_signed before update on private.change_orders for each row
-  when (current_user = 'authenticated' and (old.signer_name is not null or old.status = 'approved'))
-  execute function wf.keep_signed('job_id', 'title', 'description', 'est_hours', 'est_materials', 'photos');
--- Only the customer signs, by their link.
-create or replace trigger keep_signature before update on private.change_orders for each row when (current_user = 'authenticated')
-  execute function wf.keep_signed('signer_name', 'signed_at');
-create or replace trigger keep_unsigned before insert on private.change_orders for each row
-  when (current_user = 'authenticated' and num_nonnulls(new.signer_name, new.signed_at) > 0)
-  execute function wf.keep_signed('signer_name', 'signed_at');
 
 -- An approved change order belongs to the contract, whoever approved it.
 create or replace function wf.follow_change_order() returns trigger language plpgsql security definer set search_path = public as $$
@@ -56,8 +45,6 @@ begin
   update private.jobs set contract_value = coalesce(contract_value, 0) + coalesce(new.amount, 0) where id = new.job_id;
   return null;
 end $$;
-create or replace trigger follow_change_order after update on private.change_orders for each row
-  when (old.status <> 'approved' and new.status = 'approved') execute function wf.follow_change_order();
 
 create or replace function wf.keep_extra() returns trigger language plpgsql security definer set search_path = public as $$
 begin
@@ -65,11 +52,6 @@ begin
   values (old.id, old.job_id, old.title, coalesce(old.amount, 0), old.created_at);
   return null;
 end $$;
-drop trigger if exists leave_to_contract on private.change_orders;
-drop function if exists wf.leave_to_contract();
-create or replace trigger keep_extra after delete on private.change_orders for each row
-  when (current_user = 'authenticated' and old.job_id is not null and old.decided_at is not null and old.status = 'approved')
-  execute function wf.keep_extra();
 revoke execute on function wf.keep_extra from public, anon, authenticated;
 
 -- What a share of a contract is made of: the extra work that it holds, one after the other, and the contract itself.
@@ -120,7 +102,6 @@ end $$;
 -- Bills the share of the contract that is done and not drawn yet, as a draft invoice. `p_invoice` is the page's own id of it: sent
 -- again after a lost answer, it is drawn once. The amounts are without tax, as the contract is. With `p_beyond` it asks for all that is done,
 -- whatever was billed before.
-drop function if exists draw_progress(uuid, uuid, date, text, uuid);
 create or replace function draw_progress(p_job uuid, p_invoice uuid, p_issued_on date, p_customer_name text, p_customer uuid,
   p_beyond boolean default false) returns jsonb
 language plpgsql security definer set search_path = public as $$

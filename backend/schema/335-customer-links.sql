@@ -1,12 +1,5 @@
 -- A document that went to the wrong customer is none of theirs once it names another: their link ends, and the other gets one of their own.
 
--- Customers are known by their record. Where one of the two has none, because it was deleted or nobody had looked for it yet, their name
--- tells.
-create or replace function wf.is_someone_else(customer uuid, called text, before uuid, called_before text) returns boolean language sql immutable as $$
-  select case when customer is not null and before is not null then customer <> before
-    else wf.as_sought(called_before) <> '' and wf.as_sought(called_before) is distinct from wf.as_sought(called) end
-$$;
-
 create or replace function wf.new_link(before text) returns text language sql volatile as $$
   select case when before is not null then replace(gen_random_uuid()::text, '-', '') end
 $$;
@@ -18,15 +11,6 @@ begin
   update card_checkouts set is_strangers = true where invoice_id = old.id and payment_id is null;
   return null;
 end $$;
-do $$
-declare
-  shared text;
-begin
-  foreach shared in array '{invoices,estimates,sales_receipts}'::text[] loop
-    execute format('create or replace trigger end_links after update of customer_id, customer_name on %I for each row
-      when (wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.end_links()', shared);
-  end loop;
-end $$;
 
 create or replace function wf.follow_invoiced_customer() returns trigger language plpgsql as $$
 begin
@@ -35,8 +19,6 @@ begin
   new.reminded_at := null;
   return new;
 end $$;
-create or replace trigger other_customer before update of customer_id, customer_name on invoices for each row
-  when (wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.follow_invoiced_customer();
 
 -- Invoices of nobody on file turn out to be a customer's. They were theirs all along: only who is known by their record may get another
 -- name and keep the link. Whoever asks again after a lost answer gets the same one.
@@ -55,9 +37,6 @@ begin
   update sales_receipts set customer_id = new.customer_id, customer_name = new.customer_name where source_invoice_id = new.id;
   return null;
 end $$;
-create or replace trigger hand_over_receipt after update of customer_id, customer_name on invoices for each row
-  when (new.customer_id is not null and new.customer_id is distinct from old.customer_id
-    or wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.hand_over_receipt();
 revoke execute on function wf.hand_over_receipt from public, anon, authenticated;
 
 -- What one customer answered is no answer of another.
@@ -75,8 +54,6 @@ begin
   if new.status <> 'invoiced' then new.status := 'draft'; end if;
   return new;
 end $$;
-create or replace trigger other_customer before update of customer_id, customer_name on estimates for each row
-  when (wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.follow_quoted_customer();
 
 -- Whoever had the links of a project could follow it, and sign for its extra work.
 create or replace function wf.follow_served_customer() returns trigger language plpgsql security definer set search_path = public as $$
@@ -85,8 +62,6 @@ begin
   update private.change_orders set share_token = null where job_id = old.id and share_token is not null;
   return new;
 end $$;
-create or replace trigger other_customer before update of customer_id, customer_name on private.jobs for each row
-  when (wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.follow_served_customer();
 
 -- A customer reads a page behind one of their links in this language.
 create or replace function page_read_in(tok text, p_language text) returns void

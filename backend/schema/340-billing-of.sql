@@ -6,7 +6,6 @@ $$;
 -- What somebody reads before they bill a piece of work, whatever kind it is: what was agreed, what of that is billed, on which invoices, what
 -- is left, and what the step would ask for now. Each amount is told without taxes (`net`) and with them (`total`), as the customer pays it.
 -- Nothing for who may not see money. `p_option` is the option of an estimate that somebody is about to bill.
-drop function if exists billing_of(text, uuid);
 create or replace function billing_of(p_kind text, p_record uuid, p_option integer default null) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 declare

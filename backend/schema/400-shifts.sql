@@ -1,5 +1,14 @@
 -- The crew's hours.
 
+-- Whoever adds hours up goes through the breaks as a list of times. One that can't be read would keep a whole crew from its pay.
+create or replace function wf.are_breaks(breaks jsonb) returns boolean language plpgsql immutable as $$
+begin
+  perform (b ->> 'start_time')::timestamptz, (b ->> 'end_time')::timestamptz from jsonb_array_elements(breaks) b;
+  return not jsonb_path_exists(breaks, 'strict $[*] ? (@.type() != "object")');
+exception when others then
+  return false;
+end $$;
+
 -- A shift. Its id is made on the device, so that a write that is sent again finds the same row.
 create table if not exists time_entries (
   id uuid primary key default gen_random_uuid(),
@@ -10,7 +19,7 @@ create table if not exists time_entries (
   cost_category text,
   clock_in timestamptz not null,
   clock_out timestamptz,
-  breaks jsonb default '[]',
+  breaks jsonb default '[]' constraint breaks_readable check (wf.are_breaks(breaks)),
   active_break_start timestamptz,
   in_lat numeric,
   in_lng numeric,
@@ -34,58 +43,71 @@ create table if not exists time_entries (
   approved_at timestamptz,
   edited_by uuid,
   edited_at timestamptz,
+  -- When it ended because its worker was archived.
+  cut_off timestamptz,
+  -- The record that it was worked under, once that has become one with its worker's: the hours keep their terms of pay.
+  worked_as uuid,
+  -- Whether the office looks at it only because nobody had ended it, or a break. What a phone says later may settle that.
+  flagged_for_end boolean not null default false,
   foreign key (job_id, employer) references private.jobs (id, employer)
 );
--- When a change of the hours took the signature off, until they are signed again.
-alter table time_entries add column if not exists unsigned_at timestamptz;
--- When it ended because its worker was archived.
-alter table time_entries add column if not exists cut_off timestamptz;
--- The record that it was worked under, once that has become one with its worker's: the hours keep their terms of pay.
-alter table time_entries add column if not exists worked_as uuid;
--- Whether the office looks at it only because nobody had ended it, or a break. What a phone says later may settle that.
-alter table time_entries add column if not exists flagged_for_end boolean not null default false;
--- Whoever adds hours up goes through the breaks as a list of times. One that can't be read would keep a whole crew from its pay.
-create or replace function wf.are_breaks(breaks jsonb) returns boolean language plpgsql immutable as $$
-begin
-  perform (b ->> 'start_time')::timestamptz, (b ->> 'end_time')::timestamptz from jsonb_array_elements(breaks) b;
-  return not jsonb_path_exists(breaks, 'strict $[*] ? (@.type() != "object")');
-exception when others then
-  return false;
-end $$;
-alter table time_entries drop constraint if exists breaks_listed, drop constraint if exists breaks_readable,
-  add constraint breaks_readable check (wf.are_breaks(breaks)) not valid;
 create index if not exists time_entries_newest on time_entries (employer, clock_in desc);
 create index if not exists time_entries_worker on time_entries (worker, clock_in desc);
 create index if not exists time_entries_job on time_entries (job_id, clock_in desc);
 create index if not exists time_entries_open on time_entries (employer) where clock_out is null;
--- An index of all businesses' shifts by time would be taken for "the newest of mine", and read to its end.
-drop index if exists time_entries_all_newest;
+create index if not exists time_entries_latest on time_entries (clock_in desc);
 
+select wf.name_steps('give_work', 'employ_shift', 'guard_shift', 'end_break', 'doubt_times', 'doubt_doubled', 'doubt_end', 'unsign',
+  'without_lost_job', 'log_activity', 'remember_deleted', 'tell_injury');
+create or replace trigger before_10_give_work before insert or update of worker on time_entries
+  for each row when (new.clock_out is null) execute function wf.give_work('worker', 'also who has left');
+create or replace trigger before_20_employ before insert on time_entries for each row
+  when (new.employer is null and current_user = 'authenticated') execute function wf.employ_shift();
+create or replace trigger before_30_guard before insert or update on time_entries for each row
+  when (current_user in ('anon', 'authenticated')) execute function wf.guard_shift();
+create or replace trigger before_40_its_break before update on time_entries for each row
+  when (new.clock_out is not null and new.active_break_start is not null) execute function wf.end_break();
+-- It runs after the guard, whose name comes first.
+create or replace trigger before_50_times before insert or update on time_entries for each row
+  when (current_user = 'authenticated' and (new.clock_in > now() or new.clock_out > now() or new.clock_out < new.clock_in
+    or new.clock_out > new.clock_in + interval '16 hours' or new.clock_in < '2020-01-01'))
+  execute function wf.doubt_times();
+create or replace trigger before_60_twice before insert or update of worker, clock_in, clock_out on time_entries for each row
+  when (current_user = 'authenticated' and new.clock_out is not null and not new.approved) execute function wf.doubt_doubled();
+create or replace trigger before_70_unended before insert or update on time_entries for each row
+  when (current_user = 'authenticated') execute function wf.doubt_end();
+create or replace trigger before_80_unsign before update on time_entries for each row
+  when (old.attested_at is not null
+    and ((old.clock_in, old.clock_out, old.breaks) is distinct from (new.clock_in, new.clock_out, new.breaks)
+      or old.worker <> new.worker and current_user = 'authenticated'))
+  execute function wf.unsign();
+create or replace trigger before_90_without_lost_job before insert or update of job_id on time_entries for each row
+  when (new.job_id is not null and new.worker = auth.uid()) execute function wf.without_lost_job();
+create or replace trigger after_10_log_activity after insert or delete on time_entries for each row when (auth.uid() is not null)
+  execute function wf.log_activity('employer', 'cost_category', 'Shift');
+create or replace trigger after_20_log_changes after update on time_entries for each row
+  when (auth.uid() is not null and (old.clock_out is distinct from new.clock_out or old.approved <> new.approved))
+  execute function wf.log_activity('employer', 'cost_category', 'Shift');
+create or replace trigger after_30_remember_deleted after delete on time_entries for each row execute function wf.remember_deleted();
+create or replace trigger after_40_tell_injury after insert on time_entries for each row when (new.injured) execute function wf.tell_injury();
+create or replace trigger after_50_tell_injury_later after update on time_entries for each row
+  when (new.injured and old.injured is not true) execute function wf.tell_injury();
 create or replace function told.billed(shift time_entries) returns boolean language sql stable as $$ select wf.is_billed('shift', shift.id) $$;
 create or replace function told.billed_invoice(shift time_entries) returns uuid language sql stable as $$ select wf.billed_on('shift', shift.id) $$;
 
 alter table time_entries enable row level security;
-drop policy if exists "The office reads shifts" on time_entries;
 create policy "The office reads shifts" on time_entries for select using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office adds shifts" on time_entries;
 create policy "The office adds shifts" on time_entries for insert with check (employer = any ((select wf.businesses('work'))::uuid[]));
-drop policy if exists "Who keeps the books corrects and approves shifts" on time_entries;
 create policy "Who keeps the books corrects and approves shifts" on time_entries for update
   using (employer = any ((select wf.businesses('money'))::uuid[]));
-drop policy if exists "Who approves time deletes shifts" on time_entries;
 create policy "Who approves time deletes shifts" on time_entries for delete using (employer = any ((select wf.businesses('payroll'))::uuid[]));
-drop policy if exists "The crew reads its own shifts" on time_entries;
 create policy "The crew reads its own shifts" on time_entries for select using (worker = any ((select wf.selves())::uuid[]));
-drop policy if exists "The crew clocks in" on time_entries;
 create policy "The crew clocks in" on time_entries for insert
   with check (worker = (select wf.person()) and employer is not distinct from (select wf.crew_of()));
-drop policy if exists "The crew clocks out" on time_entries;
 create policy "The crew clocks out" on time_entries for update using (worker = (select wf.person()))
   with check (worker = (select wf.person()) and employer is not distinct from (select wf.crew_of()));
-drop policy if exists "Crew leads read the shifts of their people" on time_entries;
 create policy "Crew leads read the shifts of their people" on time_entries for select
   using (employer = (select wf.crew_of()) and (worker = any ((select wf.led_crew())::uuid[]) or job_id = any ((select wf.led_jobs())::uuid[])));
-drop policy if exists "Crew leads correct and approve the shifts of their people" on time_entries;
 create policy "Crew leads correct and approve the shifts of their people" on time_entries for update
   using (employer = (select wf.crew_of()) and worker = any ((select wf.led_crew())::uuid[]));
 
@@ -101,7 +123,6 @@ $$;
 
 -- Two devices of a person may each know breaks that the other has never heard of, and both send whole shifts. A break is known by
 -- its start. The earlier end of two holds, and one that nobody ended is over with the shift.
-drop function if exists wf.has_break(jsonb, text);
 create or replace function wf.join_breaks(before time_entries, after time_entries) returns time_entries language plpgsql as $$
 declare
   ended constant timestamptz := case when wf.is_ended(before) then least(before.clock_out, after.clock_out) else after.clock_out end;
@@ -211,8 +232,6 @@ begin
   if new.edited_at is distinct from old.edited_at then new.edited_by := auth.uid(); end if;
   return new;
 end $$;
-create or replace trigger guard before insert or update on time_entries for each row
-  when (current_user in ('anon', 'authenticated')) execute function wf.guard_shift();
 
 -- Whoever else ends a shift ends the break that runs in it. It goes by the triggers' names after the guard.
 create or replace function wf.end_break() returns trigger language plpgsql as $$
@@ -224,8 +243,6 @@ begin
   new.active_break_start := null;
   return new;
 end $$;
-create or replace trigger its_break before update on time_entries for each row
-  when (new.clock_out is not null and new.active_break_start is not null) execute function wf.end_break();
 
 -- A phone's clock may be wrong. Nobody punched later than now, or in 1970, where an empty battery leaves a phone. The office
 -- looks at what ended before it began or after more than 16 hours.
@@ -245,11 +262,6 @@ begin
   if new.clock_out < new.clock_in or new.clock_out > new.clock_in + interval '16 hours' then new.flagged_review := true; end if;
   return new;
 end $$;
--- It runs after the guard, whose name comes first.
-create or replace trigger times before insert or update on time_entries for each row
-  when (current_user = 'authenticated' and (new.clock_in > now() or new.clock_out > now() or new.clock_out < new.clock_in
-    or new.clock_out > new.clock_in + interval '16 hours' or new.clock_in < '2020-01-01'))
-  execute function wf.doubt_times();
 
 -- Whether a person has another shift at the same time, under whichever record: punched on two devices, or punched and logged by hand.
 create or replace function wf.is_doubled(shift time_entries) returns boolean language sql stable as $$
@@ -267,12 +279,9 @@ begin
   new.flagged_review := new.flagged_review or wf.is_doubled(new);
   return new;
 end $$;
-create or replace trigger twice before insert or update of worker, clock_in, clock_out on time_entries for each row
-  when (current_user = 'authenticated' and new.clock_out is not null and not new.approved) execute function wf.doubt_doubled();
 
 -- Whoever forgets to end a break works on unpaid. The office looks at one of more than an hour that lasted until the clock-out, as at a
 -- shift that was closed after twelve hours, unless the real end arrives after all: from another device, or late.
-drop function if exists wf.doubt_rest() cascade;
 create or replace function wf.doubt_end() returns trigger language plpgsql as $$
 declare
   rested_on boolean := new.clock_out is not null and not new.approved and exists (
@@ -289,8 +298,6 @@ begin
   new.flagged_review := new.flagged_review or rested_on;
   return new;
 end $$;
-create or replace trigger unended before insert or update on time_entries for each row
-  when (current_user = 'authenticated') execute function wf.doubt_end();
 
 -- Which of some shifts these are. Whoever approves hours is told.
 create or replace function list_doubled(p_ids uuid[]) returns uuid[] language sql stable as $$
@@ -305,11 +312,6 @@ begin
   new.unsigned_at := now();
   return new;
 end $$;
-create or replace trigger unsign before update on time_entries for each row
-  when (old.attested_at is not null
-    and ((old.clock_in, old.clock_out, old.breaks) is distinct from (new.clock_in, new.clock_out, new.breaks)
-      or old.worker <> new.worker and current_user = 'authenticated'))
-  execute function wf.unsign();
 
 -- While a phone had no signal, the office may have deleted the job. The hours count all the same.
 create or replace function wf.without_lost_job() returns trigger language plpgsql security definer set search_path = public as $$
@@ -317,5 +319,3 @@ begin
   if not exists (select from private.jobs where id = new.job_id) then new.job_id := null; end if;
   return new;
 end $$;
-create or replace trigger without_lost_job before insert or update of job_id on time_entries for each row
-  when (new.job_id is not null and new.worker = auth.uid()) execute function wf.without_lost_job();

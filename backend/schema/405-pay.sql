@@ -10,12 +10,9 @@ create table if not exists rate_cards (
   created_at timestamptz not null default now(),
   unique nulls not distinct (employer, trade, level)
 );
-alter table rate_cards add column if not exists created_at timestamptz not null default now();
 
 alter table rate_cards enable row level security;
-drop policy if exists "Who sees money reads rates" on rate_cards;
 create policy "Who sees money reads rates" on rate_cards for select using (employer = any ((select wf.businesses('books'))::uuid[]));
-drop policy if exists "Who sets pay keeps rates" on rate_cards;
 create policy "Who sets pay keeps rates" on rate_cards using (employer = any ((select wf.businesses('payroll'))::uuid[]));
 
 -- What was paid to a crew member. A payment is voided, never deleted.
@@ -37,24 +34,24 @@ create table if not exists worker_payments (
   voided boolean not null default false,
   voided_at timestamptz,
   voided_by uuid,
-  void_reason text
+  void_reason text,
+  -- What was taken off before, as somebody's pay adjustments say: dues, an advance. It settles what was earned like the amount itself. Below 0
+  -- it is what was added.
+  deducted numeric not null default 0
 );
--- What was taken off before, as somebody's pay adjustments say: dues, an advance. It settles what was earned like the amount itself. Below 0
--- it is what was added.
-alter table worker_payments add column if not exists deducted numeric not null default 0;
 create index if not exists worker_payments_newest on worker_payments (employer, paid_on desc);
 create index if not exists worker_payments_worker on worker_payments (worker, paid_on desc);
-create or replace trigger date_today before insert on worker_payments for each row when (new.paid_on is null)
+
+select wf.name_steps('sign_payment');
+create or replace trigger before_10_date_today before insert on worker_payments for each row when (new.paid_on is null)
   execute function wf.date_today('paid_on');
+create or replace trigger before_20_sign_payment before insert or update on worker_payments for each row
+  when (current_user = 'authenticated') execute function wf.sign_payment();
 
 alter table worker_payments enable row level security;
-drop policy if exists "Who sees money reads pay" on worker_payments;
 create policy "Who sees money reads pay" on worker_payments for select using (employer = any ((select wf.businesses('books'))::uuid[]));
-drop policy if exists "The crew reads its pay" on worker_payments;
 create policy "The crew reads its pay" on worker_payments for select using (worker = any ((select wf.selves())::uuid[]));
-drop policy if exists "Who runs payroll records pay" on worker_payments;
 create policy "Who runs payroll records pay" on worker_payments for insert with check (employer = any ((select wf.businesses('payroll'))::uuid[]));
-drop policy if exists "Who runs payroll corrects pay" on worker_payments;
 create policy "Who runs payroll corrects pay" on worker_payments for update using (employer = any ((select wf.businesses('payroll'))::uuid[]));
 
 -- Whether the money arrived, or went back, is the person's own word. Who was paid how much isn't rewritten under it.
@@ -78,8 +75,6 @@ begin
   if new.voided and not old.voided then new.voided_by := auth.uid(); end if;
   return new;
 end $$;
-create or replace trigger sign_payment before insert or update on worker_payments for each row
-  when (current_user = 'authenticated') execute function wf.sign_payment();
 
 -- Payroll periods and what each person got in them.
 create table if not exists payroll_runs (
@@ -89,9 +84,7 @@ create table if not exists payroll_runs (
 );
 create index if not exists payroll_runs_newest on payroll_runs (employer, created_at desc);
 alter table payroll_runs enable row level security;
-drop policy if exists "Who sees money reads payroll runs" on payroll_runs;
 create policy "Who sees money reads payroll runs" on payroll_runs for select using (employer = any ((select wf.businesses('books'))::uuid[]));
-drop policy if exists "Who runs payroll keeps payroll runs" on payroll_runs;
 create policy "Who runs payroll keeps payroll runs" on payroll_runs using (employer = any ((select wf.businesses('payroll'))::uuid[]));
 
 create table if not exists pay_records (
@@ -103,9 +96,6 @@ create table if not exists pay_records (
 create index if not exists pay_records_newest on pay_records (employer, created_at desc);
 create index if not exists pay_records_worker on pay_records (worker);
 alter table pay_records enable row level security;
-drop policy if exists "Who sees money reads pay records" on pay_records;
 create policy "Who sees money reads pay records" on pay_records for select using (employer = any ((select wf.businesses('books'))::uuid[]));
-drop policy if exists "The crew reads its pay records" on pay_records;
 create policy "The crew reads its pay records" on pay_records for select using (worker = any ((select wf.selves())::uuid[]));
-drop policy if exists "Who runs payroll keeps pay records" on pay_records;
 create policy "Who runs payroll keeps pay records" on pay_records using (employer = any ((select wf.businesses('payroll'))::uuid[]));

@@ -7,8 +7,6 @@ begin
   if new.worker = auth.uid() then new.employer := wf.crew_of(); end if;
   return new;
 end $$;
-create or replace trigger employ before insert on time_entries for each row
-  when (new.employer is null and current_user = 'authenticated') execute function wf.employ_shift();
 
 -- What time it is. Phones may be wrong about it, and are told.
 create or replace function office_time() returns timestamptz language sql stable as $$ select now() $$;
@@ -32,7 +30,6 @@ begin
   insert into wf.deleted_shifts values (old.id) on conflict do nothing;
   return null;
 end $$;
-create or replace trigger remember_deleted after delete on time_entries for each row execute function wf.remember_deleted();
 
 -- Which of the shifts that a phone knows were lost. It has them still, and sends them again.
 create or replace function lost_shifts(p_ids uuid[]) returns uuid[] language sql stable security definer set search_path = public as $$
@@ -43,7 +40,6 @@ $$;
 
 -- Signs the hours of some days, as the days are where the business works, or else on the phone that shows them. `p_shown` are the
 -- shifts as they stood there: what the office has corrected since was never read, and waits for a signature of its own.
-drop function if exists worker_attest_period(date, date, text, text);
 create or replace function worker_attest_period(p_from date, p_to date, p_sig text, p_zone text default null, p_shown jsonb default null)
 returns integer
 language plpgsql security definer set search_path = public as $$
@@ -150,9 +146,6 @@ begin
     'view-team-safety');
   return null;
 end $$;
-create or replace trigger tell_injury after insert on time_entries for each row when (new.injured) execute function wf.tell_injury();
-create or replace trigger tell_injury_later after update on time_entries for each row
-  when (new.injured and old.injured is not true) execute function wf.tell_injury();
 revoke execute on function wf.tell_injury from public, anon, authenticated;
 
 -- Whoever is archived can't clock out any more. Their running shift ends now, or where a forgotten one does, and the office looks at it:
@@ -163,6 +156,4 @@ begin
   where worker = new.id and clock_out is null;
   return null;
 end $$;
-create or replace trigger end_running_shift after update of active on private.profiles for each row
-  when (old.active is not false and not new.active) execute function wf.end_running_shift();
 revoke execute on function wf.end_running_shift from public, anon, authenticated;

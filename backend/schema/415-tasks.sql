@@ -36,37 +36,55 @@ create table if not exists worker_tasks (
   assigned_by uuid,
   created_by uuid,
   created_at timestamptz not null default now(),
+  -- When the crew last said that it is done. A phone says so again after a lost answer, perhaps hours later: what was given back to it
+  -- meanwhile stays open.
+  last_done timestamptz,
+  -- The task that puts a visit on somebody's list.
+  schedule_id uuid,
+  visit_date date,
   foreign key (job_id, employer) references private.jobs (id, employer) on delete set null (job_id)
 );
--- When the crew last said that it is done. A phone says so again after a lost answer, perhaps hours later: what was given back to it
--- meanwhile stays open.
-alter table worker_tasks add column if not exists last_done timestamptz;
 create index if not exists worker_tasks_newest on worker_tasks (employer, created_at desc);
 create index if not exists worker_tasks_worker on worker_tasks (worker, created_at desc);
 create index if not exists worker_tasks_job on worker_tasks (job_id);
 create index if not exists worker_tasks_open on worker_tasks (employer, due_date) where status <> 'done';
+create unique index if not exists worker_tasks_visit on worker_tasks (schedule_id, visit_date);
+
+select wf.name_steps('give_work', 'guard_task', 'keep_visit', 'settle_visit', 'take_visit_along', 'tell_worker', 'unlist_visit');
+create or replace trigger before_10_give_work before insert or update of worker on worker_tasks
+  for each row execute function wf.give_work('worker');
+create or replace trigger before_20_guard before update on worker_tasks for each row
+  when (current_user = 'authenticated') execute function wf.guard_task();
+create or replace trigger before_30_keep_visit before insert or update of schedule_id, visit_date on worker_tasks for each row
+  when (current_user in ('anon', 'authenticated')) execute function wf.keep_visit();
+create or replace trigger after_10_settle_visit after update on worker_tasks for each row
+  when (new.schedule_id is not null and (new.status = 'done') <> (old.status = 'done')) execute function wf.settle_visit();
+-- Triggers go by their names: a task that is opened again has opened its visit by then.
+create or replace trigger after_20_take_visit_along after update on worker_tasks for each row
+  when (current_user = 'authenticated' and new.schedule_id is not null and new.status <> 'done'
+    and (new.worker, new.due_date) is distinct from (old.worker, old.due_date)) execute function wf.take_visit_along();
+create or replace trigger after_30_tell_next_worker after update on worker_tasks for each row
+  when (new.worker is distinct from old.worker and new.worker is distinct from wf.login_of(old.worker)
+    and new.status in ('open', 'in_progress'))
+  execute function wf.tell_worker();
+create or replace trigger after_40_tell_worker after insert on worker_tasks for each row
+  when (new.status in ('open', 'in_progress')) execute function wf.tell_worker();
+create or replace trigger after_50_unlist_visit after delete on worker_tasks for each row
+  when (current_user = 'authenticated' and old.schedule_id is not null and old.status <> 'done') execute function wf.unlist_visit();
 
 alter table worker_tasks enable row level security;
-drop policy if exists "The office reads tasks" on worker_tasks;
 create policy "The office reads tasks" on worker_tasks for select using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office gives out tasks" on worker_tasks;
 create policy "The office gives out tasks" on worker_tasks using (employer = any ((select wf.businesses('work'))::uuid[]));
-drop policy if exists "The crew does its tasks" on worker_tasks;
 create policy "The crew does its tasks" on worker_tasks for select using (worker = any ((select wf.selves())::uuid[]));
-drop policy if exists "The crew finishes its tasks" on worker_tasks;
 create policy "The crew finishes its tasks" on worker_tasks for update
   using (employer = (select wf.crew_of()) and worker = any ((select wf.selves())::uuid[]));
-drop policy if exists "The crew makes the next of a recurring task" on worker_tasks;
 create policy "The crew makes the next of a recurring task" on worker_tasks for insert
   with check (employer = (select wf.crew_of()) and worker = any ((select wf.selves())::uuid[]) and status = 'open' and reviewed_at is null);
-drop policy if exists "Crew leads read the tasks of their jobs and people" on worker_tasks;
 create policy "Crew leads read the tasks of their jobs and people" on worker_tasks for select
   using (employer = (select wf.crew_of()) and (worker = any ((select wf.led_crew())::uuid[]) or job_id = any ((select wf.led_jobs())::uuid[])));
-drop policy if exists "Crew leads send out and verify tasks" on worker_tasks;
 create policy "Crew leads send out and verify tasks" on worker_tasks for update
   using (employer = (select wf.crew_of()) and (worker = any ((select wf.led_crew())::uuid[])
     or worker is null and job_id = any ((select wf.led_jobs())::uuid[])));
-drop policy if exists "Crew leads give tasks to their people" on worker_tasks;
 create policy "Crew leads give tasks to their people" on worker_tasks for insert
   with check (employer = (select wf.crew_of()) and created_by = (select wf.person()) and worker = any ((select wf.led_crew())::uuid[])
     and (job_id is null or job_id = any ((select wf.led_jobs())::uuid[])));
@@ -95,8 +113,6 @@ begin
   if new.status = 'done' then new.last_done := greatest(new.last_done, new.done_at); end if;
   return new;
 end $$;
-create or replace trigger guard before update on worker_tasks for each row
-  when (current_user = 'authenticated') execute function wf.guard_task();
 
 -- Whoever is given a task hears of it, and for which day if that isn't today: the visits of a plan are called alike.
 create or replace function wf.tell_worker() returns trigger language plpgsql security definer set search_path = public as $$
@@ -111,12 +127,6 @@ begin
   end if;
   return null;
 end $$;
-create or replace trigger tell_worker after insert on worker_tasks for each row
-  when (new.status in ('open', 'in_progress')) execute function wf.tell_worker();
-create or replace trigger tell_next_worker after update on worker_tasks for each row
-  when (new.worker is distinct from old.worker and new.worker is distinct from wf.login_of(old.worker)
-    and new.status in ('open', 'in_progress'))
-  execute function wf.tell_worker();
 
 -- Photos lie inside the tasks: a list of hundreds says which there are and leaves them behind.
 create or replace view listed_tasks with (security_invoker = true) as

@@ -17,12 +17,16 @@ create index if not exists mileage_logs_newest on mileage_logs (employer, log_da
 create index if not exists mileage_logs_worker on mileage_logs (worker, log_date desc);
 create index if not exists mileage_logs_job on mileage_logs (job_id);
 
-create or replace function value_mileage() returns trigger language plpgsql security definer set search_path = public as $$
+select wf.name_steps('plain_drive', 'value_mileage');
+create or replace trigger before_10_plain_drive before insert on mileage_logs for each row
+  when (current_user in ('anon', 'authenticated')) execute function wf.plain_drive();
+create or replace trigger before_20_value_mileage before insert on mileage_logs for each row execute function wf.value_mileage();
+
+create or replace function wf.value_mileage() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   select round(new.km * mileage_rate, 2) into new.amount from client_settings where client_id = new.employer;
   return new;
 end $$;
-create or replace trigger value_mileage before insert on mileage_logs for each row execute function value_mileage();
 -- Drives from before the business had a rate are worth its first one.
 create or replace function wf.value_earlier_drives() returns trigger language plpgsql security definer set search_path = public as $$
 begin
@@ -30,25 +34,17 @@ begin
   where employer = new.client_id and amount is null and reimbursed_at is null;
   return null;
 end $$;
-create or replace trigger value_earlier_drives after insert or update of mileage_rate on client_settings for each row
-  when (new.mileage_rate is not null) execute function wf.value_earlier_drives();
 create or replace function wf.plain_drive() returns trigger language plpgsql as $$
 begin
   new.job_id := null;
   new.reimbursed_at := null;
   return new;
 end $$;
-create or replace trigger plain_drive before insert on mileage_logs for each row
-  when (current_user in ('anon', 'authenticated')) execute function wf.plain_drive();
 
 alter table mileage_logs enable row level security;
-drop policy if exists "The office reads drives" on mileage_logs;
 create policy "The office reads drives" on mileage_logs for select using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The crew reads its drives" on mileage_logs;
 create policy "The crew reads its drives" on mileage_logs for select using (worker = any ((select wf.selves())::uuid[]));
-drop policy if exists "The crew logs drives" on mileage_logs;
 create policy "The crew logs drives" on mileage_logs for insert with check (worker = (select wf.person()) and employer = (select wf.crew_of()));
-drop policy if exists "The crew deletes its drives" on mileage_logs;
 create policy "The crew deletes its drives" on mileage_logs for delete
   using (worker = any ((select wf.selves())::uuid[]) and reimbursed_at is null);
 
@@ -68,7 +64,6 @@ $$;
 
 -- Notes that somebody's drives have been paid back, up to a day if one is given. Each drive counts once. `p_amount` is what
 -- was paid: a drive that was logged meanwhile is still owed.
-drop function if exists mark_mileage_reimbursed(uuid, date);
 create or replace function mark_mileage_reimbursed(p_worker uuid, p_upto date default null, p_amount numeric default null) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare

@@ -1,16 +1,10 @@
 -- What somebody of the crew bought for the business with their own money. Approved, it is owed to them, like their drives.
-alter table expenses add column if not exists reimbursed_at timestamptz;
-alter table expenses add column if not exists paid_by uuid references private.profiles on delete set null;
-create index if not exists expenses_owed on expenses (client_id, paid_by) where paid_by is not null and reimbursed_at is null;
-
 create or replace function wf.note_buyer() returns trigger language plpgsql as $$
 begin
   new.paid_by := case when new.client_id = wf.crew_of() then auth.uid() end;
   new.reimbursed_at := null;
   return new;
 end $$;
-create or replace trigger note_buyer before insert on expenses for each row when (current_user = 'authenticated')
-  execute function wf.note_buyer();
 
 -- What was paid back stays so: a changed amount would be owed to nobody, and one that waits again be paid twice.
 create or replace function wf.keep_paid_back() returns trigger language plpgsql as $$
@@ -19,8 +13,6 @@ begin
     is not distinct from (old.amount, old.approved, old.paid_by, old.reimbursed_at) then return new; end if;
   raise exception 'This receipt has been paid back, so it stays as it is.' using errcode = '42501';
 end $$;
-create or replace trigger keep_paid_back before update or delete on expenses for each row
-  when (old.reimbursed_at is not null and current_user in ('anon', 'authenticated')) execute function wf.keep_paid_back();
 
 create or replace function receipts_owing() returns table (worker uuid, name text, receipts bigint, amount numeric)
 language sql stable as $$

@@ -1,7 +1,6 @@
 -- What the office does for its crew: people without a login, details, pay, hours and duplicates.
 
 -- A crew member who doesn't use the app. The office keeps the hours.
-drop function if exists employer_add_managed_worker(text, numeric, text, text, text, uuid);
 create or replace function employer_add_managed_worker(
   p_full_name text, p_pay_rate numeric, p_pay_type text, p_trade text, p_level text, p_employer uuid, p_id uuid default gen_random_uuid()
 ) returns uuid language plpgsql security definer set search_path = public as $$
@@ -72,8 +71,6 @@ begin
 end $$;
 
 -- Without an hourly rate that stays as it is.
-drop function if exists employer_set_worker_pay(uuid, numeric, text, text);
-drop function if exists employer_set_worker_pay(uuid, numeric, text, text, date);
 create or replace function employer_set_worker_pay(
   p_worker uuid, p_salary_amount numeric, p_salary_basis text, p_pay_cadence text, p_from date default null, p_pay_rate numeric default null
 ) returns void language plpgsql security definer set search_path = public as $$
@@ -115,7 +112,6 @@ create or replace function wf.pause(break jsonb, began timestamptz, ended timest
 $$;
 
 -- The same of all breaks of a shift. Most have one at most, and going through a list takes three times as long.
-drop function if exists wf.rest(jsonb);
 create or replace function wf.rest(breaks jsonb, began timestamptz, ended timestamptz) returns table (rest float) language sql stable as $$
   select case when jsonb_array_length(breaks) > 1 then (select sum(wf.pause(break, began, ended)) from jsonb_array_elements(breaks) break)
     else wf.pause(breaks -> 0, began, ended) end
@@ -145,7 +141,6 @@ $$;
 
 -- The shifts of a business with their paid hours: punched breaks come off, or else the lunch of long ones. The pages work out the
 -- hours of single shifts alike in `netHoursOf`. What somebody added for themselves counts once it is approved.
-drop function if exists wf.worked(uuid), wf.worked(uuid, timestamptz, timestamptz);
 create or replace function wf.worked(p_employer uuid, first timestamptz default '-infinity', last timestamptz default 'infinity', on_jobs boolean default false)
 returns table (
   worker uuid, record uuid, job_id uuid, code text, clock_in timestamptz, clock_out timestamptz, flagged boolean, counts boolean, hours float
@@ -166,7 +161,6 @@ $$;
 
 -- What an hour of each person cost, from one change of their pay to the next: a raise makes no old hour dearer. Who may not see pay
 -- gets nothing.
-drop function if exists wf.hourly_costs(uuid);
 create or replace function wf.hourly_costs(p_employer uuid) returns table (worker uuid, record uuid, since timestamptz, until timestamptz, rate float)
 language sql stable as $$
   select id, r.record, coalesce(lag(ended) over (partition by id, r.record order by place), '-infinity'), coalesce(ended, 'infinity'),
@@ -195,7 +189,6 @@ $$;
 
 -- The same for each job, person and kind of work, of closed shifts: all there ever were, or those that began in some days. What
 -- a job's hours cost is answered here alone.
-drop function if exists wf.job_work(uuid);
 create or replace function wf.job_work(p_employer uuid, first date default '-infinity', last date default 'infinity')
 returns table (job_id uuid, worker uuid, code text, hours float, cost float) language sql stable as $$
   select job_id, w.worker, code, sum(hours), sum(hours * coalesce(rate, 0))
@@ -221,7 +214,6 @@ $$;
 
 -- Approves closed shifts, which answers what they were flagged for, and tells how many. `p_shown` are the shifts as whoever approves them
 -- saw them: what was corrected or asked for since waits for a look of its own. So do those over 16 hours, unless they are meant (`p_long`).
-drop function if exists approve_time_entries(uuid[]);
 create or replace function approve_time_entries(p_ids uuid[] default null, p_shown jsonb default null, p_long boolean default false,
   p_note text default null) returns integer language plpgsql as $$
 declare

@@ -6,7 +6,6 @@ $$;
 -- The shifts that have ended and are on no invoice. `held` says why somebody may not want them on one: a price was agreed for the job (`price`),
 -- a work order of the same person asks for the hours (`order`), or nobody has approved them yet (`approval`). Of a job that was done at its price
 -- nobody looks for hours any more.
-drop function if exists wf.unbilled_shifts(uuid);
 create or replace function wf.unbilled_shifts(business uuid, job uuid default null)
 returns table (id uuid, worker uuid, job_id uuid, clock_in timestamptz, clock_out timestamptz, held text)
 -- A plan for any business and any job takes twice as long.

@@ -22,25 +22,22 @@ create table if not exists flha (
 create index if not exists flha_newest on flha (employer, created_at desc);
 create index if not exists flha_job on flha (job_id, assessment_date);
 
+create or replace trigger before_10_crew_submits before update on flha for each row when (current_user = 'authenticated')
+  execute function wf.limit_crew('status', 'submitted_at', 'submitted_by');
+
 alter table flha enable row level security;
-drop policy if exists "The office reads assessments" on flha;
 create policy "The office reads assessments" on flha for select
   using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The crew reads its employer's assessments" on flha;
 create policy "The crew reads its employer's assessments" on flha for select
   using (employer = (select wf.crew_of())
     and (job_id is not null or created_by = any ((select wf.selves())::uuid[])));
-drop policy if exists "The crew files assessments" on flha;
 create policy "The crew files assessments" on flha for insert
   with check (employer = (select wf.crew_of()) and created_by = any ((select wf.selves())::uuid[])
     and status = 'pending' and submitted_at is null);
-drop policy if exists "Who filed an assessment or leads the job submits it" on flha;
 create policy "Who filed an assessment or leads the job submits it" on flha for update
   using (employer = (select wf.crew_of())
     and (created_by = any ((select wf.selves())::uuid[]) or job_id = any ((select wf.led_jobs())::uuid[])))
   with check (status = 'submitted' and submitted_by = any ((select wf.selves())::uuid[]));
-create or replace trigger crew_submits before update on flha for each row when (current_user = 'authenticated')
-  execute function wf.limit_crew('status', 'submitted_at', 'submitted_by');
 
 -- The first signature stays, with its time: nothing that is written later clears it or makes it look like one from after an
 -- accident. None is from a time to come, whatever a phone's clock says.
@@ -63,23 +60,27 @@ create table if not exists flha_ack (
   foreign key (flha_id, employer) references flha (id, employer) on delete cascade
 );
 create index if not exists flha_ack_employer on flha_ack (employer, signed_at);
-create or replace trigger keep_signature before insert or update on flha_ack for each row execute function wf.keep_signature();
-create or replace trigger keep_signed before update on flha_ack for each row when (current_user = 'authenticated')
+
+create or replace trigger before_10_keep_signature before insert or update on flha_ack for each row execute function wf.keep_signature();
+create or replace trigger before_20_keep_signed before update on flha_ack for each row when (current_user = 'authenticated')
   execute function wf.keep_signed('flha_id', 'worker', 'employer');
 
 alter table flha_ack enable row level security;
-drop policy if exists "The office reads who signed assessments" on flha_ack;
 create policy "The office reads who signed assessments" on flha_ack for select
   using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The crew signs assessments" on flha_ack;
 create policy "The crew signs assessments" on flha_ack
   using (employer = (select wf.crew_of()) and worker = any ((select wf.selves())::uuid[]));
-drop policy if exists "Who filed an assessment or leads the job sees who signed" on flha_ack;
 create policy "Who filed an assessment or leads the job sees who signed" on flha_ack for select
   using (employer = (select wf.crew_of()) and exists (
     select from flha where flha.id = flha_id
       and (created_by = any ((select wf.selves())::uuid[]) or job_id = any ((select wf.led_jobs())::uuid[]))));
 revoke delete on flha_ack from anon, authenticated;
+
+create or replace function wf.is_signed(talk uuid) returns boolean
+language plpgsql stable security definer set search_path = public as $$
+begin
+  return exists (select from safety_ack where safety_item = talk and signed_at is not null);
+end $$;
 
 -- Toolbox talks and checklists; today's are signed at the clock-in.
 create table if not exists safety_items (
@@ -105,25 +106,26 @@ create table if not exists safety_items (
 create index if not exists safety_items_newest on safety_items (employer, created_at desc);
 create index if not exists safety_items_day on safety_items (employer, topic_date) where active;
 
+create or replace trigger before_10_crew_submits before update on safety_items for each row when (current_user = 'authenticated')
+  execute function wf.limit_crew('status', 'submitted_at', 'submitted_by');
+create or replace trigger before_20_keep_signatures before delete on safety_items for each row
+  when (current_user = 'authenticated' and wf.is_signed(old.id)) execute function wf.keep_signed();
+create or replace trigger before_30_keep_signed before update on safety_items for each row
+  when (current_user = 'authenticated' and wf.is_signed(old.id))
+  execute function wf.keep_signed('employer', 'job_id', 'kind', 'title', 'topic_date', 'created_at', 'presented_by', 'hazards', 'body', 'ppe', 'actions');
+
 alter table safety_items enable row level security;
-drop policy if exists "The office reads safety items" on safety_items;
 create policy "The office reads safety items" on safety_items for select
   using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office works on safety items" on safety_items;
 create policy "The office works on safety items" on safety_items
   using (employer = any ((select wf.businesses('work'))::uuid[]));
-drop policy if exists "The crew reads its employer's safety items" on safety_items;
 create policy "The crew reads its employer's safety items" on safety_items for select
   using (employer = (select wf.crew_of()) and active);
-drop policy if exists "Crew leads post safety items for their jobs" on safety_items;
 create policy "Crew leads post safety items for their jobs" on safety_items for insert
   with check (employer = (select wf.crew_of()) and job_id = any ((select wf.led_jobs())::uuid[]) and status = 'pending');
-drop policy if exists "Crew leads submit the safety items of their jobs" on safety_items;
 create policy "Crew leads submit the safety items of their jobs" on safety_items for update
   using (employer = (select wf.crew_of()) and job_id = any ((select wf.led_jobs())::uuid[]))
   with check (status = 'submitted' and submitted_by = any ((select wf.selves())::uuid[]));
-create or replace trigger crew_submits before update on safety_items for each row when (current_user = 'authenticated')
-  execute function wf.limit_crew('status', 'submitted_at', 'submitted_by');
 
 create table if not exists safety_ack (
   safety_item uuid not null,
@@ -137,30 +139,18 @@ create table if not exists safety_ack (
   foreign key (safety_item, employer) references safety_items (id, employer) on delete cascade
 );
 create index if not exists safety_ack_employer on safety_ack (employer, signed_at);
-create or replace trigger keep_signature before insert or update on safety_ack for each row execute function wf.keep_signature();
-create or replace trigger keep_signed before update on safety_ack for each row when (current_user = 'authenticated')
-  execute function wf.keep_signed('safety_item', 'worker', 'employer');
-create or replace trigger keep_confirmed before update on safety_ack for each row
-  when (current_user = 'authenticated' and old.signed_at is not null) execute function wf.keep_signed('ppe_confirmed');
 
-create or replace function wf.is_signed(talk uuid) returns boolean
-language sql stable security definer set search_path = public as $$
-  select exists (select from safety_ack where safety_item = talk and signed_at is not null)
-$$;
-create or replace trigger keep_signed before update on safety_items for each row
-  when (current_user = 'authenticated' and wf.is_signed(old.id))
-  execute function wf.keep_signed('employer', 'job_id', 'kind', 'title', 'topic_date', 'created_at', 'presented_by', 'hazards', 'body', 'ppe', 'actions');
-create or replace trigger keep_signatures before delete on safety_items for each row
-  when (current_user = 'authenticated' and wf.is_signed(old.id)) execute function wf.keep_signed();
+create or replace trigger before_10_keep_confirmed before update on safety_ack for each row
+  when (current_user = 'authenticated' and old.signed_at is not null) execute function wf.keep_signed('ppe_confirmed');
+create or replace trigger before_20_keep_signature before insert or update on safety_ack for each row execute function wf.keep_signature();
+create or replace trigger before_30_keep_signed before update on safety_ack for each row when (current_user = 'authenticated')
+  execute function wf.keep_signed('safety_item', 'worker', 'employer');
 
 alter table safety_ack enable row level security;
-drop policy if exists "The office reads who signed safety items" on safety_ack;
 create policy "The office reads who signed safety items" on safety_ack for select
   using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The crew signs safety items" on safety_ack;
 create policy "The crew signs safety items" on safety_ack
   using (employer = (select wf.crew_of()) and worker = any ((select wf.selves())::uuid[]));
-drop policy if exists "Crew leads see who signed on their jobs" on safety_ack;
 create policy "Crew leads see who signed on their jobs" on safety_ack for select
   using (employer = (select wf.crew_of())
     and exists (select from safety_items where id = safety_item and job_id = any ((select wf.led_jobs())::uuid[])));
@@ -188,14 +178,15 @@ create table if not exists incidents (
 create index if not exists incidents_newest on incidents (employer, occurred_at desc);
 create index if not exists incidents_worker on incidents (worker);
 
+select wf.name_steps('announce_incident');
+create or replace trigger after_10_announce_incident after insert on incidents for each row when (wf.crew_of() = new.employer)
+  execute function wf.announce_incident();
+
 alter table incidents enable row level security;
-drop policy if exists "The office reads incidents" on incidents;
 create policy "The office reads incidents" on incidents for select
   using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office works on incidents" on incidents;
 create policy "The office works on incidents" on incidents
   using (employer = any ((select wf.businesses('work'))::uuid[]));
-drop policy if exists "The crew reads its own reports" on incidents;
 create policy "The crew reads its own reports" on incidents for select
   using (employer = (select wf.crew_of()) and worker = any ((select wf.selves())::uuid[]));
 
@@ -221,7 +212,6 @@ begin
   where id = p_incident;
   return null;
 end $$;
-drop policy if exists "The crew reports incidents" on incidents;
 create policy "The crew reports incidents" on incidents for insert
   with check (employer = (select wf.crew_of()) and worker = any ((select wf.selves())::uuid[])
     and status = 'open' and corrective_action is null and resolved_at is null);
@@ -237,8 +227,6 @@ begin
     left(new.description, 200), 'view-team-safety');
   return null;
 end $$;
-create or replace trigger announce_incident after insert on incidents for each row when (wf.crew_of() = new.employer)
-  execute function wf.announce_incident();
 
 -- So it does of what went wrong on site, which a daily log would tell only to whoever opens it.
 create or replace function wf.announce_trouble() returns trigger language plpgsql security definer set search_path = public as $$
@@ -251,9 +239,6 @@ begin
       when (select wf.is_project(visit_no, status) from private.jobs where id = new.job_id) then 'view-team-jobs' else 'view-schedule' end);
   return null;
 end $$;
-create or replace trigger announce_trouble after insert on site_logs
-  for each row when (wf.crew_of() = new.employer and (new.safety_incident or new.incident_detail <> ''))
-  execute function wf.announce_trouble();
 
 -- The hours that a business's people have worked since an instant, for its rate of injuries.
 create or replace function hours_worked(p_employer uuid, p_since timestamptz) returns numeric language sql stable as $$
@@ -273,31 +258,29 @@ create table if not exists safety_checkins (
   started_at timestamptz not null default now(),
   ended_at timestamptz,
   lat numeric,
-  lng numeric
+  lng numeric,
+  -- When the office was last told that they are overdue, and who has taken it on.
+  alarmed_at timestamptz,
+  taken_at timestamptz,
+  taken_by uuid references private.profiles on delete set null
 );
--- When the office was last told that they are overdue, and who has taken it on.
-alter table safety_checkins add column if not exists alarmed_at timestamptz;
-alter table safety_checkins add column if not exists taken_at timestamptz;
-alter table safety_checkins add column if not exists taken_by uuid references private.profiles on delete set null;
 create index if not exists safety_checkins_newest on safety_checkins (employer, started_at desc);
 create index if not exists safety_checkins_worker on safety_checkins (worker, started_at desc);
-drop index if exists safety_checkins_due;
 create index if not exists safety_checkins_running on safety_checkins (due_at) where status <> 'ended';
 
+select wf.name_steps('set_deadline');
+create or replace trigger before_10_set_deadline before insert or update on safety_checkins for each row
+  when (current_user in ('anon', 'authenticated')) execute function wf.set_deadline();
+
 alter table safety_checkins enable row level security;
-drop policy if exists "The office reads check-ins" on safety_checkins;
 create policy "The office reads check-ins" on safety_checkins for select
   using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office ends check-ins" on safety_checkins;
 create policy "The office ends check-ins" on safety_checkins for update
   using (employer = any ((select wf.businesses('work'))::uuid[]));
-drop policy if exists "The crew reads its own check-ins" on safety_checkins;
 create policy "The crew reads its own check-ins" on safety_checkins for select
   using (worker = any ((select wf.selves())::uuid[]));
-drop policy if exists "The crew starts check-ins" on safety_checkins;
 create policy "The crew starts check-ins" on safety_checkins for insert
   with check (employer = (select wf.crew_of()) and worker = any ((select wf.selves())::uuid[]) and status = 'active');
-drop policy if exists "The crew keeps its check-ins running until they end" on safety_checkins;
 create policy "The crew keeps its check-ins running until they end" on safety_checkins for update
   using (employer = (select wf.crew_of()) and worker = any ((select wf.selves())::uuid[]) and status <> 'ended')
   with check (employer = (select wf.crew_of()) and worker = any ((select wf.selves())::uuid[]) and status <> 'overdue');
@@ -322,8 +305,6 @@ begin
   new.due_at := now() + make_interval(mins => coalesce(new.interval_min, 60));
   return new;
 end $$;
-create or replace trigger set_deadline before insert or update on safety_checkins for each row
-  when (current_user in ('anon', 'authenticated')) execute function wf.set_deadline();
 
 -- Runs every half minute. Whoever has missed a deadline is overdue, and their office hears of it every five minutes until somebody
 -- takes it on; after an hour every half hour. Answers whom to mail and text besides: a laptop that is closed rings no bell.

@@ -15,35 +15,43 @@ create table if not exists private.service_schedules (
   frequency text not null check (frequency in ('weekly', 'biweekly', 'semimonthly', 'monthly')),
   weekday integer check (weekday between 0 and 6),
   day_of_month integer default 1 check (day_of_month between 1 and 31),
-  start_date date,
+  start_date date default current_date,
   price numeric,
   auto_invoice boolean not null default false,
   bill_period text check (bill_period in ('per_visit', 'weekly', 'monthly')),
   active boolean not null default true,
   created_at timestamptz not null default now(),
+  -- Days before this one count as settled.
+  open_since date not null default current_date - 1,
+  -- What was paid ahead on this estimate is taken off the first visits.
+  source_estimate_id uuid references estimates on delete set null,
+  -- Visits that the office took off the task lists. They are still to be done.
+  unlisted date[] not null default '{}',
   unique (id, employer),
   foreign key (customer_id, employer) references private.customers (id, owner) on delete set null (customer_id)
 );
--- Days before this one count as settled. Nobody wakes up to the visits of years when an older database learns of them.
-alter table private.service_schedules add column if not exists open_since date not null default current_date - 1;
-alter table private.service_schedules alter column start_date set default current_date;
--- What was paid ahead on this estimate is taken off the first visits.
-alter table private.service_schedules add column if not exists source_estimate_id uuid references estimates on delete set null;
-create or replace trigger leave_to_work after update of source_estimate_id on private.service_schedules for each row
-  when (old.source_estimate_id is not null and new.source_estimate_id is null) execute function wf.leave_to_work();
 create index if not exists service_schedules_newest on private.service_schedules (employer, created_at desc);
 create index if not exists service_schedules_worker on private.service_schedules (worker) where active;
 
+select wf.name_steps('give_work', 'know_customer', 'name_customer', 'call_off_visits');
+create or replace trigger before_10_give_work before insert or update of worker on private.service_schedules
+  for each row execute function wf.give_work('worker');
+create or replace trigger before_20_know_customer before insert or update of customer_name on private.service_schedules
+  for each row when (new.customer_id is null and new.customer_name <> '') execute function wf.know_customer();
+create or replace trigger before_30_name_customer before insert on private.service_schedules for each row
+  when (new.customer_id is not null and new.customer_name <> '') execute function wf.name_customer('employer');
+create or replace trigger after_10_call_off_visits after update on private.service_schedules for each row
+  when (old.active and not new.active) execute function wf.call_off_visits();
+create or replace trigger after_20_leave_to_work after update of source_estimate_id on private.service_schedules for each row
+  when (old.source_estimate_id is not null and new.source_estimate_id is null) execute function wf.leave_to_work();
+
 alter table private.service_schedules enable row level security;
-drop policy if exists "The office reads service plans" on private.service_schedules;
 create policy "The office reads service plans" on private.service_schedules for select
   using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office works on service plans" on private.service_schedules;
 create policy "The office works on service plans" on private.service_schedules
   using (employer = any ((select wf.businesses('work'))::uuid[]));
 revoke delete on private.service_schedules from anon, authenticated;
 
-drop policy if exists "The crew reads the plans in force" on private.service_schedules;
 create policy "The crew reads the plans in force" on private.service_schedules for select
   using (employer = (select wf.crew_of()) and active);
 select wf.show('service_schedules', 'price', 'employer = any ((select wf.businesses(''read''))::uuid[])');
@@ -66,6 +74,8 @@ create table if not exists service_visits (
   lng numeric,
   photo text,
   notes text,
+  -- Plans bill their visits by themselves, once. Whoever deletes such an invoice has a reason: the next one is theirs to make.
+  billed_by_hand boolean not null default false,
   checklist jsonb,
   price numeric,
   unique (schedule_id, visit_date),
@@ -73,14 +83,29 @@ create table if not exists service_visits (
 );
 create index if not exists service_visits_day on service_visits (employer, visit_date desc);
 create index if not exists service_visits_open on service_visits (employer) where status in ('planned', 'started');
+create index if not exists service_visits_moved on service_visits (employer, moved_to) where moved_to is not null;
+
+select wf.name_steps('give_work', 'keep_finished', 'keep_place', 'own_visits_only', 'follow_visit', 'plan_again');
+-- What somebody did before they left is still recorded.
+create or replace trigger before_10_give_work before insert or update of worker on service_visits
+  for each row execute function wf.give_work('worker', 'also who has left');
+create or replace trigger before_20_keep_finished before update on service_visits for each row
+  when (current_user = 'authenticated' and old.status = 'done' and new.status <> 'done') execute function wf.keep_finished();
+create or replace trigger before_30_keep_place before insert or update on service_visits for each row
+  when (current_user = 'authenticated') execute function wf.keep_place();
+create or replace trigger before_40_own_visits_only before insert or update or delete on service_visits
+  for each row when (current_user = 'authenticated') execute function wf.own_visits_only();
+create or replace trigger after_10_follow_visit after insert or delete on service_visits for each row execute function wf.follow_visit();
+create or replace trigger after_20_follow_visit_on after update on service_visits for each row
+  when ((old.status, old.moved_to, old.worker) is distinct from (new.status, new.moved_to, new.worker)) execute function wf.follow_visit();
+create or replace trigger after_30_plan_again after delete on service_visits
+  for each row when (current_user = 'authenticated') execute function wf.plan_again();
 
 create or replace function told.invoiced(visit service_visits) returns boolean language sql stable as $$ select wf.is_billed('visit', visit.id) $$;
 
 alter table service_visits enable row level security;
-drop policy if exists "The office reads visits" on service_visits;
 create policy "The office reads visits" on service_visits for select
   using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office works on visits" on service_visits;
 create policy "The office works on visits" on service_visits
   using (employer = any ((select wf.businesses('work'))::uuid[]));
 
@@ -117,8 +142,6 @@ begin
   end if;
   return coalesce(new, old);
 end $$;
-create or replace trigger own_visits_only before insert or update or delete on service_visits
-  for each row when (current_user = 'authenticated') execute function wf.own_visits_only();
 
 -- What the crew takes back is planned again where the office has put it: on another day, or with somebody else than its plan says. So is
 -- what anybody takes back that was moved from a day which counts as settled by now, or it would be on no list any more, and what was ever
@@ -133,8 +156,6 @@ begin
     or wf.crew_of() = old.employer and (old.moved_to is not null or old.worker is distinct from s.worker));
   return null;
 end $$;
-create or replace trigger plan_again after delete on service_visits
-  for each row when (current_user = 'authenticated') execute function wf.plan_again();
 
 -- Finished visits that are on no invoice yet, for whoever sees money.
 create or replace function visits_to_bill(p_business uuid) returns setof service_visits

@@ -65,7 +65,6 @@ create or replace function schedule_between(p_business uuid, p_from date, p_to d
       from seen left join wf.billed_visits(array(select id from seen)) billed on billed = id
       order by visit_date, id) visit)))
 $$;
-create index if not exists service_visits_moved on service_visits (employer, moved_to) where moved_to is not null;
 
 -- What happened to the visits that a business has ahead or that were left open: with it, their plans tell which are still to do.
 create or replace function visits_in_view(p_business uuid, p_today date) returns setof service_visits language sql stable as $$
@@ -97,19 +96,12 @@ begin
   new.open_since := least(new.open_since, new.scheduled_date);
   return new;
 end $$;
-create or replace trigger open_again before update of active on private.jobs for each row when (new.active and not old.active) execute function wf.open_again();
-
--- Plans bill their visits by themselves, once. Whoever deletes such an invoice has a reason: the next one is theirs to make.
-alter table service_visits add column if not exists billed_by_hand boolean not null default false;
 create or replace function wf.leave_billing() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   update service_visits set billed_by_hand = true
   where id in (select record from billed_items where invoice_id = old.id and kind = 'visit') and not billed_by_hand;
   return coalesce(new, old);
 end $$;
-create or replace trigger leave_billing before delete on invoices for each row execute function wf.leave_billing();
-create or replace trigger leave_void_billing before update of status on invoices for each row
-  when (new.status in ('void', 'cancelled') and old.status not in ('void', 'cancelled')) execute function wf.leave_billing();
 revoke execute on function wf.leave_billing from public, anon, authenticated;
 
 -- How many stops everybody has on each day of a month, and how many of them are done. Visits that are still planned follow from
@@ -149,20 +141,8 @@ language sql stable as $$
   join private.service_schedules s on s.id = plan left join service_visits v on v.schedule_id = plan and v.visit_date = day
   where coalesce(v.moved_to, day) = today and v.status is distinct from 'skipped' and (s.active or v.status = 'started')
 $$;
-
--- The task that puts a visit on somebody's list.
-alter table worker_tasks add column if not exists schedule_id uuid;
-alter table worker_tasks add column if not exists visit_date date;
--- Visits that the office took off the task lists. They are still to be done.
-alter table private.service_schedules add column if not exists unlisted date[] not null default '{}';
-create unique index if not exists worker_tasks_visit on worker_tasks (schedule_id, visit_date);
-do $$
-begin
-  if not exists (select from pg_constraint where conname = 'worker_tasks_plan') then
-    alter table worker_tasks add constraint worker_tasks_plan foreign key (schedule_id, employer)
-      references private.service_schedules (id, employer) on delete set null (schedule_id);
-  end if;
-end $$;
+select wf.tie('worker_tasks', 'worker_tasks_plan', 'foreign key (schedule_id, employer)
+  references private.service_schedules (id, employer) on delete set null (schedule_id)');
 
 create or replace function wf.visit_task(plan private.service_schedules) returns text language sql immutable as $$
   select concat_ws(' — ', coalesce(nullif(plan.title, ''), 'Service visit'), nullif(plan.customer_name, ''))
@@ -175,8 +155,6 @@ begin
   new.visit_date := case tg_op when 'UPDATE' then old.visit_date end;
   return new;
 end $$;
-create or replace trigger keep_visit before insert or update of schedule_id, visit_date on worker_tasks for each row
-  when (current_user in ('anon', 'authenticated')) execute function wf.keep_visit();
 
 -- Puts a visit on the task list of whoever goes, once, unless the office took it off there.
 create or replace function wf.list_visit(plan private.service_schedules, planned date, due date, goes uuid) returns boolean
@@ -227,8 +205,6 @@ begin
   end if;
   return null;
 end $$;
-create or replace trigger settle_visit after update on worker_tasks for each row
-  when (new.schedule_id is not null and (new.status = 'done') <> (old.status = 'done')) execute function wf.settle_visit();
 
 -- Whoever gives the task to somebody else, or another day, has done so with its visit.
 create or replace function wf.take_visit_along() returns trigger language plpgsql security definer set search_path = public as $$
@@ -239,10 +215,6 @@ begin
   where visit.status in ('planned', 'started');
   return null;
 end $$;
--- Triggers go by their names: a task that is opened again has opened its visit by then.
-create or replace trigger take_visit_along after update on worker_tasks for each row
-  when (current_user = 'authenticated' and new.schedule_id is not null and new.status <> 'done'
-    and (new.worker, new.due_date) is distinct from (old.worker, old.due_date)) execute function wf.take_visit_along();
 
 -- A task that somebody deletes doesn't come back for the same visit.
 create or replace function wf.unlist_visit() returns trigger language plpgsql security definer set search_path = public as $$
@@ -252,8 +224,6 @@ begin
   where id = old.schedule_id;
   return null;
 end $$;
-create or replace trigger unlist_visit after delete on worker_tasks for each row
-  when (current_user = 'authenticated' and old.schedule_id is not null and old.status <> 'done') execute function wf.unlist_visit();
 
 create or replace function wf.follow_visit() returns trigger language plpgsql security definer set search_path = public as $$
 declare
@@ -293,9 +263,6 @@ begin
   ) first_open where id = plan.id and open_since <> first_open.day;
   return null;
 end $$;
-create or replace trigger follow_visit after insert or delete on service_visits for each row execute function wf.follow_visit();
-create or replace trigger follow_visit_on after update on service_visits for each row
-  when ((old.status, old.moved_to, old.worker) is distinct from (new.status, new.moved_to, new.worker)) execute function wf.follow_visit();
 
 -- Nobody drives to a customer whose plan has ended. Whoever is there finishes.
 create or replace function wf.call_off_visits() returns trigger language plpgsql security definer set search_path = public as $$
@@ -304,7 +271,5 @@ begin
     select from service_visits v where v.schedule_id = new.id and v.visit_date = t.visit_date and v.status = 'started');
   return null;
 end $$;
-create or replace trigger call_off_visits after update on private.service_schedules for each row
-  when (old.active and not new.active) execute function wf.call_off_visits();
 
 revoke execute on function wf.settle_visit, wf.take_visit_along, wf.unlist_visit, wf.follow_visit, wf.call_off_visits from public, anon, authenticated;

@@ -26,8 +26,6 @@ begin
   new.status := old.status;
   return new;
 end $$;
-create or replace trigger keep_finished before update on service_visits for each row
-  when (current_user = 'authenticated' and old.status = 'done' and new.status <> 'done') execute function wf.keep_finished();
 
 -- On which day a visit takes place says the office alone. The phone tells where it shows the visit: one that was moved since is not
 -- called off by whoever found nobody there on the old day.
@@ -43,8 +41,6 @@ begin
   new.moved_to := old.moved_to;
   return new;
 end $$;
-create or replace trigger keep_place before insert or update on service_visits for each row
-  when (current_user = 'authenticated') execute function wf.keep_place();
 revoke execute on function wf.keep_place from public, anon, authenticated;
 
 -- A job that the caller works on, held until the step is done.
@@ -147,7 +143,6 @@ end $$;
 
 -- Takes a visit one stage on. A stage that is told again keeps its first time, and nothing leads back. `p_at`: when it was tapped,
 -- `p_day`: the day on which the phone shows the visit.
-drop function if exists worker_visit_status(uuid, text, integer);
 create or replace function worker_visit_status(
   p_job uuid, p_stage text, p_eta_min integer default null, p_at timestamptz default null, p_day date default null
 ) returns jsonb
@@ -214,7 +209,6 @@ end $$;
 
 -- Puts what was reported over the report as it is stored: only the fields that were filled in or changed. The report of the
 -- finished work finishes the visit.
-drop function if exists worker_visit_report(uuid, jsonb, text, text, text);
 create or replace function worker_visit_report(
   p_job uuid, p_report jsonb, p_photo_before text default null, p_photo_after text default null, p_stage text default 'done',
   p_at timestamptz default null, p_day date default null
@@ -265,14 +259,10 @@ begin
   perform wf.tell_office(new.employer, 'Called off, but done: ' || new.name, new.customer_name, 'view-schedule');
   return new;
 end $$;
-create or replace trigger take_place before update of work_done_at on private.jobs for each row
-  when (old.work_done_at is null and new.work_done_at is not null and not new.active and not wf.is_project(new.visit_no, new.status))
-  execute function wf.take_place();
 revoke execute on function wf.take_place from public, anon, authenticated;
 
 -- The office corrects a report: the fields that it has changed. What the crew files meanwhile stays, and so does the day that the page shows
 -- (`p_day`), though another one may be planned by now.
-drop function if exists correct_visit_report(uuid, jsonb);
 create or replace function correct_visit_report(p_job uuid, p_change jsonb, p_day date default null) returns boolean
 language plpgsql set search_path = public as $$
 begin

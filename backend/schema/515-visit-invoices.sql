@@ -34,7 +34,6 @@ end $$;
 
 -- The office's draft invoice of a visit, once. `p_invoice` is the page's own id of it: asked again after a lost answer, it is the same. With
 -- `p_beyond` it asks for the whole price, whatever was billed before.
-drop function if exists bill_job(uuid, uuid);
 create or replace function bill_job(p_job uuid, p_invoice uuid, p_beyond boolean default false) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare

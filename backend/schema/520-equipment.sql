@@ -13,25 +13,30 @@ create table if not exists private.equipment (
   purchase_cost numeric,
   notes text,
   created_by uuid references private.profiles on delete set null,
+  photo text,
   unique (id, employer),
   foreign key (assigned_job, employer) references private.jobs (id, employer) on delete set null (assigned_job)
 );
-alter table private.equipment add column if not exists photo text;
 create index if not exists equipment_name on private.equipment (employer, name);
 create index if not exists equipment_holder on private.equipment (assigned_to) where status = 'in_use';
 
+select wf.name_steps('give_work', 'take_or_return');
+-- What they hold and are certified for, and a shift that the office begins for them.
+create or replace trigger before_10_give_work before insert or update of assigned_to on private.equipment
+  for each row execute function wf.give_work('assigned_to', 'also who has left');
+create or replace trigger before_20_crew_moves before update on private.equipment
+  for each row when (current_user = 'authenticated') execute function wf.limit_crew('status', 'assigned_to', 'assigned_job');
+create or replace trigger before_30_take_or_return before update on private.equipment
+  for each row when (current_user = 'authenticated') execute function wf.take_or_return();
+
 alter table private.equipment enable row level security;
-drop policy if exists "The office reads equipment" on private.equipment;
 create policy "The office reads equipment" on private.equipment for select
   using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office works on equipment" on private.equipment;
 create policy "The office works on equipment" on private.equipment
   using (employer = any ((select wf.businesses('work'))::uuid[]));
 revoke delete on private.equipment from anon, authenticated;
 
-drop policy if exists "The crew reads equipment" on private.equipment;
 create policy "The crew reads equipment" on private.equipment for select using (employer = (select wf.crew_of()));
-drop policy if exists "The crew takes and returns equipment" on private.equipment;
 create policy "The crew takes and returns equipment" on private.equipment for update using (employer = (select wf.crew_of()));
 select wf.show('equipment', 'purchase_cost', 'employer = any ((select wf.businesses(''read''))::uuid[])');
 
@@ -48,10 +53,6 @@ begin
   then return new; end if;
   raise exception 'Somebody else has this item, or it is out of service.' using errcode = '42501';
 end $$;
-create or replace trigger take_or_return before update on private.equipment
-  for each row when (current_user = 'authenticated') execute function wf.take_or_return();
-create or replace trigger crew_moves before update on private.equipment
-  for each row when (current_user = 'authenticated') execute function wf.limit_crew('status', 'assigned_to', 'assigned_job');
 
 -- What happened to an item; written once, never changed.
 create table if not exists equipment_log (
@@ -71,19 +72,15 @@ create index if not exists equipment_log_newest on equipment_log (equipment_id, 
 create index if not exists equipment_log_business on equipment_log (employer, at desc);
 
 alter table equipment_log enable row level security;
-drop policy if exists "The office reads the equipment log" on equipment_log;
 create policy "The office reads the equipment log" on equipment_log for select
   using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office adds to the equipment log" on equipment_log;
 create policy "The office adds to the equipment log" on equipment_log for insert
   with check (employer = any ((select wf.businesses('work'))::uuid[]) and by_uid = (select wf.person()));
-drop policy if exists "The crew logs what it takes and returns" on equipment_log;
 create policy "The crew logs what it takes and returns" on equipment_log for insert
   with check (employer = (select wf.crew_of()) and by_uid = (select wf.person()) and worker = any ((select wf.selves())::uuid[]));
 
 -- Moves an item on and notes it, as long as it is what the page saw, in the hands of `p_held_by`: two people never take one tool.
 -- Only what is out has a holder or a job. Asked for again after a lost answer, it is done already.
-drop function if exists move_equipment(uuid, text, text, text, uuid, uuid, text, date);
 create or replace function move_equipment(
   p_id uuid, p_was text, p_status text, p_action text, p_worker uuid default null, p_job uuid default null, p_note text default null,
   p_next_service date default null, p_held_by uuid default null

@@ -16,19 +16,22 @@ create table if not exists warranties (
   trade_service_id text,
   created_by uuid references private.profiles on delete set null,
   created_at timestamptz not null default now(),
+  customer_id uuid references private.customers on delete set null,
   unique (id, employer),
   foreign key (job_id, employer) references private.jobs (id, employer) on delete set null (job_id)
 );
 create index if not exists warranties_newest on warranties (employer, created_at desc);
+create index if not exists warranties_customer on warranties (customer_id);
+
+select wf.name_steps('know_customer');
+create or replace trigger before_10_know_customer before insert or update of customer_id, customer_name on warranties
+  for each row when (pg_trigger_depth() = 0) execute function wf.know_customer();
 
 alter table warranties enable row level security;
-drop policy if exists "The office reads warranties" on warranties;
 create policy "The office reads warranties" on warranties for select
   using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office works on warranties" on warranties;
 create policy "The office works on warranties" on warranties
   using (employer = any ((select wf.businesses('work'))::uuid[]));
-drop policy if exists "The crew reads what is covered" on warranties;
 create policy "The crew reads what is covered" on warranties for select
   using (employer = (select wf.crew_of()));
 
@@ -48,25 +51,33 @@ create table if not exists callbacks (
   resolution text,
   resolved_on date,
   created_by uuid references private.profiles on delete set null,
+  customer_id uuid references private.customers on delete set null,
   foreign key (warranty_id, employer) references warranties (id, employer) on delete set null (warranty_id),
   foreign key (job_id, employer) references private.jobs (id, employer) on delete set null (job_id)
 );
 create index if not exists callbacks_newest on callbacks (employer, reported_on desc);
 create index if not exists callbacks_assigned on callbacks (assigned_to, reported_on desc);
+create index if not exists callbacks_customer on callbacks (customer_id);
+
+select wf.name_steps('give_work', 'keep_resolution', 'know_customer');
+create or replace trigger before_10_give_work before insert or update of assigned_to on callbacks
+  for each row execute function wf.give_work('assigned_to');
+create or replace trigger before_20_crew_finishes before update on callbacks for each row when (current_user = 'authenticated')
+  execute function wf.keep_resolution();
+create or replace trigger before_30_crew_resolves before update on callbacks for each row when (current_user = 'authenticated')
+  execute function wf.limit_crew('status', 'resolution', 'resolved_on');
+create or replace trigger before_40_know_customer before insert or update of customer_id, customer_name on callbacks
+  for each row when (pg_trigger_depth() = 0) execute function wf.know_customer();
 
 create or replace function told.invoice_id(callback callbacks) returns uuid language sql stable as $$ select wf.billed_on('callback', callback.id) $$;
 
 alter table callbacks enable row level security;
-drop policy if exists "The office reads callbacks" on callbacks;
 create policy "The office reads callbacks" on callbacks for select
   using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office works on callbacks" on callbacks;
 create policy "The office works on callbacks" on callbacks
   using (employer = any ((select wf.businesses('work'))::uuid[]));
-drop policy if exists "The crew reads the callbacks it was given" on callbacks;
 create policy "The crew reads the callbacks it was given" on callbacks for select
   using (employer = (select wf.crew_of()) and assigned_to = any ((select wf.selves())::uuid[]));
-drop policy if exists "The crew resolves the callbacks it was given" on callbacks;
 create policy "The crew resolves the callbacks it was given" on callbacks for update
   using (employer = (select wf.crew_of()) and assigned_to = any ((select wf.selves())::uuid[]))
   with check (employer = (select wf.crew_of()));
@@ -78,10 +89,6 @@ begin
   end if;
   return new;
 end $$;
-create or replace trigger crew_finishes before update on callbacks for each row when (current_user = 'authenticated')
-  execute function wf.keep_resolution();
-create or replace trigger crew_resolves before update on callbacks for each row when (current_user = 'authenticated')
-  execute function wf.limit_crew('status', 'resolution', 'resolved_on');
 
 -- The draft invoice for a callback that isn't covered, in one step with what it bills. `p_invoice` is the
 -- page's own id: sent again after a lost answer, there is one invoice. Answers its number.

@@ -14,10 +14,8 @@ create table if not exists suppliers (
 create index if not exists suppliers_name on suppliers (employer, name);
 
 alter table suppliers enable row level security;
-drop policy if exists "The office reads suppliers" on suppliers;
 create policy "The office reads suppliers" on suppliers for select
   using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office works on suppliers" on suppliers;
 create policy "The office works on suppliers" on suppliers
   using (employer = any ((select wf.businesses('work'))::uuid[]));
 revoke delete on suppliers from anon, authenticated;
@@ -41,10 +39,8 @@ create index if not exists materials_name on private.materials (employer, name);
 create index if not exists materials_barcode on private.materials (employer, barcode) where barcode is not null;
 
 alter table private.materials enable row level security;
-drop policy if exists "The office reads materials" on private.materials;
 create policy "The office reads materials" on private.materials for select
   using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office works on materials" on private.materials;
 create policy "The office works on materials" on private.materials
   using (employer = any ((select wf.businesses('work'))::uuid[]));
 revoke insert, update on private.materials from anon, authenticated;
@@ -52,7 +48,6 @@ grant insert (id, employer, name, unit, category, barcode, reorder_level, prefer
   update (id, employer, name, unit, category, barcode, reorder_level, preferred_supplier_id, active)
   on private.materials to authenticated;
 
-drop policy if exists "The crew reads materials in use" on private.materials;
 create policy "The crew reads materials in use" on private.materials for select
   using (employer = (select wf.crew_of()) and active);
 select wf.show('materials', 'avg_cost', 'employer = any ((select wf.businesses(''read''))::uuid[])');
@@ -66,19 +61,17 @@ create table if not exists stock_locations (
   job_id uuid,
   lat numeric,
   lng numeric,
+  created_at timestamptz not null default clock_timestamp(),
   unique (id, employer),
   foreign key (job_id, employer) references private.jobs (id, employer) on delete set null (job_id)
 );
 create index if not exists stock_locations_business on stock_locations (employer, name);
 -- A site may have a container and a trailer.
-drop index if exists stock_locations_job;
 create index if not exists stock_locations_site on stock_locations (job_id);
 
 alter table stock_locations enable row level security;
-drop policy if exists "The office reads stock locations" on stock_locations;
 create policy "The office reads stock locations" on stock_locations for select
   using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office pins stock locations" on stock_locations;
 create policy "The office pins stock locations" on stock_locations for update
   using (employer = any ((select wf.businesses('work'))::uuid[]));
 revoke insert, update, delete on stock_locations from anon, authenticated;
@@ -125,7 +118,6 @@ create index if not exists stock_movements_material on stock_movements (material
 create index if not exists stock_movements_job on stock_movements (job_id) where job_id is not null;
 
 alter table stock_movements enable row level security;
-drop policy if exists "The office reads stock movements" on stock_movements;
 create policy "The office reads stock movements" on stock_movements for select
   using (employer = any ((select wf.businesses('read'))::uuid[]));
 revoke insert, update, delete on stock_movements from anon, authenticated;
@@ -153,6 +145,17 @@ create table if not exists purchase_orders (
   decided_at timestamptz,
   created_by uuid references private.profiles on delete set null,
   created_at timestamptz not null default now(),
+  -- The device repeats a write until it hears back. What it sent last is known, so that a repeated one leaves the order as the
+  -- office has it, be it only priced by now, and a change that comes after the office's decision is refused.
+  last_sent text,
+  -- What stood there when the crew last wrote, in their own words: what they change from then on is theirs, the rest is the office's.
+  sent_items jsonb,
+  sent_vendor text,
+  -- Counts the changes of an order. Whoever writes it says which one they saw, so that neither two people in the office nor the crew
+  -- and the office write over each other.
+  version integer not null default 0,
+  -- when the crew member who asked for the materials said that they have come
+  site_received_at timestamptz,
   unique (id, employer),
   foreign key (supplier_id, employer) references suppliers (id, employer),
   foreign key (job_id, employer) references private.jobs (id, employer)
@@ -161,37 +164,36 @@ create index if not exists purchase_orders_newest on purchase_orders (employer, 
 create index if not exists purchase_orders_job on purchase_orders (job_id);
 create index if not exists purchase_orders_creator on purchase_orders (created_by, created_at desc);
 create unique index if not exists purchase_orders_expense on purchase_orders (expense_id);
+create index if not exists purchase_orders_waiting on purchase_orders (employer) where status = 'pending_office';
+
+select wf.name_steps('count_order_change', 'follow_order', 'settle_request');
+create or replace trigger before_10_count_order_change before update of status, items, vendor, job_id, supplier_id, expected_date, notes
+  on purchase_orders for each row when (old.* is distinct from new.*) execute function wf.count_order_change();
+-- (Triggers go by their names: whether it is a repeated one is asked later.)
+create or replace trigger before_20_drop_lost_job before insert on purchase_orders
+  for each row when (wf.crew_of() = new.employer) execute function wf.without_lost_job();
+create or replace trigger before_30_follow_order before update of items on purchase_orders for each row
+  when (old.items is distinct from new.items) execute function wf.follow_order();
+create or replace trigger before_40_settle_request before insert or update on purchase_orders
+  for each row when (current_user = 'authenticated') execute function wf.settle_request();
 
 alter table purchase_orders enable row level security;
-drop policy if exists "The office reads purchase orders" on purchase_orders;
 create policy "The office reads purchase orders" on purchase_orders for select
   using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office works on purchase orders" on purchase_orders;
 create policy "The office works on purchase orders" on purchase_orders
   using (employer = any ((select wf.businesses('work'))::uuid[]));
-drop policy if exists "The crew reads its own requests" on purchase_orders;
 create policy "The crew reads its own requests" on purchase_orders for select
   using (employer = (select wf.crew_of()) and created_by = any ((select wf.selves())::uuid[]));
-drop policy if exists "The crew requests materials" on purchase_orders;
 create policy "The crew requests materials" on purchase_orders for insert
   with check (employer = (select wf.crew_of()) and created_by = any ((select wf.selves())::uuid[])
     and status = 'pending_office' and expense_id is null);
-drop policy if exists "The crew edits a request until the office acts on it" on purchase_orders;
 create policy "The crew edits a request until the office acts on it" on purchase_orders for update
   using (employer = (select wf.crew_of()) and created_by = any ((select wf.selves())::uuid[]) and status = 'pending_office')
   with check (employer = (select wf.crew_of()) and created_by = any ((select wf.selves())::uuid[])
     and status = 'pending_office' and expense_id is null);
 
--- The device repeats a write until it hears back. What it sent last is known, so that a repeated one leaves the order as the
--- office has it, be it only priced by now, and a change that comes after the office's decision is refused.
-alter table purchase_orders add column if not exists last_sent text;
--- What stood there when the crew last wrote, in their own words: what they change from then on is theirs, the rest is the office's.
-alter table purchase_orders add column if not exists sent_items jsonb;
-alter table purchase_orders add column if not exists sent_vendor text;
-
 -- Which items of one list are those of another: the same in name, unit and quantity, else in name and unit, else in name alone. Two
 -- of one name stay apart, whichever of them is changed or taken out.
-drop function if exists wf.named_items(jsonb);
 create or replace function wf.same_items(one jsonb, another jsonb) returns table (place integer, other integer) language plpgsql immutable as $$
 declare
   alike constant text[] := '{name,unit,qty}';
@@ -262,11 +264,6 @@ begin
   raise exception 'The office has already acted on this order, so it can''t be changed any more. Reorder it, or call the office.'
     using errcode = '42501';
 end $$;
-create or replace trigger settle_request before insert or update on purchase_orders
-  for each row when (current_user = 'authenticated') execute function wf.settle_request();
--- (Triggers go by their names: whether it is a repeated one is asked later.)
-create or replace trigger drop_lost_job before insert on purchase_orders
-  for each row when (wf.crew_of() = new.employer) execute function wf.without_lost_job();
 
 -- Lines made in one statement keep their order, hence the clock's time.
 create table if not exists purchase_order_lines (
@@ -284,34 +281,30 @@ create table if not exists purchase_order_lines (
   confirmed_unit_cost numeric,
   confirmed_at timestamptz,
   created_at timestamptz not null default clock_timestamp(),
+  -- What went straight to the job, load by load: a job bears each on the day when it came. `confirmed_qty` is all of it, at
+  -- `confirmed_unit_cost` on average, and `confirmed_at` is when the last of the line was in.
+  arrivals jsonb not null default '[]',
+  -- Which item of its order a line is, by the place there. What is in stays as a line when its item is taken off the order.
+  item_no integer,
+  -- Lines that were made in the same moment keep their order, too.
+  place bigint generated always as identity,
   foreign key (po_id, employer) references purchase_orders (id, employer) on delete cascade,
   foreign key (material_id, employer) references private.materials (id, employer)
 );
 create index if not exists purchase_order_lines_order on purchase_order_lines (po_id, created_at);
 create index if not exists purchase_order_lines_material on purchase_order_lines (material_id);
 create index if not exists purchase_order_lines_business on purchase_order_lines (employer);
-
--- What went straight to the job, load by load: a job bears each on the day when it came. `confirmed_qty` is all of it, at
--- `confirmed_unit_cost` on average, and `confirmed_at` is when the last of the line was in.
-alter table purchase_order_lines add column if not exists arrivals jsonb not null default '[]';
 create or replace function wf.arrivals(line purchase_order_lines) returns table (at timestamptz, qty numeric, cost numeric) language sql stable as $$
   select * from jsonb_to_recordset(line.arrivals) load (at timestamptz, qty numeric, cost numeric)
 $$;
 
--- Which item of its order a line is, by the place there. What is in stays as a line when its item is taken off the order.
-alter table purchase_order_lines add column if not exists item_no integer;
-
 alter table purchase_order_lines enable row level security;
-drop policy if exists "The office reads order lines" on purchase_order_lines;
 create policy "The office reads order lines" on purchase_order_lines for select
   using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office adds order lines" on purchase_order_lines;
 create policy "The office adds order lines" on purchase_order_lines for insert
   with check (employer = any ((select wf.businesses('work'))::uuid[]));
-drop policy if exists "The office changes order lines" on purchase_order_lines;
 create policy "The office changes order lines" on purchase_order_lines for update
   using (employer = any ((select wf.businesses('work'))::uuid[]));
-drop policy if exists "The office removes the lines of a draft" on purchase_order_lines;
 create policy "The office removes the lines of a draft" on purchase_order_lines for delete
   using (employer = any ((select wf.businesses('work'))::uuid[])
     and exists (select from purchase_orders where purchase_orders.id = po_id and status = 'draft'));
@@ -337,11 +330,15 @@ create table if not exists warehouse_staff (
 create unique index if not exists one_active_row_per_login on warehouse_staff (user_id) where active and user_id is not null;
 create index if not exists warehouse_staff_business on warehouse_staff (employer);
 
+select wf.name_steps('keep_warehouse_pay', 'end_last_shift');
+create or replace trigger before_10_keep_pay before insert or update of pay_rate, user_id on warehouse_staff for each row
+  when (current_user = 'authenticated') execute function wf.keep_warehouse_pay();
+create or replace trigger after_10_end_last_shift after update of active on warehouse_staff for each row
+  when (old.active and not new.active) execute function wf.end_last_shift();
+
 alter table warehouse_staff enable row level security;
-drop policy if exists "The office reads the warehouse roster" on warehouse_staff;
 create policy "The office reads the warehouse roster" on warehouse_staff for select
   using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office keeps the warehouse roster" on warehouse_staff;
 create policy "The office keeps the warehouse roster" on warehouse_staff
   using (employer = any ((select wf.businesses('work'))::uuid[]))
   with check (employer = any ((select wf.businesses('work'))::uuid[]) and (user_id is null or wf.works_for(user_id, employer)));
@@ -357,8 +354,6 @@ begin
   else new.pay_rate := coalesce((select pay_rate from private.profiles where id = new.user_id), 0); end if;
   return new;
 end $$;
-create or replace trigger keep_pay before insert or update of pay_rate, user_id on warehouse_staff for each row
-  when (current_user = 'authenticated') execute function wf.keep_warehouse_pay();
 
 create table if not exists warehouse_shifts (
   id uuid primary key default gen_random_uuid(),
@@ -375,12 +370,14 @@ create table if not exists warehouse_shifts (
   off_site boolean not null default false,
   payroll_action text check (payroll_action in ('assign', 'include', 'exclude')),
   payroll_note text,
+  -- As on the crew's shifts.
+  worked_as uuid,
+  -- whether nobody ended it in time: only its person knows when that should have been
+  forgotten boolean not null default false,
   check (clock_out >= clock_in),
   foreign key (staff_id, employer) references warehouse_staff (id, employer),
   foreign key (location_id, employer) references stock_locations (id, employer)
 );
--- As on the crew's shifts.
-alter table warehouse_shifts add column if not exists worked_as uuid;
 create unique index if not exists warehouse_shifts_open on warehouse_shifts (staff_id) where clock_out is null;
 create index if not exists warehouse_shifts_person on warehouse_shifts (person_id, clock_in desc);
 create index if not exists warehouse_shifts_business on warehouse_shifts (employer, clock_in desc);
@@ -472,17 +469,34 @@ create table if not exists work_orders (
   client_signed_at timestamptz,
   decided_by_name text,
   decided_at timestamptz,
+  -- Counts the changes of the lines. Whoever changes them says which ones they saw, so that of two people in the office neither
+  -- writes over the other.
+  lines_version integer not null default 0,
+  customer_id uuid references private.customers on delete set null,
   foreign key (job_id, employer) references private.jobs (id, employer)
 );
 create index if not exists work_orders_queue on work_orders (employer, status, created_at desc);
 create index if not exists work_orders_creator on work_orders (created_by, created_at desc);
 create index if not exists work_orders_job on work_orders (job_id);
-drop index if exists work_orders_waiting;
--- Counts the changes of the lines. Whoever changes them says which ones they saw, so that of two people in the office neither
--- writes over the other.
-alter table work_orders add column if not exists lines_version integer not null default 0;
+create index if not exists work_orders_customer on work_orders (customer_id);
+
+select wf.name_steps('keep_billed_lines', 'know_customer', 'skip_repeated_order');
+create or replace trigger before_10_drop_lost_job before insert on work_orders
+  for each row when (wf.crew_of() = new.employer) execute function wf.without_lost_job();
+create or replace trigger before_20_keep_billed_lines before insert or update of line_items, status on work_orders
+  for each row execute function wf.keep_billed_lines();
+create or replace trigger before_30_keep_signature before delete on work_orders for each row
+  when (current_user = 'authenticated' and old.client_signature is not null) execute function wf.keep_signed();
+-- The office prices and bills the lines. What the customer saw and signed on site beside them stays.
+create or replace trigger before_40_keep_signed before update on work_orders for each row
+  when (current_user = 'authenticated' and old.client_signature is not null)
+  execute function wf.keep_signed('client_signature', 'client_name', 'client_signed_at', 'title', 'note', 'photo', 'photo_path', 'photo_after', 'photos');
+create or replace trigger before_50_know_customer before insert or update of customer_id, customer_name on work_orders
+  for each row when (pg_trigger_depth() = 0) execute function wf.know_customer();
+create or replace trigger before_60_skip_repeated_order before insert on work_orders
+  for each row when (current_user = 'authenticated') execute function wf.skip_repeated_order();
 -- A deposit on its estimate is taken off the order, also when somebody has deleted the estimate.
-create or replace trigger leave_to_work after update of source_estimate_id on work_orders for each row
+create or replace trigger after_10_leave_to_work after update of source_estimate_id on work_orders for each row
   when (old.source_estimate_id is not null and new.source_estimate_id is null and new.job_id is null) execute function wf.leave_to_work();
 
 -- Which lines are billed, and how much of the order that is, stands in the book alone. Pages read it with the lines and send it back with them,
@@ -547,15 +561,6 @@ begin
   end if;
   return new;
 end $$;
-create or replace trigger keep_billed_lines before insert or update of line_items, status on work_orders
-  for each row execute function wf.keep_billed_lines();
-
--- The office prices and bills the lines. What the customer saw and signed on site beside them stays.
-create or replace trigger keep_signed before update on work_orders for each row
-  when (current_user = 'authenticated' and old.client_signature is not null)
-  execute function wf.keep_signed('client_signature', 'client_name', 'client_signed_at', 'title', 'note', 'photo', 'photo_path', 'photo_after', 'photos');
-create or replace trigger keep_signature before delete on work_orders for each row
-  when (current_user = 'authenticated' and old.client_signature is not null) execute function wf.keep_signed();
 
 -- The device repeats a write until it hears back: a row that the same person already sent stays as the office has it.
 create or replace function wf.skip_repeated_order() returns trigger
@@ -567,23 +572,15 @@ begin
   then return null; end if;
   return new;
 end $$;
-create or replace trigger skip_repeated_order before insert on work_orders
-  for each row when (current_user = 'authenticated') execute function wf.skip_repeated_order();
-create or replace trigger drop_lost_job before insert on work_orders
-  for each row when (wf.crew_of() = new.employer) execute function wf.without_lost_job();
 
 alter table work_orders enable row level security;
-drop policy if exists "The office reads work orders" on work_orders;
 create policy "The office reads work orders" on work_orders for select
   using (employer = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "The office works on work orders" on work_orders;
 create policy "The office works on work orders" on work_orders
   using (employer = any ((select wf.businesses('work'))::uuid[]));
-drop policy if exists "The crew raises unpriced work orders" on work_orders;
 create policy "The crew raises unpriced work orders" on work_orders for insert
   with check (employer = (select wf.crew_of()) and created_by = any ((select wf.selves())::uuid[])
     and status = 'pending_review' and not jsonb_path_exists(line_items, '$[*] ? (@.rate != null)'));
-drop policy if exists "The crew reads its work orders until the office prices them" on work_orders;
 create policy "The crew reads its work orders until the office prices them" on work_orders for select
   using (employer = (select wf.crew_of()) and created_by = any ((select wf.selves())::uuid[])
     and status = 'pending_review' and not jsonb_path_exists(line_items, '$[*] ? (@.rate != null)'));
@@ -630,6 +627,7 @@ create table if not exists scan_log (
   created_at timestamptz not null default now()
 );
 create index if not exists scan_log_newest on scan_log (employer, created_at desc);
+create index if not exists scan_log_misses on scan_log (created_at desc) where not matched;
 alter table scan_log enable row level security;
 revoke all on scan_log from anon, authenticated;
 

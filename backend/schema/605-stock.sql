@@ -1,9 +1,5 @@
 -- How stock moves. A quantity, an average cost and the row that tells of it change together, here and nowhere else.
 
-alter table stock_locations add column if not exists created_at timestamptz not null default clock_timestamp();
--- A material has one reorder level; it counts in every warehouse that keeps the material.
-alter table stock_levels drop column if exists reorder_level;
-
 -- Whether two words for what goods are counted in mean the same. Nothing written down is no other unit.
 create or replace function wf.same_unit(one text, other text) returns boolean language sql immutable as $$
   select coalesce(count(distinct case
@@ -169,7 +165,6 @@ begin
 end $$;
 
 -- Answers what came off the cost of the job: nothing where the job never had the goods.
-drop function if exists stock_return(uuid, uuid, uuid, numeric, text, uuid);
 create or replace function stock_return(
   p_material uuid, p_location uuid, p_job uuid, p_qty numeric, p_note text default null, p_id uuid default gen_random_uuid()
 ) returns numeric language sql as $$
@@ -292,7 +287,6 @@ $$;
 
 -- What the warehouse crew takes from the shelf and puts on it. What comes from a job goes back from there. Phones without signal tell of
 -- it late, with the time of the scan; the job may be gone by then.
-drop function if exists wh_scan_move(uuid, uuid, numeric, text, uuid, text, uuid);
 create or replace function wh_scan_move(
   p_material uuid, p_location uuid, p_delta numeric, p_kind text, p_job uuid default null, p_note text default null,
   p_id uuid default gen_random_uuid(), p_at timestamptz default null

@@ -47,10 +47,6 @@ begin
   end if;
   insert into warehouse_shifts (employer, staff_id, person_id, location_id) values (member.employer, p_staff, member.user_id, p_location);
 end $$;
-
--- Ends running shifts. A forgotten one was over after twelve hours, as on the crew's clock, and waits for the office: only its person
--- knows when that should have been.
-alter table warehouse_shifts add column if not exists forgotten boolean not null default false;
 create or replace function wf.end_warehouse_shifts(ids uuid[]) returns void language sql security definer set search_path = public as $$
   update warehouse_shifts set clock_out = least(now(), clock_in + interval '12 hours'), forgotten = clock_in < now() - interval '12 hours'
   where id = any (ids) and clock_out is null
@@ -65,8 +61,6 @@ begin
   perform wf.end_warehouse_shifts(array(select id from warehouse_shifts where staff_id = new.id and clock_out is null));
   return null;
 end $$;
-create or replace trigger end_last_shift after update of active on warehouse_staff for each row
-  when (old.active and not new.active) execute function wf.end_last_shift();
 
 -- Whoever is archived is off the roster until they come back: nobody gives them a delivery, or could end their shift.
 create or replace function wf.end_leavers_shift() returns trigger language plpgsql security definer set search_path = public as $$
@@ -74,8 +68,6 @@ begin
   perform wf.end_warehouse_shifts(array(select id from warehouse_shifts where person_id = new.id and clock_out is null));
   return null;
 end $$;
-create or replace trigger end_warehouse_shift after update of active on private.profiles for each row
-  when (old.active is not false and not new.active) execute function wf.end_leavers_shift();
 
 create or replace function clock_out_staff(p_staff uuid) returns void language plpgsql security definer set search_path = public as $$
 begin

@@ -4,7 +4,6 @@
 -- on the team is known to have worked it (`unassigned`), nobody ended it (`forgotten`), or its person has other hours at that time (`double`),
 -- which of a forgotten one only its end can tell. The excluded ones stay on record and are in none of them. Without a day to begin on those
 -- alone count that somebody included.
-drop function if exists wf.warehouse_pay(uuid, uuid[]);
 create or replace function wf.warehouse_pay(business uuid, people uuid[] default null) returns table (
   id uuid, person_id uuid, worked_as uuid, person text, location text, clock_in timestamptz, clock_out timestamptz, hours numeric, standing text
 ) language sql stable security definer set search_path = public as $$
@@ -82,7 +81,6 @@ begin
 end $$;
 
 -- Settles one shift that doesn't count by itself. `p_end` is when one really ended that was clocked out too late, or not at all.
-drop function if exists resolve_warehouse_shift(uuid, text, uuid, text);
 create or replace function resolve_warehouse_shift(p_id uuid, p_action text, p_person uuid default null, p_note text default null,
   p_end timestamptz default null) returns void language plpgsql security definer set search_path = public as $$
 declare

@@ -1,18 +1,13 @@
 -- An order's way from the office to the shelf or the job. Ordering posts its cost once; receiving moves stock and notes how much
 -- of a line is in, in one step, so that two people at two pallets add up.
 
-alter table client_settings add column if not exists next_po_no integer;
-
 -- Counts the changes of an order. Whoever writes it says which one they saw, so that neither two people in the office nor the crew
 -- and the office write over each other.
-alter table purchase_orders add column if not exists version integer not null default 0;
 create or replace function wf.count_order_change() returns trigger language plpgsql as $$
 begin
   new.version := old.version + 1;
   return new;
 end $$;
-create or replace trigger count_order_change before update of status, items, vendor, job_id, supplier_id, expected_date, notes
-  on purchase_orders for each row when (old.* is distinct from new.*) execute function wf.count_order_change();
 
 create or replace function next_po_number(p_employer uuid) returns text
 language plpgsql security definer set search_path = public as $$
@@ -27,9 +22,6 @@ begin
   where client_id = p_employer returning next_po_no - 1 into n;
   return 'PO-' || lpad(n::text, greatest(6, length(n::text)), '0');
 end $$;
-
--- Lines that were made in the same moment keep their order, too.
-alter table purchase_order_lines add column if not exists place bigint generated always as identity;
 
 -- Writes the lines that receiving works on. An order without a job has goods for the shelf only; where a line of another order
 -- goes may still be open.
@@ -55,7 +47,6 @@ begin
 end $$;
 
 -- Whoever places an order posts its cost, without the right to money: once, and no more than what was ordered.
-drop policy if exists "The office posts what its orders cost" on expenses;
 create policy "The office posts what its orders cost" on expenses for insert
   with check (client_id = any ((select wf.businesses('work'))::uuid[]) and not billable and exists (
     select from purchase_orders o where o.id = purchase_order_id and o.employer = client_id and o.status = 'ordered'
@@ -192,8 +183,6 @@ begin
   if new.status = old.status then new.status := coalesce(wf.order_state(new.id), new.status); end if;
   return new;
 end $$;
-create or replace trigger follow_order before update of items on purchase_orders for each row
-  when (old.items is distinct from new.items) execute function wf.follow_order();
 
 -- Holds the order of a line, so that whoever comes second starts from what the first one left.
 create or replace function wf.hold_order_line(line uuid) returns purchase_order_lines
@@ -276,7 +265,6 @@ end $$;
 -- Goods of a line go on the shelf. A name that the catalogue lacks becomes a material of its own; what is sold of a material
 -- costs from now on what it cost on average. Answers the material. `p_id` is the movement's: sent again after a lost answer, it counts once.
 -- `p_per_unit` is how much is in one, where they are kept in another unit than they were ordered in.
-drop function if exists receive_order_line(uuid, uuid, numeric, numeric, uuid);
 create or replace function receive_order_line(
   p_line uuid, p_location uuid, p_qty numeric, p_unit_cost numeric default null, p_id uuid default null, p_seen numeric default 0,
   p_per_unit numeric default null
@@ -317,7 +305,6 @@ end $$;
 
 -- Goods of a line went straight to the order's job, which carries their cost from now on: all of them, or one load after another.
 -- `p_id` and `p_seen` are as above.
-drop function if exists confirm_direct_line(uuid, numeric, numeric);
 create or replace function confirm_direct_line(
   p_line uuid, p_qty numeric, p_unit_cost numeric default null, p_id uuid default gen_random_uuid(), p_seen numeric default 0
 ) returns void language plpgsql security definer set search_path = public as $$

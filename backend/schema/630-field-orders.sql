@@ -3,8 +3,6 @@
 -- The crew member who asked for the materials says that they have come. An order of which something has yet to be taken into
 -- stock or counted to its job stays open for the office. Told again after a lost answer, it stays as it is. `p_at`: when they came,
 -- which a phone without signal tells later: their proof is kept, whatever the office has done with the order meanwhile.
-alter table purchase_orders add column if not exists site_received_at timestamptz;
-drop function if exists worker_receive_material(uuid, text);
 create or replace function worker_receive_material(p_po uuid, p_receipt text default null, p_at timestamptz default null) returns void
 language plpgsql security definer set search_path = public as $$
 declare
@@ -40,7 +38,6 @@ $$;
 -- answer, it is one, unless other lines are ticked by then.
 -- An order that is part of an estimate or a contract asks for no more than is left of that. Any other is billed whole. `p_beyond` bills it on
 -- top of everything.
-drop function if exists convert_workorder_to_invoice(uuid, uuid, text, uuid, text, uuid, jsonb, numeric, jsonb, text, text, integer, uuid);
 create or replace function convert_workorder_to_invoice(
   p_wo_id uuid, p_owner uuid, p_customer text, p_customer_id uuid, p_subject text, p_job_id uuid, p_inv_items jsonb,
   p_subtotal numeric, p_wo_lines jsonb, p_status text, p_decided_by text,

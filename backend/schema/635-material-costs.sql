@@ -52,8 +52,6 @@ $$;
 -- All of them or none, so that nobody takes for approved what somebody else has just rejected. Receipts post their amount to the
 -- job. Material requests don't: the issue has put its cost there already. Receipts from before the books were locked count on
 -- `p_spent_on`. Without it they wait for it, and the answer is the day up to which the books are locked.
-drop function if exists decide_cost_request(uuid, boolean);
-drop function if exists batch_decide_cost_requests(uuid[], boolean);
 create or replace function batch_decide_cost_requests(p_ids uuid[], p_approve boolean, p_spent_on date default null) returns date
 language plpgsql security definer set search_path = public as $$
 declare
@@ -102,7 +100,6 @@ $$;
 -- came back, and whatever else was spent. An order's own expense is in none of them, because its goods count line by line. Of an
 -- older order without lines it is all that is known. `noted` is what a project's own list of orders says: nobody receives or posts
 -- those, and their bills are among the other costs.
-drop function if exists wf.job_materials(uuid, date, date);
 create or replace function wf.job_materials(business uuid, first date default '-infinity', last date default 'infinity')
 returns table (job_id uuid, direct numeric, coming numeric, stock numeric, other numeric, noted numeric) language sql stable as $$
   with days as (

@@ -39,7 +39,6 @@ end $$;
 grant execute on function wf.chats to anon, authenticated, service_role;
 
 alter table chat_members enable row level security;
-drop policy if exists "Members see who else is in their channels" on chat_members;
 create policy "Members see who else is in their channels" on chat_members for select
   using (channel_id = any ((select wf.chats())::uuid[]));
 revoke insert, update, delete on chat_members from anon, authenticated;
@@ -52,15 +51,14 @@ create table if not exists chat_messages (
   body text,
   media_url text,
   created_at timestamptz not null default clock_timestamp(),
-  deleted_at timestamptz
+  deleted_at timestamptz,
+  edited_at timestamptz,
+  -- When somebody wrote it who had no signal then. It is new to all others from the moment it was sent.
+  written_at timestamptz
 );
-alter table chat_messages add column if not exists edited_at timestamptz;
--- When somebody wrote it who had no signal then. It is new to all others from the moment it was sent.
-alter table chat_messages add column if not exists written_at timestamptz;
 create index if not exists chat_messages_newest on chat_messages (channel_id, created_at desc);
 
 alter table chat_messages enable row level security;
-drop policy if exists "Members read the messages of their channels" on chat_messages;
 create policy "Members read the messages of their channels" on chat_messages for select
   using (channel_id = any ((select wf.chats())::uuid[]));
 revoke insert, update, delete on chat_messages from anon, authenticated;
@@ -78,10 +76,11 @@ create table if not exists notifications (
 create index if not exists notifications_newest on notifications (recipient, created_at desc);
 create index if not exists notifications_unread on notifications (recipient) where read_at is null;
 
+select wf.name_steps('push_notification');
+create or replace trigger after_10_push_notification after insert on notifications for each row execute function wf.push_notification();
+
 alter table notifications enable row level security;
-drop policy if exists "People read their own notifications" on notifications;
 create policy "People read their own notifications" on notifications for select using (recipient = (select wf.person()));
-drop policy if exists "People mark their own notifications read" on notifications;
 create policy "People mark their own notifications read" on notifications for update using (recipient = (select wf.person()));
 revoke insert, update, delete on notifications from anon, authenticated;
 grant update (read_at) on notifications to authenticated;
@@ -91,9 +90,9 @@ create table if not exists push_subscriptions (
   user_id uuid not null references private.profiles on delete cascade,
   p256dh text not null,
   auth text not null,
-  user_agent text check (length(user_agent) <= 180)
+  user_agent text check (length(user_agent) <= 180),
+  saved_at timestamptz not null default now()
 );
-alter table push_subscriptions add column if not exists saved_at timestamptz not null default now();
 create index if not exists push_subscriptions_user on push_subscriptions (user_id);
 alter table push_subscriptions enable row level security;
 revoke all on push_subscriptions from anon, authenticated;
@@ -114,15 +113,15 @@ create table if not exists messages (
 create index if not exists messages_newest on messages (type, created_at desc);
 create index if not exists messages_business on messages (client_id, created_at desc);
 
+select wf.name_steps('tell_of_message');
+create or replace trigger after_10_tell_of_message after insert on messages for each row when (new.from_admin) execute function wf.tell_of_message();
+
 alter table messages enable row level security;
-drop policy if exists "Businesses read their support threads" on messages;
 create policy "Businesses read their support threads" on messages for select
   using (client_id = any ((select wf.businesses('read'))::uuid[]));
-drop policy if exists "Businesses ask for support" on messages;
 create policy "Businesses ask for support" on messages for insert
   with check (client_id = any ((select wf.businesses('work'))::uuid[])
     and type = 'support' and not from_admin and status = 'open');
-drop policy if exists "Operators work on every thread" on messages;
 create policy "Operators work on every thread" on messages using ((select wf.operator()));
 revoke update, delete on messages from anon, authenticated;
 grant update (status) on messages to authenticated;
@@ -137,15 +136,15 @@ create table if not exists message_replies (
 );
 create index if not exists message_replies_thread on message_replies (message_id, created_at);
 
+select wf.name_steps('tell_of_message');
+create or replace trigger after_10_tell_of_message after insert on message_replies for each row when (new.from_admin) execute function wf.tell_of_message();
+
 alter table message_replies enable row level security;
-drop policy if exists "Who reads a thread reads its replies" on message_replies;
 create policy "Who reads a thread reads its replies" on message_replies for select
   using (exists (select from messages where messages.id = message_id));
-drop policy if exists "Businesses reply in their threads" on message_replies;
 create policy "Businesses reply in their threads" on message_replies for insert
   with check (author_id = (select wf.person()) and not from_admin and exists (
     select from messages where messages.id = message_id and client_id = any ((select wf.businesses('work'))::uuid[])));
-drop policy if exists "Operators reply in every thread" on message_replies;
 create policy "Operators reply in every thread" on message_replies for insert
   with check (author_id = (select wf.person()) and (select wf.operator()));
 revoke update, delete on message_replies from anon, authenticated;

@@ -157,7 +157,6 @@ begin
     'channels', (select coalesce(jsonb_agg(c), '[]') from chat_my_overview() c));
 end $$;
 
-drop function if exists chat_thread(uuid, integer);
 create or replace function chat_thread(p_channel uuid, p_limit integer) returns table (
   id uuid, sender uuid, sender_name text, body text, media_url text, created_at timestamptz, edited_at timestamptz, mine boolean,
   written_at timestamptz)
@@ -190,7 +189,6 @@ end $$;
 
 -- Pages make the id, so that a message sent again after a lost answer is stored once. It rings for members who still belong
 -- to the business.
-drop function if exists chat_send(uuid, text, text, uuid);
 create or replace function chat_send(
   p_channel uuid, p_body text, p_media_url text default null, p_id uuid default null, p_at timestamptz default null
 ) returns void

@@ -50,7 +50,6 @@ language sql security definer set search_path = public as $$
 $$;
 
 -- And of the people in its office; `of_money` leaves out those who see none.
-drop function if exists wf.tell_office(uuid, text, text, text);
 create or replace function wf.tell_office(business uuid, title text, body text, link text, of_money boolean default false) returns void
 language sql security definer set search_path = public as $$
   select wf.tell_owners(business, title, body, link);
@@ -71,8 +70,6 @@ begin
   end if;
   return null;
 end $$;
-create or replace trigger tell_of_message after insert on messages for each row when (new.from_admin) execute function wf.tell_of_message();
-create or replace trigger tell_of_message after insert on message_replies for each row when (new.from_admin) execute function wf.tell_of_message();
 
 -- Those same people, for what can't wait until somebody looks at the bell.
 create or replace function wf.office_of(business uuid) returns uuid[]
@@ -106,7 +103,6 @@ begin
 exception when others then
   return null; -- what was filed stays filed, whatever becomes of its push message
 end $$;
-create or replace trigger push_notification after insert on notifications for each row execute function wf.push_notification();
 
 -- Numbers whose owner answered STOP, by their last ten digits. Nobody texts them until they answer START.
 create table if not exists wf.text_stops (

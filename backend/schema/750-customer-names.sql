@@ -1,13 +1,6 @@
 -- Whom work is for. Its records name the customer's own record and follow its name, so that whoever is renamed stays the same
 -- customer. What was sent to somebody keeps the name that it was sent to.
 
-alter table warranties add column if not exists customer_id uuid references private.customers on delete set null;
-alter table callbacks add column if not exists customer_id uuid references private.customers on delete set null;
-alter table work_orders add column if not exists customer_id uuid references private.customers on delete set null;
-create index if not exists warranties_customer on warranties (customer_id);
-create index if not exists callbacks_customer on callbacks (customer_id);
-create index if not exists work_orders_customer on work_orders (customer_id);
-
 -- Whoever writes a name alone, as the crew and older pages do, means the customer of the job, or else the only one of that name. What was
 -- written earlier may have meant somebody whose record was deleted since, and so may a claim under an older warranty.
 create or replace function wf.know_customer() returns trigger language plpgsql security definer set search_path = public as $$
@@ -24,16 +17,6 @@ begin
   new.customer_name := coalesce((select name from customers where id = new.customer_id and owner = new.employer), new.customer_name);
   return new;
 end $$;
-create or replace trigger know_customer before insert or update of customer_id, customer_name on warranties
-  for each row when (pg_trigger_depth() = 0) execute function wf.know_customer();
-create or replace trigger know_customer before insert or update of customer_id, customer_name on callbacks
-  for each row when (pg_trigger_depth() = 0) execute function wf.know_customer();
-create or replace trigger know_customer before insert or update of customer_id, customer_name on work_orders
-  for each row when (pg_trigger_depth() = 0) execute function wf.know_customer();
-create or replace trigger know_customer before insert or update of customer_name on private.jobs
-  for each row when (new.customer_id is null and new.customer_name <> '') execute function wf.know_customer();
-create or replace trigger know_customer before insert or update of customer_name on private.service_schedules
-  for each row when (new.customer_id is null and new.customer_name <> '') execute function wf.know_customer();
 
 -- What is begun for a customer goes by their name of today, also when it is copied or planned from something older.
 create or replace function wf.name_customer() returns trigger language plpgsql security definer set search_path = public as $$
@@ -42,12 +25,6 @@ begin
     new.customer_name);
   return new;
 end $$;
-create or replace trigger name_customer before insert on private.jobs for each row
-  when (new.customer_id is not null and new.customer_name <> '') execute function wf.name_customer('employer');
-create or replace trigger name_customer before insert on private.service_schedules for each row
-  when (new.customer_id is not null and new.customer_name <> '') execute function wf.name_customer('employer');
-create or replace trigger name_customer before insert on estimates for each row
-  when (new.customer_id is not null and new.customer_name <> '') execute function wf.name_customer('owner');
 
 create or replace function wf.follow_customer_name() returns trigger language plpgsql security definer set search_path = public as $$
 declare
@@ -66,6 +43,4 @@ begin
   update invoices set customer_name = renamed where customer_id = new.id and status = 'draft';
   return null;
 end $$;
-create or replace trigger follow_customer_name after update of name on private.customers for each row
-  when (old.name is distinct from new.name) execute function wf.follow_customer_name();
 revoke execute on function wf.know_customer, wf.name_customer, wf.follow_customer_name from public, anon, authenticated;

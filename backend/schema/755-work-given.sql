@@ -32,33 +32,6 @@ begin
   return jsonb_populate_record(new, jsonb_build_object(tg_argv[0], reached));
 end $$;
 
--- Triggers go by their names: the others see who has the work.
-create or replace trigger a_give_work before insert or update of lead_worker on private.jobs
-  for each row execute function wf.give_work('lead_worker');
-create or replace trigger a_give_work_too before insert or update of assigned_to on private.jobs
-  for each row execute function wf.give_work('assigned_to');
-create or replace trigger a_give_work before insert or update of worker on job_crew
-  for each row execute function wf.give_work('worker');
-create or replace trigger a_give_work before insert or update of worker on worker_tasks
-  for each row execute function wf.give_work('worker');
-create or replace trigger a_give_work before insert or update of worker on private.service_schedules
-  for each row execute function wf.give_work('worker');
-create or replace trigger a_give_work before insert or update of assigned_to on callbacks
-  for each row execute function wf.give_work('assigned_to');
--- What somebody did before they left is still recorded.
-create or replace trigger a_give_work before insert or update of worker on service_visits
-  for each row execute function wf.give_work('worker', 'also who has left');
-
--- What they hold and are certified for, and a shift that the office begins for them.
-create or replace trigger a_give_work before insert or update of assigned_to on private.equipment
-  for each row execute function wf.give_work('assigned_to', 'also who has left');
-create or replace trigger a_give_work before insert or update of assigned_to on punch_items
-  for each row execute function wf.give_work('assigned_to', 'also who has left');
-create or replace trigger a_give_work before insert or update of profile_id on specialist_endorsements
-  for each row execute function wf.give_work('profile_id', 'also who has left');
-create or replace trigger a_give_work before insert or update of worker on time_entries
-  for each row when (new.clock_out is null) execute function wf.give_work('worker', 'also who has left');
-
 -- Whoever worked here before they had a login takes all that along to it: there their phone, their crew lead and the office look for
 -- it. Hours that are over stay with the pay that they were worked for.
 create or replace function wf.take_work_along() returns trigger language plpgsql security definer set search_path = public as $$
@@ -97,19 +70,4 @@ begin
   end loop;
   return null;
 end $$;
-create or replace trigger take_work_along after insert or update of email, employer on private.profiles for each row
-  when (new.employer is not null and new.email is not null) execute function wf.take_work_along();
 revoke execute on function wf.take_work_along from public, anon, authenticated;
--- So does who had one before. No record of a business keeps the server from starting.
-do $$
-declare
-  known uuid;
-begin
-  for known in select id from private.profiles where managed and email is not null and wf.login_of(id) <> id loop
-    begin
-      update private.profiles set email = email where id = known;
-    exception when others then
-      raise warning 'The work of % stays with their old record: %', known, sqlerrm;
-    end;
-  end loop;
-end $$;

@@ -20,17 +20,16 @@ create index if not exists admin_audit_owner on admin_audit (owner, created_at d
 create index if not exists admin_audit_target on admin_audit (target_id, created_at desc);
 create index if not exists admin_audit_operators on admin_audit (created_at desc) where wf.runs_platform(actor_role);
 
+select wf.name_steps('sign_trail');
+create or replace trigger before_10_audit_actor before insert on admin_audit for each row execute function wf.sign_trail();
+
 alter table admin_audit enable row level security;
-drop policy if exists "Who sees money reads the trail of the business" on admin_audit;
 create policy "Who sees money reads the trail of the business" on admin_audit for select
   using (owner = any ((select wf.businesses('books'))::uuid[]));
-drop policy if exists "The office reads the trail of everything but money" on admin_audit;
 create policy "The office reads the trail of everything but money" on admin_audit for select
   using (owner = any ((select wf.businesses('read'))::uuid[]) and coalesce(module, target_type, '') not in
     ('invoice', 'estimate', 'receipt', 'expense', 'payment', 'payroll', 'change_order', 'recurring', 'item'));
-drop policy if exists "Administrators read every trail" on admin_audit;
 create policy "Administrators read every trail" on admin_audit for select using ((select wf.admin()));
-drop policy if exists "People leave a trail where they work" on admin_audit;
 -- Whoever only looks leaves one, too, of what they export.
 create policy "People leave a trail where they work" on admin_audit for insert
   with check (owner = any ((select wf.businesses('read'))::uuid[]) or owner = (select wf.crew_of()));
@@ -77,7 +76,6 @@ begin
   new.created_at := now();
   return new;
 end $$;
-create or replace trigger audit_actor before insert on admin_audit for each row execute function wf.sign_trail();
 
 -- What the people who run the platform did, the latest first. An account is named by what it is called where the page named its id alone.
 create or replace function operators_trail() returns table (created_at timestamptz, actor_name text, action text, target text)
@@ -104,7 +102,6 @@ create index if not exists tenant_activity_log_newest on tenant_activity_log (cr
 create index if not exists tenant_activity_log_tenant on tenant_activity_log (tenant_id, created_at desc);
 
 alter table tenant_activity_log enable row level security;
-drop policy if exists "The super-admin reads all activity" on tenant_activity_log;
 create policy "The super-admin reads all activity" on tenant_activity_log for select using ((select wf.super_admin()));
 revoke insert, update, delete on tenant_activity_log from anon, authenticated;
 
@@ -119,16 +116,3 @@ begin
   from private.profiles where id = auth.uid();
   return null;
 end $$;
-create or replace trigger log_activity after insert or update or delete on invoices for each row when (auth.uid() is not null)
-  execute function wf.log_activity('owner', 'number', 'Invoice');
-create or replace trigger log_activity after insert or update or delete on expenses for each row when (auth.uid() is not null)
-  execute function wf.log_activity('client_id', 'vendor', 'Expense');
-create or replace trigger log_activity after insert or update or delete on private.customers for each row when (auth.uid() is not null)
-  execute function wf.log_activity('owner', 'name', 'Customer');
-create or replace trigger log_activity after insert or update or delete on private.jobs for each row when (auth.uid() is not null)
-  execute function wf.log_activity('employer', 'name', 'Job');
-create or replace trigger log_activity after insert or delete on time_entries for each row when (auth.uid() is not null)
-  execute function wf.log_activity('employer', 'cost_category', 'Shift');
-create or replace trigger log_changes after update on time_entries for each row
-  when (auth.uid() is not null and (old.clock_out is distinct from new.clock_out or old.approved <> new.approved))
-  execute function wf.log_activity('employer', 'cost_category', 'Shift');

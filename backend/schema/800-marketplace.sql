@@ -10,9 +10,7 @@ create table if not exists marketplace_trades (
   pack text
 );
 alter table marketplace_trades enable row level security;
-drop policy if exists "Everybody reads the trades in use" on marketplace_trades;
 create policy "Everybody reads the trades in use" on marketplace_trades for select using (active);
-drop policy if exists "Administrators keep the trades" on marketplace_trades;
 create policy "Administrators keep the trades" on marketplace_trades using ((select wf.admin()));
 
 -- Kinds of work within a trade. Those without a business are the platform's own list.
@@ -30,13 +28,10 @@ create table if not exists trade_services (
 create index if not exists trade_services_trade on trade_services (trade_key, sort);
 
 alter table trade_services enable row level security;
-drop policy if exists "Signed-in people read the platform's services" on trade_services;
 create policy "Signed-in people read the platform's services" on trade_services for select
   using (client_id is null and (select wf.person()) is not null);
-drop policy if exists "People read the services of their business" on trade_services;
 create policy "People read the services of their business" on trade_services for select
   using (client_id = any ((select wf.businesses('read'))::uuid[]) or client_id = (select wf.crew_of()));
-drop policy if exists "Administrators keep the platform's services" on trade_services;
 create policy "Administrators keep the platform's services" on trade_services
   using (client_id is null and (select wf.admin()));
 
@@ -101,11 +96,13 @@ create table if not exists marketplace_jobs (
   details text,
   photos text[],
   created_at timestamptz not null default now(),
-  expires_at timestamptz
+  expires_at timestamptz,
+  -- The page of the job on the homeowners' site, to which mails to them lead.
+  link text
 );
 create index if not exists marketplace_jobs_listed on marketplace_jobs (trade_key, created_at desc) where status in ('open', 'connected');
-drop index if exists marketplace_jobs_board;
 create index if not exists marketplace_jobs_homeowner on marketplace_jobs (homeowner_id);
+create index if not exists marketplace_jobs_newest on marketplace_jobs (created_at desc, id desc);
 alter table marketplace_jobs enable row level security;
 revoke all on marketplace_jobs from anon, authenticated;
 
@@ -152,6 +149,11 @@ create table if not exists marketplace_connections (
   unique (job_id, client_id)
 );
 create index if not exists marketplace_connections_business on marketplace_connections (client_id, created_at desc);
+create index if not exists marketplace_connections_newest on marketplace_connections (created_at desc, id desc);
+
+select wf.name_steps('enter_connection');
+create or replace trigger after_10_enter_connection after insert or update of outcome, fee_status on marketplace_connections
+  for each row execute function wf.enter_connection();
 alter table marketplace_connections enable row level security;
 revoke all on marketplace_connections from anon, authenticated;
 
@@ -174,9 +176,17 @@ create table if not exists marketplace_outbox (
   status text not null default 'pending' check (status in ('pending', 'sent', 'failed')),
   attempts integer not null default 0,
   error text,
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default now(),
+  -- A mail about a job goes out once for each business that it is about. Whoever writes it (backend/marketplace-mails.ts) files it in the
+  -- outbox, which tells here what became of it.
+  job_id uuid references marketplace_jobs on delete cascade,
+  client_id uuid references private.profiles on delete cascade,
+  mail bigint
 );
 create index if not exists marketplace_outbox_waiting on marketplace_outbox (created_at) where status = 'pending';
+create unique index if not exists marketplace_outbox_once on marketplace_outbox (job_id, client_id, event);
+create index if not exists marketplace_outbox_mail on marketplace_outbox (mail);
+create index if not exists marketplace_outbox_business on marketplace_outbox (client_id, created_at);
 alter table marketplace_outbox enable row level security;
 revoke all on marketplace_outbox from anon, authenticated;
 
@@ -215,7 +225,6 @@ create table if not exists contractor_labour_signals (
   updated_at timestamptz default now()
 );
 alter table contractor_labour_signals enable row level security;
-drop policy if exists "People keep their own answers" on contractor_labour_signals;
 create policy "People keep their own answers" on contractor_labour_signals using (client_id = (select wf.person()));
 revoke delete on contractor_labour_signals from anon, authenticated;
 

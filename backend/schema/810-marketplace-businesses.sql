@@ -369,8 +369,6 @@ begin
     fee => case when new.fee_status = 'waived' then 0 else new.fee_amount end);
   return null;
 end $$;
-create or replace trigger enter_connection after insert or update of outcome, fee_status on marketplace_connections
-  for each row execute function wf.enter_connection();
 
 -- The business as it describes itself: its towns, which decide nothing here, and its papers.
 create or replace function my_business_profile() returns jsonb
@@ -405,8 +403,6 @@ begin
     'linked_homes', (select count(*) from home_links where client_id = business),
     'requests_from_home_file', (select count(*) from quote_requests where owner = business and from_home_file));
 end $$;
-alter table quote_requests add column if not exists from_home_file boolean not null default false;
-create index if not exists quote_requests_from_homes on quote_requests (owner) where from_home_file;
 
 create or replace function set_home_share(p_enabled boolean) returns void
 language plpgsql security definer set search_path = public as $$

@@ -1,18 +1,6 @@
 -- What homeowners do on their own site. It calls these with the service key, one for each event, and may call them again when an
 -- answer got lost. Whom a job suits, what a choice costs and when a contact opens is decided here.
 
--- The page of the job on the homeowners' site, to which mails to them lead.
-alter table marketplace_jobs add column if not exists link text;
-
--- A mail about a job goes out once for each business that it is about. Whoever writes it (backend/marketplace-mails.ts) files it in
--- the outbox, which tells here what became of it.
-alter table marketplace_outbox add column if not exists job_id uuid references marketplace_jobs on delete cascade;
-alter table marketplace_outbox add column if not exists client_id uuid references private.profiles on delete cascade;
-alter table marketplace_outbox add column if not exists mail bigint;
-create unique index if not exists marketplace_outbox_once on marketplace_outbox (job_id, client_id, event);
-create index if not exists marketplace_outbox_mail on marketplace_outbox (mail);
-create index if not exists marketplace_outbox_business on marketplace_outbox (client_id, created_at);
-
 create or replace function wf.note_job_mail() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   update marketplace_outbox set attempts = new.tries, error = new.reason,

@@ -109,8 +109,6 @@ begin
     from marketplace_jobs j join marketplace_trades t on t.key = j.trade_key join marketplace_homeowners h on h.id = j.homeowner_id
   $list$, '{created_at, expires_at}', '{id}', p_owner, p_today, p_asked);
 end $$;
-create index if not exists marketplace_jobs_newest on marketplace_jobs (created_at desc, id desc);
-create index if not exists marketplace_connections_newest on marketplace_connections (created_at desc, id desc);
 
 -- The fee came in outside the application, so the business may call the homeowner.
 create or replace function admin_mark_marketplace_fee_paid(p_connection uuid, p_reference text) returns void

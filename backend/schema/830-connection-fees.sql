@@ -114,12 +114,11 @@ create table if not exists acquisition_ledger (
 create index if not exists acquisition_ledger_business on acquisition_ledger (client_id, attributed_at desc);
 create index if not exists acquisition_ledger_newest on acquisition_ledger (attributed_at desc);
 create index if not exists acquisition_ledger_job on acquisition_ledger (job_id) where job_id is not null;
+select wf.tie('card_checkouts', 'card_checkouts_introduction', 'foreign key (introduction) references acquisition_ledger on delete set null');
 
 alter table acquisition_ledger enable row level security;
-drop policy if exists "Businesses read their homeowner connections" on acquisition_ledger;
 create policy "Businesses read their homeowner connections" on acquisition_ledger for select
   using (channel = 'homeowner' and client_id = any ((select wf.businesses('books'))::uuid[]));
-drop policy if exists "The super-admin reads the ledger" on acquisition_ledger;
 create policy "The super-admin reads the ledger" on acquisition_ledger for select using ((select wf.super_admin()));
 revoke insert, update, delete on acquisition_ledger from anon, authenticated;
 
@@ -168,8 +167,6 @@ begin
   where l.id = new.id and s.version = coalesce(agreed, (select max(version) from connection_fee_schedules));
   return null;
 end $$;
-create or replace trigger introduce after insert on quote_requests for each row when (new.homeowner_code is not null)
-  execute function wf.introduce();
 
 -- The request becomes a job. Of several by the same customer only the first is one of a new customer.
 create or replace function wf.follow_introduced() returns trigger language plpgsql security definer set search_path = public as $$
@@ -178,17 +175,6 @@ begin
     new_customer => case when exists (select from private.jobs where customer_id = new.customer_id and id <> new.id) then false end);
   return null;
 end $$;
-create or replace trigger follow_introduced after insert on private.jobs for each row
-  when (new.homeowner_code is not null and new.source_quote_id is not null) execute function wf.follow_introduced();
-
--- Each card payment knows the introduction that its job came from, the fee that was taken out of it, and the homeowner's part of that.
-alter table card_checkouts add column if not exists introduction uuid references acquisition_ledger on delete set null;
-alter table card_checkouts add column if not exists connection_fee numeric not null default 0;
-alter table card_checkouts add column if not exists reward numeric not null default 0;
--- How much of the payment went back to the card, from 0 to 1, and as much of fee and reward with it. Winning a dispute doesn't take them again.
-alter table card_checkouts add column if not exists gone_back numeric not null default 0;
-create index if not exists card_checkouts_introduction on card_checkouts (introduction);
-alter table invoice_payments add column if not exists connection_fee numeric;
 
 create or replace function wf.job_of_invoice(invoice uuid) returns uuid
 language sql stable security definer set search_path = public as $$
@@ -201,7 +187,6 @@ $$;
 -- altogether: what earlier payments left of it is taken now. Only a new customer costs one, within the time that was published, and only
 -- a business that agreed and hasn't withdrawn. The prices are in dollars. Other payments of the same job wait here. A payment page that
 -- somebody opened and left counts for nothing, so the fee is worked out again once its `checkout` is paid.
-drop function if exists wf.fee_of_payment(uuid, numeric);
 create or replace function wf.fee_of_payment(invoice uuid, payment numeric, checkout text default null, out introduction uuid, out fee numeric,
   out reward numeric) language plpgsql security definer set search_path = public as $$
 declare
@@ -280,6 +265,7 @@ create index if not exists homeowner_payouts_referrer on homeowner_payouts (refe
 alter table homeowner_payouts enable row level security;
 revoke all on homeowner_payouts from anon, authenticated;
 
+-- Whether a reward is cooling, available or paid is told by its dates.
 create table if not exists homeowner_rewards (
   id uuid primary key default gen_random_uuid(),
   referrer_id uuid not null references homeowner_referrers,
@@ -288,8 +274,6 @@ create table if not exists homeowner_rewards (
   available_at timestamptz not null,
   payout_id uuid references homeowner_payouts
 );
--- Whether a reward is cooling, available or paid is told by its dates.
-alter table homeowner_rewards drop column if exists status;
 create index if not exists homeowner_rewards_homeowner on homeowner_rewards (referrer_id);
 create index if not exists homeowner_rewards_ledger on homeowner_rewards (ledger_id);
 alter table homeowner_rewards enable row level security;

@@ -20,16 +20,15 @@ create table if not exists affiliate_applications (
 );
 create index if not exists affiliate_applications_newest on affiliate_applications (created_at desc);
 
+create or replace trigger before_10_limit_strangers before insert on affiliate_applications for each row when (current_user = 'anon')
+  execute function wf.limit_strangers(200);
+
 alter table affiliate_applications enable row level security;
-drop policy if exists "Anybody may apply" on affiliate_applications;
 create policy "Anybody may apply" on affiliate_applications for insert
   with check (status = 'new' and email_confirmed is not true);
-drop policy if exists "The super-admin decides applications" on affiliate_applications;
 create policy "The super-admin decides applications" on affiliate_applications using ((select wf.super_admin()));
 revoke update, delete on affiliate_applications from anon, authenticated;
 grant update (status) on affiliate_applications to authenticated;
-create or replace trigger limit_strangers before insert on affiliate_applications for each row when (current_user = 'anon')
-  execute function wf.limit_strangers(200);
 
 -- A partner; everything that is known of them is written by procedures.
 create table if not exists affiliate_profiles (
@@ -57,16 +56,24 @@ create table if not exists affiliate_profiles (
   kyc_video_path text,
   payout_method text check (payout_method in ('e_transfer', 'paypal', 'bank')),
   payout_email text,
-  payout_note text
+  payout_note text,
+  -- News that go to everybody may be declined; what concerns the partner alone still comes.
+  takes_news boolean not null default true,
+  -- When a partner was suspended: what was paid then earns them nothing, also when it is worked out later.
+  suspended tstzmultirange not null default '{}'
 );
--- News that go to everybody may be declined; what concerns the partner alone still comes.
-alter table affiliate_profiles add column if not exists takes_news boolean not null default true;
 create index if not exists affiliate_profiles_sponsor on affiliate_profiles (sponsor_id);
 
+select wf.name_steps('note_suspension', 'drop_partner_papers', 'tell_partner_judged');
+create or replace trigger before_10_note_suspension before update of is_active on affiliate_profiles for each row
+  when (old.is_active <> new.is_active) execute function wf.note_suspension();
+create or replace trigger after_10_drop_papers after update of kyc_status on affiliate_profiles for each row
+  when (new.kyc_status in ('verified', 'rejected') and old.kyc_status <> new.kyc_status) execute function wf.drop_partner_papers();
+create or replace trigger after_20_tell_judged after update of kyc_status on affiliate_profiles for each row
+  when (new.kyc_status in ('verified', 'rejected') and old.kyc_status <> new.kyc_status) execute function wf.tell_partner_judged();
+
 alter table affiliate_profiles enable row level security;
-drop policy if exists "Partners read their own record" on affiliate_profiles;
 create policy "Partners read their own record" on affiliate_profiles for select using (user_id = (select wf.person()) and is_active);
-drop policy if exists "The super-admin reads partners" on affiliate_profiles;
 create policy "The super-admin reads partners" on affiliate_profiles for select using ((select wf.super_admin()));
 revoke insert, update, delete on affiliate_profiles from anon, authenticated;
 
@@ -77,25 +84,25 @@ create table if not exists affiliate_messages (
   sender text not null check (sender in ('affiliate', 'admin')),
   body text not null check (length(body) between 1 and 4000),
   created_at timestamptz not null default clock_timestamp(),
-  read_at timestamptz
+  read_at timestamptz,
+  -- What was written to many at once, and whether it went out by mail, too.
+  broadcast uuid,
+  mailed_at timestamptz
 );
--- What was written to many at once, and whether it went out by mail, too.
-alter table affiliate_messages add column if not exists broadcast uuid, add column if not exists mailed_at timestamptz;
 create index if not exists affiliate_messages_newest on affiliate_messages (affiliate_user_id, created_at desc);
 create unique index if not exists affiliate_messages_broadcast on affiliate_messages (broadcast, affiliate_user_id);
 create index if not exists affiliate_messages_unread on affiliate_messages (affiliate_user_id) where sender = 'affiliate' and read_at is null;
 
+select wf.name_steps('tell_partner');
+create or replace trigger after_10_tell_partner after insert on affiliate_messages for each row when (new.sender = 'admin') execute function wf.tell_partner();
+
 alter table affiliate_messages enable row level security;
-drop policy if exists "Partners read their thread" on affiliate_messages;
 create policy "Partners read their thread" on affiliate_messages for select using (affiliate_user_id = (select wf.person())
   and exists (select from affiliate_profiles where user_id = affiliate_user_id and is_active));
-drop policy if exists "Partners write in their thread" on affiliate_messages;
 create policy "Partners write in their thread" on affiliate_messages for insert
   with check (affiliate_user_id = (select wf.person()) and sender = 'affiliate'
     and exists (select from affiliate_profiles where user_id = affiliate_user_id and is_active));
-drop policy if exists "The super-admin reads every thread" on affiliate_messages;
 create policy "The super-admin reads every thread" on affiliate_messages for select using ((select wf.super_admin()));
-drop policy if exists "The super-admin writes in every thread" on affiliate_messages;
 create policy "The super-admin writes in every thread" on affiliate_messages for insert
   with check ((select wf.super_admin()) and sender = 'admin');
 revoke insert, update, delete on affiliate_messages from anon, authenticated;
@@ -106,6 +113,7 @@ create table if not exists affiliate_referrals (
   id uuid primary key default gen_random_uuid(),
   affiliate_id uuid not null references affiliate_profiles,
   subject_type text not null check (subject_type in ('client', 'agency')),
+  -- Whoever is deleted has paid all the same.
   subject_id uuid not null,
   code text,
   source text,
@@ -116,8 +124,6 @@ create table if not exists affiliate_referrals (
   unique (subject_type, subject_id)
 );
 create index if not exists affiliate_referrals_partner on affiliate_referrals (affiliate_id, created_at desc);
--- Whoever is deleted has paid all the same. When they left follows from what they paid.
-alter table affiliate_referrals drop constraint if exists affiliate_referrals_subject_id_fkey, drop column if exists churned_at;
 alter table affiliate_referrals enable row level security;
 revoke all on affiliate_referrals from anon, authenticated;
 
@@ -143,10 +149,10 @@ create table if not exists affiliate_commissions (
   subject_id uuid,
   amount numeric not null,
   payout_id uuid references affiliate_payouts,
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default now(),
+  -- The subscription payment that it is for. One may earn a partner several, each from its own source.
+  payment text
 );
--- The subscription payment that it is for. One may earn a partner several, each from its own source.
-alter table affiliate_commissions add column if not exists payment text;
 create index if not exists affiliate_commissions_partner on affiliate_commissions (affiliate_id, period);
 create index if not exists affiliate_commissions_payout on affiliate_commissions (payout_id);
 alter table affiliate_commissions enable row level security;
@@ -200,10 +206,14 @@ create table if not exists agency_accounts (
   dir_bio text check (length(dir_bio) <= 400),
   referred_by_code text
 );
+
+select wf.name_steps('drop_decided', 'tell_firm');
+create or replace trigger after_10_drop_decided after update of kyc_status on agency_accounts for each row
+  when (new.kyc_status in ('verified', 'rejected') and old.kyc_status <> new.kyc_status) execute function wf.drop_decided();
+create or replace trigger after_20_tell_firm after update of kyc_status on agency_accounts for each row
+  when (new.kyc_status in ('verified', 'rejected') and old.kyc_status <> new.kyc_status) execute function wf.tell_firm();
 alter table agency_accounts enable row level security;
-drop policy if exists "Agents read their own firm" on agency_accounts;
 create policy "Agents read their own firm" on agency_accounts for select using (user_id = (select wf.person()));
-drop policy if exists "The super-admin reads firms" on agency_accounts;
 create policy "The super-admin reads firms" on agency_accounts for select using ((select wf.super_admin()));
 revoke insert, update, delete on agency_accounts from anon, authenticated;
 
@@ -230,6 +240,10 @@ create table if not exists agency_applications (
   created_at timestamptz not null default now()
 );
 create index if not exists agency_applications_newest on agency_applications (created_at desc);
+
+select wf.name_steps('drop_decided');
+create or replace trigger after_10_drop_decided after update of status on agency_applications for each row
+  when (new.status in ('approved', 'rejected') and old.status <> new.status) execute function wf.drop_decided();
 alter table agency_applications enable row level security;
 revoke all on agency_applications from anon, authenticated;
 

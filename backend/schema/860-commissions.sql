@@ -13,25 +13,20 @@ create table if not exists subscription_events (
   at timestamptz not null,
   until timestamptz check (until is not null or kind <> 'paid'),
   settled boolean not null default false,
+  -- Paid by a coupon: nothing came in, or will.
+  free boolean not null default false,
   primary key (kind, id)
 );
--- Paid by a coupon: nothing came in, or will.
-alter table subscription_events add column if not exists free boolean not null default false;
 create index if not exists subscription_events_business on subscription_events (client_id, at);
 create index if not exists subscription_events_new on subscription_events (at) where not settled;
 alter table subscription_events enable row level security;
 revoke all on subscription_events from anon, authenticated;
-
--- When a partner was suspended: what was paid then earns them nothing, also when it is worked out later.
-alter table affiliate_profiles add column if not exists suspended tstzmultirange not null default '{}';
 create or replace function wf.note_suspension() returns trigger language plpgsql as $$
 begin
   new.suspended := case when new.is_active then old.suspended - tstzmultirange(tstzrange(now(), null))
     else old.suspended + tstzmultirange(tstzrange(now(), null)) end;
   return new;
 end $$;
-create or replace trigger note_suspension before update of is_active on affiliate_profiles for each row
-  when (old.is_active <> new.is_active) execute function wf.note_suspension();
 
 -- The ladder: with so many paying businesses in their fleet, partners earn so many percent of what their own ones pay.
 -- Other terms need a day from which they hold, or what was earned before would be worked out anew by them.
@@ -117,7 +112,6 @@ select * from fleet;
 -- All that the payments since a moment earn these partners. The share on own clients goes by how many businesses of the fleet
 -- were paying at that moment, so what a partner has seen doesn't change when others leave. What partners pay themselves earns them
 -- nothing, also when it was their recruit who brought them.
-drop function if exists wf.commissions_due(date);
 create or replace function wf.commissions_due(since timestamptz, partners uuid[]) returns table (
   affiliate_id uuid, period date, source text, subject_type text, subject_id uuid, payment text, amount numeric)
 language sql stable as $$
@@ -206,7 +200,6 @@ end $$;
 
 -- Takes up how businesses stand for those who ask the table: one that something was told of, or all, because some of it changes only as
 -- time goes by.
-drop function if exists wf.run_subscriptions();
 create or replace function wf.run_subscriptions(business uuid default null) returns void
 language plpgsql security definer set search_path = public set plan_cache_mode = force_custom_plan as $$
 begin

@@ -40,7 +40,6 @@ begin
 end $$;
 
 -- `p_submitted` names the papers that were looked at: others may have come since.
-drop function if exists review_affiliate_kyc(uuid, text, text);
 create or replace function review_affiliate_kyc(p_affiliate_id uuid, p_status text, p_notes text default null, p_submitted timestamptz default null) returns void
 language plpgsql security definer set search_path = public as $$
 begin
@@ -59,8 +58,6 @@ begin
     select name from storage.objects where bucket_id = 'kyc-docs' and name like new.user_id || '/%'));
   return null;
 end $$;
-create or replace trigger drop_papers after update of kyc_status on affiliate_profiles for each row
-  when (new.kyc_status in ('verified', 'rejected') and old.kyc_status <> new.kyc_status) execute function wf.drop_partner_papers();
 revoke execute on function wf.drop_partner_papers from public, anon, authenticated;
 
 create or replace function wf.tell_partner_judged() returns trigger language plpgsql security definer set search_path = public as $$
@@ -69,8 +66,6 @@ begin
     new.kyc_notes, '/app/affiliate-kyc.html');
   return null;
 end $$;
-create or replace trigger tell_judged after update of kyc_status on affiliate_profiles for each row
-  when (new.kyc_status in ('verified', 'rejected') and old.kyc_status <> new.kyc_status) execute function wf.tell_partner_judged();
 revoke execute on function wf.tell_partner_judged from public, anon, authenticated;
 
 -- All partners with how they stand. The code, the tier and the figures are those on their own pages.
@@ -235,7 +230,6 @@ begin
   values (new.affiliate_user_id, 'Message from Wrenfold', left(new.body, 200), '/app/affiliate-settings.html');
   return null;
 end $$;
-create or replace trigger tell_partner after insert on affiliate_messages for each row when (new.sender = 'admin') execute function wf.tell_partner();
 revoke execute on function wf.tell_partner from public, anon, authenticated;
 
 -- Businesses that told each other.

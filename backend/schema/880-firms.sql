@@ -34,12 +34,7 @@ language sql stable security definer set search_path = public as $$
   order by r.client_id, r.created_at
 $$;
 
--- What waits in the books of a client, for firms with hundreds of them.
-create index if not exists expenses_uncategorised on expenses (client_id) where coalesce(trim(category), '') = '';
-create index if not exists purchase_orders_waiting on purchase_orders (employer) where status = 'pending_office';
-
 -- The caller's clients, with what waits there. `own`: of the firm that they own, whose people may be given them.
-drop function if exists my_agency_clients();
 create function my_agency_clients() returns table (
   client_id uuid, business_name text, owner_name text, onboarding_status text, client_active boolean, outstanding numeric,
   currency text, open_clockins bigint, open_material bigint, pending_workorders bigint, uncat_expenses bigint, own boolean, overdue numeric
@@ -133,7 +128,6 @@ begin
     where s.agency_user_id = old.bookkeeper_id and (s.role = 'manager' or c.client_id is not null));
   return null;
 end $$;
-create or replace trigger close_books after delete on agency_relationships for each row execute function wf.close_books();
 
 -- Sends the firm's papers for review. They lie in the owner's own folder of the bucket.
 create or replace function submit_agency_kyc(p_biz text, p_proof text, p_owner_id text, p_owner_photo text) returns void

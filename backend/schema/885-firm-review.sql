@@ -36,10 +36,6 @@ begin
   perform wf.drop_papers('agency-docs', new.biz_doc_path, new.proof_doc_path, new.owner_id_path, new.owner_photo_path);
   return null;
 end $$;
-create or replace trigger drop_decided after update of status on agency_applications for each row
-  when (new.status in ('approved', 'rejected') and old.status <> new.status) execute function wf.drop_decided();
-create or replace trigger drop_decided after update of kyc_status on agency_accounts for each row
-  when (new.kyc_status in ('verified', 'rejected') and old.kyc_status <> new.kyc_status) execute function wf.drop_decided();
 revoke execute on function wf.drop_papers, wf.drop_decided from public, anon, authenticated;
 
 -- Whoever sent papers hears by the bell how they were judged.
@@ -56,8 +52,6 @@ begin
     case new.agent_type when 'affiliate' then '/app/affiliateagent.html' else '/app/agency.html' end || '#view-verify');
   return null;
 end $$;
-create or replace trigger tell_firm after update of kyc_status on agency_accounts for each row
-  when (new.kyc_status in ('verified', 'rejected') and old.kyc_status <> new.kyc_status) execute function wf.tell_firm();
 revoke execute on function wf.tell_judged, wf.tell_firm from public, anon, authenticated;
 
 -- Every firm that has sent its papers.
@@ -74,7 +68,6 @@ begin
 end $$;
 
 -- `p_submitted` names the papers that were looked at: others may have come since.
-drop function if exists review_agency_kyc(uuid, text, text);
 create or replace function review_agency_kyc(p_agency_user uuid, p_status text, p_notes text default null, p_submitted timestamptz default null) returns void
 language plpgsql security definer set search_path = public as $$
 begin

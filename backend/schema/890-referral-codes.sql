@@ -22,7 +22,6 @@ begin
   new.referral_code := coalesce(new.referral_code, wf.new_referral_code());
   return new;
 end $$;
-create or replace trigger referral_code before insert on client_settings for each row execute function wf.give_referral_code();
 
 -- Visits through a link. Anybody may call these, so unknown codes and floods leave nothing behind.
 create or replace function log_referral_click(p_code text, p_path text default null, p_source text default null) returns void

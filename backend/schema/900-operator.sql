@@ -15,8 +15,17 @@ create table if not exists cohort_targets (
   status text not null default 'open' check (status in ('open', 'won', 'lost', 'parked')),
   lost_reason text,
   note text,
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default now(),
+  -- A contractor whom the owner wants is tied to the business that signs up with their address, and stays tied when either
+  -- address changes later.
+  client_id uuid references private.profiles on delete set null
 );
+create index if not exists cohort_targets_business on cohort_targets (client_id);
+
+select wf.name_steps('tie_target');
+create or replace trigger before_10_tie before insert on cohort_targets for each row when (new.client_id is null) execute function wf.tie_target();
+create or replace trigger before_20_tie_corrected before update of email on cohort_targets for each row
+  when (lower(old.email) is distinct from lower(new.email)) execute function wf.tie_target();
 alter table cohort_targets enable row level security;
 revoke all on cohort_targets from anon, authenticated;
 
@@ -27,7 +36,6 @@ create table if not exists growth_excluded_tenants (
   created_at timestamptz not null default now()
 );
 alter table growth_excluded_tenants enable row level security;
-drop policy if exists "The super-admin reads what is excluded" on growth_excluded_tenants;
 create policy "The super-admin reads what is excluded" on growth_excluded_tenants for select using ((select wf.super_admin()));
 revoke insert, update, delete on growth_excluded_tenants from anon, authenticated;
 
@@ -49,6 +57,7 @@ create table if not exists reviews (
   trade text,
   city text,
   email text,
+  -- whatever the website's form sends: a review isn't lost over its stars
   rating integer,
   quote text,
   status text default 'pending' check (status in ('', 'pending', 'approved', 'rejected')),
@@ -58,22 +67,20 @@ create table if not exists reviews (
   reviewed_by uuid references private.profiles on delete set null
 );
 create index if not exists reviews_newest on reviews (created_at desc);
--- Whatever the website's form sends: a review isn't lost over its stars.
-alter table reviews drop constraint if exists reviews_rating_check;
+
+select wf.name_steps('sign_review');
+create or replace trigger before_10_limit_strangers before insert on reviews for each row when (current_user = 'anon')
+  execute function wf.limit_strangers(200);
+create or replace trigger before_20_sign_review before update on reviews for each row when (auth.uid() is not null) execute function wf.sign_review();
 
 alter table reviews enable row level security;
-drop policy if exists "Visitors read approved reviews" on reviews;
 create policy "Visitors read approved reviews" on reviews for select to anon using (status = 'approved');
-drop policy if exists "Anybody may leave a review" on reviews;
 create policy "Anybody may leave a review" on reviews for insert
   with check (status = 'pending' and not featured and reviewed_at is null and reviewed_by is null);
-drop policy if exists "The super-admin decides reviews" on reviews;
 create policy "The super-admin decides reviews" on reviews using ((select wf.super_admin()));
 revoke all on reviews from anon;
 grant select (id, name, company, trade, city, rating, quote, status, featured, created_at),
   insert (name, company, trade, city, email, rating, quote, status, featured) on reviews to anon;
-create or replace trigger limit_strangers before insert on reviews for each row when (current_user = 'anon')
-  execute function wf.limit_strangers(200);
 
 create table if not exists site_content (
   key text primary key,
@@ -82,9 +89,7 @@ create table if not exists site_content (
   updated_by uuid references private.profiles on delete set null
 );
 alter table site_content enable row level security;
-drop policy if exists "Everybody reads the website's texts" on site_content;
 create policy "Everybody reads the website's texts" on site_content for select using (true);
-drop policy if exists "The super-admin writes the website's texts" on site_content;
 create policy "The super-admin writes the website's texts" on site_content using ((select wf.super_admin()));
 revoke delete on site_content from anon, authenticated;
 
@@ -95,11 +100,12 @@ create table if not exists webhook_events (
   type text,
   status text check (status in ('received', 'error')),
   detail text,
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default now(),
+  -- The provider's own name for it: some come more than once.
+  event text
 );
 create index if not exists webhook_events_newest on webhook_events (created_at desc);
--- The provider's own name for it: some come more than once.
-alter table webhook_events add column if not exists event text;
 create unique index if not exists webhook_events_once on webhook_events (source, event);
+create index if not exists webhook_events_source on webhook_events (source, created_at desc);
 alter table webhook_events enable row level security;
 revoke all on webhook_events from anon, authenticated;

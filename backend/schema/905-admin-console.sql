@@ -100,10 +100,6 @@ begin
       wanted, array(select id from private.profiles where business ilike wanted or full_name ilike wanted)) end),
     '{issued_on, amount, number}', '{created_at, id}', p_owner, p_today, p_asked - 'search');
 end $$;
--- These lists begin with the latest of all businesses.
-create index if not exists invoices_latest on invoices (issued_on desc, created_at desc, id desc);
-create index if not exists estimates_latest on estimates (created_at desc, id desc);
-create index if not exists expenses_latest on expenses (spent_on desc, created_at desc, id desc);
 
 -- What all businesses together have billed in each currency, most of it first. Drafts and what was called off count nowhere.
 create or replace function platform_invoice_sums(p_today date) returns jsonb
@@ -180,10 +176,8 @@ begin
       left join private.profiles w on w.id = t.worker left join private.profiles e on e.id = t.employer
       left join private.jobs j on j.id = t.job_id));
 end $$;
-create index if not exists time_entries_latest on time_entries (clock_in desc);
 
 -- Who helps with support sees what was done in the business they act for, and not what was done everywhere.
-drop policy if exists "Support reads the trail of one business at a time" on admin_audit;
 create policy "Support reads the trail of one business at a time" on admin_audit as restrictive for select
   using ((select wf.role()) is distinct from 'worker_admin' or owner = (select wf.asked_business()));
 

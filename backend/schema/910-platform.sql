@@ -25,7 +25,6 @@ begin
 end $$;
 
 -- How many there are of whom, what waits for a decision, and what came in from each service outside.
-create index if not exists webhook_events_source on webhook_events (source, created_at desc);
 create or replace function admin_platform_kpis() returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin
@@ -163,7 +162,6 @@ begin
 end $$;
 
 -- Codes that were scanned and that nothing carries, until the dictionary knows them, and what the services outside reported.
-create index if not exists scan_log_misses on scan_log (created_at desc) where not matched;
 create or replace function platform_error_dispatch() returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin

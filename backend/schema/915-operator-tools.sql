@@ -55,7 +55,6 @@ begin
   new.featured := new.featured and new.status = 'approved';
   return new;
 end $$;
-create or replace trigger sign_review before update on reviews for each row when (auth.uid() is not null) execute function wf.sign_review();
 
 -- The texts that the website lets its owner change. An empty one leaves the website its own.
 insert into site_content (key)
@@ -116,5 +115,3 @@ begin
   delete from vertical_change_requests where client_id = new.client_id and status = 'pending';
   return null;
 end $$;
-create or replace trigger withdraw_vertical_request after insert or update of industry_pack on client_settings for each row
-  execute function wf.withdraw_vertical_request();

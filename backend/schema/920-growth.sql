@@ -30,7 +30,6 @@ begin
 end $$;
 
 -- What a business did last: planned a job, wrote an invoice, or clocked in.
-create index if not exists invoices_first on invoices (owner, created_at);
 create or replace function wf.last_activity(business uuid) returns timestamptz language sql stable as $$
   select greatest((select max(created_at) from private.jobs where employer = business),
     (select max(created_at) from invoices where owner = business), (select max(clock_in) from time_entries where employer = business))
@@ -102,27 +101,17 @@ begin
         from known k left join client_settings s on s.client_id = k.client_id
         cross join lateral (select * from acquisition_ledger where client_id = k.client_id order by attributed_at, id limit 1) first) t)));
 end $$;
-
--- A contractor whom the owner wants is tied to the business that signs up with their address, and stays tied when either
--- address changes later.
-alter table cohort_targets add column if not exists client_id uuid references private.profiles on delete set null;
-create index if not exists cohort_targets_business on cohort_targets (client_id);
 create or replace function wf.tie_target() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   new.client_id := (select id from private.profiles where lower(email) = lower(new.email) and role = 'client' order by created_at limit 1);
   return new;
 end $$;
-create or replace trigger tie before insert on cohort_targets for each row when (new.client_id is null) execute function wf.tie_target();
-create or replace trigger tie_corrected before update of email on cohort_targets for each row
-  when (lower(old.email) is distinct from lower(new.email)) execute function wf.tie_target();
 
 create or replace function wf.tie_business() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   update cohort_targets set client_id = new.id where client_id is null and lower(email) = lower(new.email);
   return null;
 end $$;
-create or replace trigger tie_business after insert or update of email, role on private.profiles for each row
-  when (new.role = 'client' and new.email <> '') execute function wf.tie_business();
 
 create or replace function wf.cohort() returns jsonb language sql stable as $$
   select coalesce(jsonb_agg(to_jsonb(c) - 'created_at' order by c.created_at, c.id), '[]') from (
@@ -218,10 +207,8 @@ end $$;
 
 -- Month by month, of the customers and of all. Money counts as their own reports have it: on the day it came in. A job is verified when
 -- the crew clocked in on it and an invoice of it was paid, and counts once, in the month in which the first payment was recorded. An
--- invoice that was only marked as paid has no payment on record; its day stands in. The index holds all that is added up, so that half a
--- million invoices needn't be read.
-drop index if exists invoices_paid;
-create index if not exists invoices_received on invoices (owner, id) include (job_id, marked_on, paid_on, issued_on, amount_paid);
+-- invoice that was only marked as paid has no payment on record; its day stands in. `invoices_received` holds all that is added up, so that
+-- half a million invoices needn't be read.
 create or replace function wf.growth_months(first date) returns table (
   month text, jobs_verified numeric, gmv numeric, signups numeric, jobs_verified_all numeric, gmv_all numeric) language sql stable as $$
   with customers as materialized (select client_id, signed_up from wf.platform_businesses() where arms_length),

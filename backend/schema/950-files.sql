@@ -12,31 +12,24 @@ on conflict (id) do update set public = excluded.public, file_size_limit = exclu
   allowed_mime_types = excluded.allowed_mime_types;
 
 -- Pictures of people, and the papers that partners and firms prove themselves with, lie in a folder of their own.
-drop policy if exists "People keep files in their own folder" on storage.objects;
 create policy "People keep files in their own folder" on storage.objects
   using (bucket_id in ('avatars', 'kyc-docs', 'agency-docs')
     and (storage.foldername(name))[1] = (select wf.person())::text);
-drop policy if exists "The super-admin reads partners' papers" on storage.objects;
 create policy "The super-admin reads partners' papers" on storage.objects for select
   using (bucket_id in ('kyc-docs', 'agency-docs', 'partner-uploads') and (select wf.super_admin()));
 
 -- Logos: a business's in its folder, the platform's outside of any.
-drop policy if exists "Businesses keep their logos" on storage.objects;
 create policy "Businesses keep their logos" on storage.objects
   using (bucket_id = 'branding' and (storage.foldername(name))[1] = any ((select wf.businesses('work'))::text[]));
-drop policy if exists "Administrators keep the platform's logos" on storage.objects;
 create policy "Administrators keep the platform's logos" on storage.objects
   using (bucket_id = 'branding' and name not like '%/%' and (select wf.admin()));
 
 -- Receipts, invoice attachments, résumés and posted reports.
-drop policy if exists "Who sees a business's books reads its documents" on storage.objects;
 create policy "Who sees a business's books reads its documents" on storage.objects for select
   using (bucket_id = 'documents' and ((storage.foldername(name))[1] = any ((select wf.businesses('books'))::text[])
     or exists (select from public.reports where file_path = storage.objects.name)));
-drop policy if exists "Who keeps a business's books files its documents" on storage.objects;
 create policy "Who keeps a business's books files its documents" on storage.objects for insert
   with check (bucket_id = 'documents' and (storage.foldername(name))[1] = any ((select wf.businesses('money'))::text[]));
-drop policy if exists "Who keeps a business's books removes its documents" on storage.objects;
 create policy "Who keeps a business's books removes its documents" on storage.objects for delete
   using (bucket_id = 'documents' and (storage.foldername(name))[1] = any ((select wf.businesses('money'))::text[]));
 
@@ -81,45 +74,17 @@ end $$;
 create or replace trigger keep_business_of_photo after insert on storage.objects
   for each row when (wf.is_field_photo(new.bucket_id, new.name)) execute function wf.keep_business_of_photo();
 
--- Those of older releases belong to the business whose record shows them, or else to the one that their person works for.
-create or replace function wf.take_up_photos() returns void language plpgsql security definer set search_path = public as $$
-begin
-  create temporary table loose on commit drop as
-    select name as path from storage.objects o
-    where wf.is_field_photo(bucket_id, name) and not exists (select from private.field_photos where path = o.name);
-  if exists (select from loose) then
-    insert into private.field_photos
-    select path, business from loose join (
-      select photo, employer from incidents
-      union all select photo, employer from worker_certs
-      union all select photo, employer from private.equipment
-      union all select receipt_data, client_id from expenses
-      union all select unnest(array[photo_before, photo]), employer from service_visits
-      union all select unnest(array[photo_before, photo_after]), employer from private.jobs
-    ) shown (photo, business) on photo = 'project-docs:' || path
-    on conflict do nothing;
-    insert into private.field_photos select path, business from loose, wf.employer_of(split_part(path, '/', 2)) business
-    where business is not null on conflict do nothing;
-  end if;
-  drop table loose;
-end $$;
-select wf.take_up_photos();
-revoke execute on function wf.take_up_photos from public, anon, authenticated;
-
 create or replace function wf.file_of_own_task(path text) returns boolean
 language sql stable security definer set search_path = public as $$
   select exists (select from worker_tasks where doc_path = path and worker = any ((select wf.selves())::uuid[]))
 $$;
 
 -- Photos and papers of the work: <business>/job_<job>/…, <business>/wo_…, or <kind>/<person>/… from a phone.
-drop policy if exists "The office reads the files of its work" on storage.objects;
 create policy "The office reads the files of its work" on storage.objects for select
   using (bucket_id = 'project-docs' and ((storage.foldername(name))[1] = any ((select wf.businesses('read'))::text[])
     or wf.business_of_photo(name) = any ((select wf.businesses('read'))::uuid[])));
-drop policy if exists "The office files papers of its work" on storage.objects;
 create policy "The office files papers of its work" on storage.objects for insert
   with check (bucket_id = 'project-docs' and (storage.foldername(name))[1] = any ((select wf.businesses('work'))::text[]));
-drop policy if exists "The office removes papers of its work" on storage.objects;
 create policy "The office removes papers of its work" on storage.objects for delete
   using (bucket_id = 'project-docs' and (storage.foldername(name))[1] = any ((select wf.businesses('work'))::text[]));
 
@@ -135,18 +100,14 @@ $$;
 create or replace trigger keep_signed before delete on storage.objects for each row
   when (current_user = 'authenticated' and old.bucket_id = 'project-docs' and wf.is_signed_photo(old.name)) execute function wf.keep_signed();
 
-drop policy if exists "People file photos under their own name" on storage.objects;
 create policy "People file photos under their own name" on storage.objects for insert
   with check (bucket_id = 'project-docs' and (storage.foldername(name))[1] in ('visits', 'incidents', 'certs', 'receipts', 'field')
     and (storage.foldername(name))[2] = (select wf.person())::text);
-drop policy if exists "The crew files photos of its employer's work" on storage.objects;
 create policy "The crew files photos of its employer's work" on storage.objects for insert
   with check (bucket_id = 'project-docs' and (storage.foldername(name))[1] = (select wf.crew_of())::text);
-drop policy if exists "People read the photos they filed" on storage.objects;
 create policy "People read the photos they filed" on storage.objects for select
   using (bucket_id = 'project-docs' and (select wf.person()) is not null
     and (owner_id = (select wf.person())::text or (storage.foldername(name))[2] = (select wf.person())::text));
-drop policy if exists "The crew reads the files of its own work" on storage.objects;
 create policy "The crew reads the files of its own work" on storage.objects for select
   using (bucket_id = 'project-docs' and (
     ((storage.foldername(name))[1] = (select wf.crew_of())::text

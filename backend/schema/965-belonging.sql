@@ -118,7 +118,7 @@ begin
     select oid from pg_class where relkind = 'r' and relnamespace in ('public'::regnamespace, 'private'::regnamespace)
       and has_any_column_privilege('anon', oid, 'insert, update')
   loop
-    execute format('create or replace trigger few_lines before insert or update on %s for each row
+    execute format('create or replace trigger "0 few lines" before insert or update on %s for each row
       when (current_user = ''anon'' and octet_length(new::text) > 20000) execute function wf.refuse_long()', place);
   end loop;
 end $$;

@@ -455,63 +455,6 @@ test('a visit in Quebec is billed with both taxes, its drives with none', async 
   expect([await planned(0), await planned(9.98)], 'as its customer agreed').toEqual([105, 114.98])
 })
 
-test('what was billed before there was a book is taken into it, once, and is free again without its invoice', async () => {
-  const [invoice, draw] = [crypto.randomUUID(), crypto.randomUUID()]
-  await backend.sql('alter table expenses add column billed boolean, add column billed_invoice uuid')
-  await backend.sql('alter table private.jobs add column drawn_amount numeric')
-  await put('invoices', { id: invoice, owner: firm, number: 'OLD-1', amount: 100 })
-  const expense = {
-    billable: true,
-    client_id: firm,
-    vendor: 'Pipe',
-    amount: 100,
-    spent_on: '2026-03-01',
-    billed: true,
-    billed_invoice: invoice,
-  }
-  const bought = await put('expenses', expense)
-  const lines = JSON.stringify([{ ...line, billed: true, invoice_id: invoice }])
-  await backend.sql('alter table work_orders disable trigger keep_billed_lines')
-  const order = await put('work_orders', { employer: firm, line_items: lines })
-  await backend.sql('alter table work_orders enable trigger keep_billed_lines')
-  const project = await job({ name: 'Old barn', contract_value: 1000, drawn_amount: 400 })
-  await put('invoices', { id: draw, owner: firm, subject: 'Progress draw — Old barn', amount: 400 })
-  const visit = await job({ scheduled_date: '2026-03-02' })
-  const ofVisit = await put('invoices', { owner: firm, number: 'OLD-2', amount: 100, job_id: visit })
-  // Somebody has told what they did on a project, one of whose invoices was written by hand.
-  const barn = await job({ name: 'New barn', contract_value: 1000, work_done_at: '2026-03-02' })
-  await put('invoices', { owner: firm, number: 'OLD-3', amount: 100, job_id: barn })
-  // It has become a project since, whose extra work has an invoice of its own.
-  const railing = { employer: firm, job_id: visit, title: 'Railing', amount: 50, status: 'pending_client' }
-  const extra = await put('private.change_orders', railing)
-  await backend.sql(`update private.change_orders set status = 'approved' where id = $1`, [extra])
-  await KINDS['change order']!.bill(extra, crypto.randomUUID())
-
-  const booked = () =>
-    backend.sql('select kind, amount::int from billed_items where invoice_id = any ($1) order by kind', [
-      [invoice, draw],
-    ])
-  const expected = [
-    { kind: 'draw', amount: 400 },
-    { kind: 'expense', amount: 100 },
-    { kind: 'order_line', amount: 100 },
-  ]
-  for (const _time of ['first', 'again']) {
-    await backend.sql('select wf.take_up_billing(), wf.count_billing()')
-    expect(await booked()).toEqual(expected)
-    await job({ name: 'Old barn' })
-  }
-  const drawn = async (id: string) =>
-    (await backend.sql('select drawn_amount::int as drawn from jobs where id = $1', [id]))[0]!.drawn
-  expect([await drawn(project), await drawn(visit), await drawn(barn)]).toEqual([400, 150, 0])
-  await backend.sql('delete from invoices where id = any ($1)', [[invoice, draw, ofVisit]])
-  expect([await drawn(project), await drawn(visit)]).toEqual([0, 50])
-  expect(await backend.sql(KINDS.expense!.says, [bought])).toEqual([{ says: false }])
-  expect(await backend.sql('select told.status(o) as status from work_orders o where id = $1', [order])).toEqual([
-    { status: 'pending_review' },
-  ])
-})
-
 test('what was paid ahead for a plan is taken off its first visits, once, and its estimate is billed with them', async () => {
   await backend.sql('update client_settings set gst_rate = 5, pst_rate = 0 where client_id = $1', [firm])
   const offer = await accepted('EST-6', 210)

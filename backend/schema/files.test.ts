@@ -76,7 +76,7 @@ test.each(cases)('$bucket/$path', async ({ bucket, path, writers, readers }) => 
 })
 
 test('photos stay with the business that they were taken for when their person moves on', async () => {
-  const paths = ['new', 'old', 'unnamed'].map((name) => `incidents/${idOf('crew')}/${name}.jpg`)
+  const paths = ['before', 'after'].map((name) => `incidents/${idOf('crew')}/${name}.jpg`)
   const readers = () =>
     Promise.all(
       (['owner', 'other'] as const).map(async (who) => {
@@ -84,21 +84,15 @@ test('photos stay with the business that they were taken for when their person m
         return (await files.createSignedUrls(paths, 60)).data!.map(({ signedUrl }) => Boolean(signedUrl))
       }),
     )
-  for (const path of paths) await backend.client('crew').storage.from('project-docs').upload(path, 'x')
-  // As older releases left them.
-  await backend.sql('delete from private.field_photos where path = any ($1)', [paths.slice(1)])
-  await backend.sql('insert into incidents (employer, worker, photo) values ($1, $2, $3)', [
-    firm,
-    idOf('crew'),
-    `project-docs:${paths[1]}`,
-  ])
+  const take = (path: string) => backend.client('crew').storage.from('project-docs').upload(path, 'x')
+  await take(paths[0]!)
   await backend.sql('update profiles set employer = $2 where id = $1', [idOf('crew'), idOf('other')])
-  await backend.sql('select wf.take_up_photos()')
+  await take(paths[1]!)
   const found = await readers()
   await backend.sql('update profiles set employer = $2 where id = $1', [idOf('crew'), firm])
   expect(found).toEqual([
-    [true, true, false],
-    [false, false, true],
+    [true, false],
+    [false, true],
   ])
 })
 

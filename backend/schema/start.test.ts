@@ -226,7 +226,7 @@ test('a lead collects the signatures of those who can sign, under the record the
     [idOf('crew'), job, firm],
   )
   await backend.sql(`update private.profiles set active = false where full_name = 'Gone'`)
-  await backend.sql('alter table job_crew disable trigger a_give_work')
+  await backend.sql('alter table job_crew disable trigger before_10_give_work')
   await backend.sql(
     `update job_crew set worker = (select id from private.profiles where full_name = 'Sam O.') where job_id = $1 and worker = $2`,
     [job, idOf('crew')],

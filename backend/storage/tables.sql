@@ -1,8 +1,6 @@
 -- Every upload gets a file of its own on the disk, named by its version. Replacing a file or deleting its row,
 -- by whatever way, leaves the old version here until the server has removed it.
 
-alter table storage.objects add column if not exists version text;
-
 create table if not exists local.dropped_files (version text primary key);
 
 create or replace function local.drop_file() returns trigger
@@ -20,7 +18,6 @@ create or replace trigger drop_deleted_file after delete on storage.objects
 -- Files have an allowance for each business: half a gigabyte at first, three once it is trusted, and two more with each week that it
 -- has been here. That is more than a builder photographs. Without it a free account filled the disk for everybody within minutes, and
 -- so would many of them: those that are new have two gigabytes a day together where they come from one place.
-alter table storage.objects add column if not exists business uuid;
 create index if not exists objects_business on storage.objects (business);
 
 create or replace function local.keep_allowance() returns trigger

@@ -1534,6 +1534,7 @@ export interface Database {
         source_estimate_id: string | null
         start_date: string | null
         title: string | null
+        unlisted: string[]
         weekday: number | null
         worker: string | null
       }>
