@@ -83,40 +83,55 @@ select wf.name_steps('give_work', 'begin_day', 'keep_homeowner_code', 'keep_repo
 -- Triggers go by their names: the others see who has the work.
 create or replace trigger before_010_give_work before insert or update of lead_worker on private.jobs
   for each row execute function wf.give_work('lead_worker');
+-- The same for the second person.
 create or replace trigger before_020_give_work_too before insert or update of assigned_to on private.jobs
   for each row execute function wf.give_work('assigned_to');
 -- Its name comes before that of the trigger which tells the crew.
 create or replace trigger before_030_begin_day before update on private.jobs for each row
   when (old.scheduled_date is distinct from new.scheduled_date) execute function wf.begin_day();
+-- The code earns money, so no page writes it.
 create or replace trigger before_040_keep_homeowner_code before insert or update on private.jobs for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.keep_homeowner_code();
+-- What the crew has reported isn't deleted with the visit.
 create or replace trigger before_050_keep_report before delete on private.jobs for each row
   when (current_user = 'authenticated' and coalesce(old.arrived_at, old.report_at) is not null) execute function wf.keep_report();
+-- A name alone means the customer on file.
 create or replace trigger before_060_know_customer before insert or update of customer_name on private.jobs
   for each row when (new.customer_id is null and new.customer_name <> '') execute function wf.know_customer();
+-- What is planned from something older goes by the customer's name of today.
 create or replace trigger before_070_name_customer before insert on private.jobs for each row
   when (new.customer_id is not null and new.customer_name <> '') execute function wf.name_customer('employer');
+-- A visit gets its number with its date.
 create or replace trigger before_080_number_job_visit before insert or update on private.jobs for each row execute function wf.mark_job();
+-- What comes back from the archive is still to be done.
 create or replace trigger before_090_open_again before update of active on private.jobs for each row when (new.active and not old.active) execute function wf.open_again();
+-- Whoever had its links could follow it, and sign.
 create or replace trigger before_100_other_customer before update of customer_id, customer_name on private.jobs for each row
   when (wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.follow_served_customer();
+-- Somebody without signal was there although it had been called off.
 create or replace trigger before_110_take_place before update of work_done_at on private.jobs for each row
   when (old.work_done_at is null and new.work_done_at is not null and not new.active and not wf.is_project(new.visit_no, new.status))
   execute function wf.take_place();
+-- Whoever is sent there hears of it,
 create or replace trigger before_120_tell_crew before insert on private.jobs for each row execute function wf.tell_crew();
+-- and again when it is moved.
 create or replace trigger before_130_tell_crew_again before update on private.jobs for each row
   when (new.active and not old.active or (old.scheduled_date, old.scheduled_start_time, old.lead_worker)
     is distinct from (new.scheduled_date, new.scheduled_start_time, new.lead_worker)) execute function wf.tell_crew();
+-- The introduction goes on with the job.
 create or replace trigger after_10_follow_introduced after insert on private.jobs for each row
   when (new.homeowner_code is not null and new.source_quote_id is not null) execute function wf.follow_introduced();
 create or replace trigger after_20_leave_to_work after update of source_estimate_id on private.jobs for each row
   when (old.source_estimate_id is not null and new.source_estimate_id is null) execute function wf.leave_to_work();
+-- The office reads in the trail who it was.
 create or replace trigger after_30_log_activity after insert or update or delete on private.jobs for each row when (auth.uid() is not null)
   execute function wf.log_activity('employer', 'name', 'Job');
+-- Whoever needn't go there any more hears of that before they drive,
 create or replace trigger after_40_tell_free after update on private.jobs for each row
   when (old.active and old.work_done_at is null and old.scheduled_date >= current_date - 1 and (not new.active or new.scheduled_date is null
     or old.lead_worker is distinct from new.lead_worker or new.work_done_at is not null and new.scheduled_date <> old.scheduled_date))
   execute function wf.tell_free();
+-- also where somebody deletes it.
 create or replace trigger after_50_tell_free_of_deleted after delete on private.jobs for each row
   when (current_user = 'authenticated' and old.active and old.work_done_at is null and old.scheduled_date >= current_date - 1)
   execute function wf.tell_free();
@@ -134,6 +149,7 @@ create index if not exists job_crew_worker on job_crew (worker);
 create index if not exists job_crew_employer on job_crew (employer);
 
 select wf.name_steps('give_work');
+-- Work is given to people under the record that they sign in with.
 create or replace trigger before_10_give_work before insert or update of worker on job_crew
   for each row execute function wf.give_work('worker');
 
@@ -345,19 +361,25 @@ create index if not exists change_orders_newest on private.change_orders (employ
 create index if not exists change_orders_job on private.change_orders (job_id);
 
 select wf.name_steps('keep_agreement', 'be_project', 'follow_change_order', 'keep_extra');
+-- What was signed, approved or billed stands.
 create or replace trigger before_10_keep_agreement before update on private.change_orders for each row execute function wf.keep_agreement();
 -- Only the customer signs, by their link.
 create or replace trigger before_20_keep_signature before update on private.change_orders for each row when (current_user = 'authenticated')
   execute function wf.keep_signed('signer_name', 'signed_at');
+-- What was read before signing stays as it was.
 create or replace trigger before_30_keep_signed before update on private.change_orders for each row
   when (current_user = 'authenticated' and (old.signer_name is not null or old.status = 'approved'))
   execute function wf.keep_signed('job_id', 'title', 'description', 'est_hours', 'est_materials', 'photos');
+-- Nobody but the signer says that something is signed.
 create or replace trigger before_40_keep_unsigned before insert on private.change_orders for each row
   when (current_user = 'authenticated' and num_nonnulls(new.signer_name, new.signed_at) > 0)
   execute function wf.keep_signed('signer_name', 'signed_at');
+-- Extra work makes a project of a visit.
 create or replace trigger after_10_be_project after insert on private.change_orders for each row execute function wf.be_project();
+-- Once approved it belongs to the contract.
 create or replace trigger after_20_follow_change_order after update on private.change_orders for each row
   when (old.status <> 'approved' and new.status = 'approved') execute function wf.follow_change_order();
+-- What was billed of it needs its name.
 create or replace trigger after_30_keep_extra after delete on private.change_orders for each row
   when (current_user = 'authenticated' and old.job_id is not null and old.decided_at is not null and old.status = 'approved')
   execute function wf.keep_extra();
@@ -456,8 +478,10 @@ create index if not exists punch_items_job on punch_items (job_id, created_at de
 create index if not exists punch_items_employer on punch_items (employer, status);
 
 select wf.name_steps('give_work');
+-- Work is given to people under the record that they sign in with.
 create or replace trigger before_10_give_work before insert or update of assigned_to on punch_items
   for each row execute function wf.give_work('assigned_to', 'also who has left');
+-- The crew finishes what the office has listed.
 create or replace trigger before_20_crew_finishes before update on punch_items for each row when (current_user = 'authenticated')
   execute function wf.limit_crew('status', 'done_at', 'done_by', 'done_photo', 'reviewed_at', 'reviewed_by');
 
@@ -515,8 +539,10 @@ create index if not exists site_logs_job on site_logs (job_id, log_date desc);
 create index if not exists site_logs_creator on site_logs (created_by, log_date desc);
 
 select wf.name_steps('announce_trouble');
+-- Without a day it is the business's today.
 create or replace trigger before_10_date_today before insert on site_logs for each row when (new.log_date is null)
   execute function wf.date_today('log_date');
+-- The office hears at once of what went wrong on site.
 create or replace trigger after_10_announce_trouble after insert on site_logs
   for each row when (wf.crew_of() = new.employer and (new.safety_incident or new.incident_detail <> ''))
   execute function wf.announce_trouble();

@@ -59,10 +59,13 @@ create index if not exists time_entries_latest on time_entries (clock_in desc);
 
 select wf.name_steps('give_work', 'employ_shift', 'guard_shift', 'end_break', 'doubt_times', 'doubt_doubled', 'doubt_end', 'unsign',
   'without_lost_job', 'log_activity', 'remember_deleted', 'tell_injury');
+-- A shift that the office begins runs on the phone of whoever works it.
 create or replace trigger before_10_give_work before insert or update of worker on time_entries
   for each row when (new.clock_out is null) execute function wf.give_work('worker', 'also who has left');
+-- A phone that never read who employs its owner leaves that out.
 create or replace trigger before_20_employ before insert on time_entries for each row
   when (new.employer is null and current_user = 'authenticated') execute function wf.employ_shift();
+-- What a phone sends late never undoes what the office decided.
 create or replace trigger before_30_guard before insert or update on time_entries for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.guard_shift();
 create or replace trigger before_40_its_break before update on time_entries for each row
@@ -72,24 +75,33 @@ create or replace trigger before_50_times before insert or update on time_entrie
   when (current_user = 'authenticated' and (new.clock_in > now() or new.clock_out > now() or new.clock_out < new.clock_in
     or new.clock_out > new.clock_in + interval '16 hours' or new.clock_in < '2020-01-01'))
   execute function wf.doubt_times();
+-- Hours that overlap would be paid twice.
 create or replace trigger before_60_twice before insert or update of worker, clock_in, clock_out on time_entries for each row
   when (current_user = 'authenticated' and new.clock_out is not null and not new.approved) execute function wf.doubt_doubled();
+-- Nobody ended the shift, or its break: the office asks.
 create or replace trigger before_70_unended before insert or update on time_entries for each row
   when (current_user = 'authenticated') execute function wf.doubt_end();
+-- A signature holds for the hours that it was given for.
 create or replace trigger before_80_unsign before update on time_entries for each row
   when (old.attested_at is not null
     and ((old.clock_in, old.clock_out, old.breaks) is distinct from (new.clock_in, new.clock_out, new.breaks)
       or old.worker <> new.worker and current_user = 'authenticated'))
   execute function wf.unsign();
+-- The office may have deleted the job while a phone had no signal.
 create or replace trigger before_90_without_lost_job before insert or update of job_id on time_entries for each row
   when (new.job_id is not null and new.worker = auth.uid()) execute function wf.without_lost_job();
+-- The office reads in the trail who it was.
 create or replace trigger after_10_log_activity after insert or delete on time_entries for each row when (auth.uid() is not null)
   execute function wf.log_activity('employer', 'cost_category', 'Shift');
+-- Of changes only the end and the approval are news.
 create or replace trigger after_20_log_changes after update on time_entries for each row
   when (auth.uid() is not null and (old.clock_out is distinct from new.clock_out or old.approved <> new.approved))
   execute function wf.log_activity('employer', 'cost_category', 'Shift');
+-- A late punch doesn't bring a deleted shift back.
 create or replace trigger after_30_remember_deleted after delete on time_entries for each row execute function wf.remember_deleted();
+-- An injury rings in the office,
 create or replace trigger after_40_tell_injury after insert on time_entries for each row when (new.injured) execute function wf.tell_injury();
+-- also when it is told at the end of the shift.
 create or replace trigger after_50_tell_injury_later after update on time_entries for each row
   when (new.injured and old.injured is not true) execute function wf.tell_injury();
 create or replace function told.billed(shift time_entries) returns boolean language sql stable as $$ select wf.is_billed('shift', shift.id) $$;

@@ -34,6 +34,7 @@ create table if not exists specialist_endorsements (
 create index if not exists specialist_endorsements_business on specialist_endorsements (employer_id);
 
 select wf.name_steps('give_work');
+-- What somebody is certified for shows in their app.
 create or replace trigger before_10_give_work before insert or update of profile_id on specialist_endorsements
   for each row execute function wf.give_work('profile_id', 'also who has left');
 

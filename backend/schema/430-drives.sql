@@ -18,8 +18,10 @@ create index if not exists mileage_logs_worker on mileage_logs (worker, log_date
 create index if not exists mileage_logs_job on mileage_logs (job_id);
 
 select wf.name_steps('plain_drive', 'value_mileage');
+-- The crew drives; the office says for which job and when it is paid back.
 create or replace trigger before_10_plain_drive before insert on mileage_logs for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.plain_drive();
+-- Its worth goes by the business's rate, whatever a page says.
 create or replace trigger before_20_value_mileage before insert on mileage_logs for each row execute function wf.value_mileage();
 
 create or replace function wf.value_mileage() returns trigger language plpgsql security definer set search_path = public as $$

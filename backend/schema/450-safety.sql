@@ -22,6 +22,7 @@ create table if not exists flha (
 create index if not exists flha_newest on flha (employer, created_at desc);
 create index if not exists flha_job on flha (job_id, assessment_date);
 
+-- The crew hands in what the office keeps.
 create or replace trigger before_10_crew_submits before update on flha for each row when (current_user = 'authenticated')
   execute function wf.limit_crew('status', 'submitted_at', 'submitted_by');
 
@@ -61,7 +62,9 @@ create table if not exists flha_ack (
 );
 create index if not exists flha_ack_employer on flha_ack (employer, signed_at);
 
+-- The first signature stays, with its time.
 create or replace trigger before_10_keep_signature before insert or update on flha_ack for each row execute function wf.keep_signature();
+-- A signature stays with whoever gave it, and for what.
 create or replace trigger before_20_keep_signed before update on flha_ack for each row when (current_user = 'authenticated')
   execute function wf.keep_signed('flha_id', 'worker', 'employer');
 
@@ -106,10 +109,13 @@ create table if not exists safety_items (
 create index if not exists safety_items_newest on safety_items (employer, created_at desc);
 create index if not exists safety_items_day on safety_items (employer, topic_date) where active;
 
+-- The crew hands in what the office keeps.
 create or replace trigger before_10_crew_submits before update on safety_items for each row when (current_user = 'authenticated')
   execute function wf.limit_crew('status', 'submitted_at', 'submitted_by');
+-- A talk goes on record with its first signature,
 create or replace trigger before_20_keep_signatures before delete on safety_items for each row
   when (current_user = 'authenticated' and wf.is_signed(old.id)) execute function wf.keep_signed();
+-- and stays as it was signed.
 create or replace trigger before_30_keep_signed before update on safety_items for each row
   when (current_user = 'authenticated' and wf.is_signed(old.id))
   execute function wf.keep_signed('employer', 'job_id', 'kind', 'title', 'topic_date', 'created_at', 'presented_by', 'hazards', 'body', 'ppe', 'actions');
@@ -140,9 +146,12 @@ create table if not exists safety_ack (
 );
 create index if not exists safety_ack_employer on safety_ack (employer, signed_at);
 
+-- What somebody confirmed by signing stays.
 create or replace trigger before_10_keep_confirmed before update on safety_ack for each row
   when (current_user = 'authenticated' and old.signed_at is not null) execute function wf.keep_signed('ppe_confirmed');
+-- The first signature stays, with its time.
 create or replace trigger before_20_keep_signature before insert or update on safety_ack for each row execute function wf.keep_signature();
+-- A signature stays with whoever gave it, and for what.
 create or replace trigger before_30_keep_signed before update on safety_ack for each row when (current_user = 'authenticated')
   execute function wf.keep_signed('safety_item', 'worker', 'employer');
 
@@ -179,6 +188,7 @@ create index if not exists incidents_newest on incidents (employer, occurred_at 
 create index if not exists incidents_worker on incidents (worker);
 
 select wf.name_steps('announce_incident');
+-- The office hears at once of what its crew reports.
 create or replace trigger after_10_announce_incident after insert on incidents for each row when (wf.crew_of() = new.employer)
   execute function wf.announce_incident();
 
@@ -269,6 +279,7 @@ create index if not exists safety_checkins_worker on safety_checkins (worker, st
 create index if not exists safety_checkins_running on safety_checkins (due_at) where status <> 'ended';
 
 select wf.name_steps('set_deadline');
+-- A phone's clock may be hours off, and the alarm with it.
 create or replace trigger before_10_set_deadline before insert or update on safety_checkins for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.set_deadline();
 

@@ -34,12 +34,16 @@ create index if not exists service_schedules_newest on private.service_schedules
 create index if not exists service_schedules_worker on private.service_schedules (worker) where active;
 
 select wf.name_steps('give_work', 'know_customer', 'name_customer', 'call_off_visits');
+-- Work is given to people under the record that they sign in with.
 create or replace trigger before_10_give_work before insert or update of worker on private.service_schedules
   for each row execute function wf.give_work('worker');
+-- A name alone means the customer on file.
 create or replace trigger before_20_know_customer before insert or update of customer_name on private.service_schedules
   for each row when (new.customer_id is null and new.customer_name <> '') execute function wf.know_customer();
+-- What is planned from something older goes by the customer's name of today.
 create or replace trigger before_30_name_customer before insert on private.service_schedules for each row
   when (new.customer_id is not null and new.customer_name <> '') execute function wf.name_customer('employer');
+-- Nobody drives to a customer whose plan has ended.
 create or replace trigger after_10_call_off_visits after update on private.service_schedules for each row
   when (old.active and not new.active) execute function wf.call_off_visits();
 create or replace trigger after_20_leave_to_work after update of source_estimate_id on private.service_schedules for each row
@@ -89,15 +93,21 @@ select wf.name_steps('give_work', 'keep_finished', 'keep_place', 'own_visits_onl
 -- What somebody did before they left is still recorded.
 create or replace trigger before_10_give_work before insert or update of worker on service_visits
   for each row execute function wf.give_work('worker', 'also who has left');
+-- What a phone sends late never sets back a finished visit.
 create or replace trigger before_20_keep_finished before update on service_visits for each row
   when (current_user = 'authenticated' and old.status = 'done' and new.status <> 'done') execute function wf.keep_finished();
+-- On which day it takes place says the office alone.
 create or replace trigger before_30_keep_place before insert or update on service_visits for each row
   when (current_user = 'authenticated') execute function wf.keep_place();
+-- The crew settles the visits that it has been given.
 create or replace trigger before_40_own_visits_only before insert or update or delete on service_visits
   for each row when (current_user = 'authenticated') execute function wf.own_visits_only();
+-- Its plan and its task go by what became of it,
 create or replace trigger after_10_follow_visit after insert or delete on service_visits for each row execute function wf.follow_visit();
+-- each time that changes.
 create or replace trigger after_20_follow_visit_on after update on service_visits for each row
   when ((old.status, old.moved_to, old.worker) is distinct from (new.status, new.moved_to, new.worker)) execute function wf.follow_visit();
+-- What somebody takes back is planned where the office had put it.
 create or replace trigger after_30_plan_again after delete on service_visits
   for each row when (current_user = 'authenticated') execute function wf.plan_again();
 

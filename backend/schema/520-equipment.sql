@@ -24,8 +24,10 @@ select wf.name_steps('give_work', 'take_or_return');
 -- What they hold and are certified for, and a shift that the office begins for them.
 create or replace trigger before_10_give_work before insert or update of assigned_to on private.equipment
   for each row execute function wf.give_work('assigned_to', 'also who has left');
+-- The crew only says where it is.
 create or replace trigger before_20_crew_moves before update on private.equipment
   for each row when (current_user = 'authenticated') execute function wf.limit_crew('status', 'assigned_to', 'assigned_job');
+-- It takes what is free and returns what it holds.
 create or replace trigger before_30_take_or_return before update on private.equipment
   for each row when (current_user = 'authenticated') execute function wf.take_or_return();
 

@@ -77,6 +77,7 @@ create index if not exists notifications_newest on notifications (recipient, cre
 create index if not exists notifications_unread on notifications (recipient) where read_at is null;
 
 select wf.name_steps('push_notification');
+-- What the bell shows also goes to the person's devices.
 create or replace trigger after_10_push_notification after insert on notifications for each row execute function wf.push_notification();
 
 alter table notifications enable row level security;
@@ -114,6 +115,7 @@ create index if not exists messages_newest on messages (type, created_at desc);
 create index if not exists messages_business on messages (client_id, created_at desc);
 
 select wf.name_steps('tell_of_message');
+-- Whoever asked for support gets the answer as a mail.
 create or replace trigger after_10_tell_of_message after insert on messages for each row when (new.from_admin) execute function wf.tell_of_message();
 
 alter table messages enable row level security;
@@ -137,6 +139,7 @@ create table if not exists message_replies (
 create index if not exists message_replies_thread on message_replies (message_id, created_at);
 
 select wf.name_steps('tell_of_message');
+-- Whoever asked for support gets the answer as a mail.
 create or replace trigger after_10_tell_of_message after insert on message_replies for each row when (new.from_admin) execute function wf.tell_of_message();
 
 alter table message_replies enable row level security;

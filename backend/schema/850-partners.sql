@@ -20,6 +20,7 @@ create table if not exists affiliate_applications (
 );
 create index if not exists affiliate_applications_newest on affiliate_applications (created_at desc);
 
+-- Strangers write so much an hour altogether.
 create or replace trigger before_10_limit_strangers before insert on affiliate_applications for each row when (current_user = 'anon')
   execute function wf.limit_strangers(200);
 
@@ -65,10 +66,13 @@ create table if not exists affiliate_profiles (
 create index if not exists affiliate_profiles_sponsor on affiliate_profiles (sponsor_id);
 
 select wf.name_steps('note_suspension', 'drop_partner_papers', 'tell_partner_judged');
+-- What is paid meanwhile earns a partner nothing.
 create or replace trigger before_10_note_suspension before update of is_active on affiliate_profiles for each row
   when (old.is_active <> new.is_active) execute function wf.note_suspension();
+-- Nobody needs the papers after the decision.
 create or replace trigger after_10_drop_papers after update of kyc_status on affiliate_profiles for each row
   when (new.kyc_status in ('verified', 'rejected') and old.kyc_status <> new.kyc_status) execute function wf.drop_partner_papers();
+-- The partner waits for it.
 create or replace trigger after_20_tell_judged after update of kyc_status on affiliate_profiles for each row
   when (new.kyc_status in ('verified', 'rejected') and old.kyc_status <> new.kyc_status) execute function wf.tell_partner_judged();
 
@@ -94,6 +98,7 @@ create unique index if not exists affiliate_messages_broadcast on affiliate_mess
 create index if not exists affiliate_messages_unread on affiliate_messages (affiliate_user_id) where sender = 'affiliate' and read_at is null;
 
 select wf.name_steps('tell_partner');
+-- What the operator writes rings the partner's bell.
 create or replace trigger after_10_tell_partner after insert on affiliate_messages for each row when (new.sender = 'admin') execute function wf.tell_partner();
 
 alter table affiliate_messages enable row level security;
@@ -208,8 +213,10 @@ create table if not exists agency_accounts (
 );
 
 select wf.name_steps('drop_decided', 'tell_firm');
+-- Nobody needs the papers after the decision.
 create or replace trigger after_10_drop_decided after update of kyc_status on agency_accounts for each row
   when (new.kyc_status in ('verified', 'rejected') and old.kyc_status <> new.kyc_status) execute function wf.drop_decided();
+-- The firm waits for it.
 create or replace trigger after_20_tell_firm after update of kyc_status on agency_accounts for each row
   when (new.kyc_status in ('verified', 'rejected') and old.kyc_status <> new.kyc_status) execute function wf.tell_firm();
 alter table agency_accounts enable row level security;
@@ -242,6 +249,7 @@ create table if not exists agency_applications (
 create index if not exists agency_applications_newest on agency_applications (created_at desc);
 
 select wf.name_steps('drop_decided');
+-- Nobody needs the papers after the decision.
 create or replace trigger after_10_drop_decided after update of status on agency_applications for each row
   when (new.status in ('approved', 'rejected') and old.status <> new.status) execute function wf.drop_decided();
 alter table agency_applications enable row level security;
