@@ -1,5 +1,6 @@
 import type { Context } from './context'
-import { type Letter, letter, letterheadOf } from './providers/letter'
+import { type Letter, letter } from './providers/letter'
+import { letterheadOf } from './providers/letterhead'
 import type { Work } from './scheduled-work'
 
 interface JobMail {

@@ -1,7 +1,8 @@
 import { html, type Markup } from '../src/core/html'
 import { type Aim, isCounted, STAGES, STEPS, type Target } from '../src/operator/cohort/stages'
 import type { Context } from './context'
-import { letter, letterheadOf } from './providers/letter'
+import { letter } from './providers/letter'
+import { letterheadOf } from './providers/letterhead'
 import type { Work } from './scheduled-work'
 
 interface Due {

@@ -1,6 +1,7 @@
 import { inviteLogin } from '../auth/admin'
 import { createUser, userByEmail } from '../auth/users'
 import { spend } from '../limits'
+import { letterheadOf } from '../providers/letterhead'
 import { isMailAddress } from '../providers/messages'
 import { keepAllowance } from './allowance'
 import { Failure, type ServerFunction, sentOrSaid } from './function'
@@ -69,7 +70,8 @@ export const spawnClient: ServerFunction = async (call) => {
     )
     return user
   })
-  const why = `${agent.name} has set up ${business} on Wrenfold for you, and keeps its books.`
+  const { name: firm } = await letterheadOf(context, agent.firm, agent.name)
+  const why = `${firm} has set up ${business} on Wrenfold for you, and keeps its books.`
   const { tried } = await inviteLogin(context, owner, { why })
   return sentOrSaid(await tried)
 }

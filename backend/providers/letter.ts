@@ -1,7 +1,6 @@
-import { cityLine, stacked } from '../../src/business/sender'
 import { html, type Markup, safe } from '../../src/core/html'
 import { callAddress, webAddress } from '../../src/core/web-address'
-import type { Context } from '../context'
+import type { Letterhead } from './letterhead'
 
 export interface Letter {
   /** A text becomes a paragraph; markup made with `html` stands as it is. */
@@ -11,43 +10,6 @@ export interface Letter {
   note?: string | Markup
   /** The text has backgrounds of its own, made for white paper: it stays white by night. */
   white?: boolean
-}
-
-/** Whose paper a mail is written on. */
-export interface Letterhead {
-  name: string
-  logo: string | null
-  colour: string
-  /** How to reach them, line by line. */
-  contact: { address: Markup | false; phone?: string | null; email?: string | null }
-  /** The platform writes under its own name, a business with the platform's help. */
-  business: boolean
-}
-
-const BRAND = '#007168'
-
-/** The paper of a business, or the platform's own where there is none. */
-export async function letterheadOf(context: Context, business?: string | null): Promise<Letterhead> {
-  const { rows } = await context.database.query<{ own: Record<string, string | null> | null; platform: any }>(
-    `select (select wf.company(id) from private.profiles where id = $1 and coalesce(role, 'client') = 'client') as own,
-       (select to_jsonb(p) from app_settings p where id = 1) as platform`,
-    [business ?? null],
-  )
-  const { platform, ...found } = rows[0]!
-  const own = found.own?.business_name ? found.own : null
-  const from = own ?? platform ?? {}
-  const logo = webAddress(from.logo_url?.replace(/^\/(?!\/)/, `${context.origin}/`))
-  return {
-    name: from.business_name || 'Wrenfold',
-    logo,
-    colour: readable((own ? from.accent_color : from.primary_color) || BRAND),
-    contact: {
-      address: stacked([from.address, cityLine(from), from.country]),
-      phone: from.contact_phone,
-      email: from.contact_email,
-    },
-    business: own !== null,
-  }
 }
 
 // Mail programs know no stylesheets of ours, so everything stands on its element, in the tokens' colours by day.
@@ -73,6 +35,9 @@ const RULES = safe(`:root { color-scheme: light dark; supported-color-schemes: l
 @media (max-width: 480px) { .sheet { padding: 24px 20px !important } .button { display: block !important } }`)
 const FONT = `font-family:system-ui,-apple-system,'Segoe UI',Roboto,'Helvetica Neue',Arial,sans-serif`
 
+/** It stands at the foot, but is written first: a text that a page wrote may swallow whatever comes after it. */
+const MARK = html`<tfoot><tr><td class="quiet" align="center" style="padding:16px;color:#4d5b5e;${FONT};font-size:13px">This email is from a business that uses Wrenfold.</td></tr></tfoot>`
+
 /** The one form of every mail that leaves: who writes, the text, its button, how to reach them. */
 export function letter(head: Letterhead, { text, button, note, white }: Letter): string {
   const [sheet, ink, quiet] = white ? ['', '', ''] : ['sheet', 'ink', 'quiet']
@@ -87,6 +52,7 @@ export function letter(head: Letterhead, { text, button, note, white }: Letter):
 <body class="ground" style="margin:0;padding:0;background:#f1f5f5">
 <table role="presentation" width="100%" cellpadding="0" cellspacing="0" style="border-collapse:collapse"><tr><td align="center" style="padding:24px 12px">
 <table role="presentation" width="100%" cellpadding="0" cellspacing="0" style="max-width:600px;border-collapse:separate">
+${head.business && MARK}
 <tr><td class="${sheet}" style="padding:32px 36px;border:1px solid #dbe1e1;border-top:4px solid ${head.colour};border-radius:10px;background:#fff;${FONT};font-size:16px;line-height:1.5;text-align:left">
 <div class="${ink}" style="color:#122427">
 ${masthead(head)}
@@ -96,7 +62,6 @@ ${button && buttonTo(button.address, button.label, head.colour)}
 ${note && html`<p class="${quiet}" style="margin:24px 0 0;color:#4d5b5e;font-size:14px">${note}</p>`}
 ${reach(head, quiet)}
 </td></tr>
-${head.business && html`<tr><td class="quiet" align="center" style="padding:16px;color:#4d5b5e;${FONT};font-size:13px">Powered by Wrenfold</td></tr>`}
 </table>
 </td></tr></table>
 </body>
@@ -201,17 +166,4 @@ const SIGNS: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', n
 
 function decode(text: string): string {
   return text.replace(/&(amp|lt|gt|quot|nbsp|#39);/g, (_sign, name: string) => SIGNS[name]!)
-}
-
-/** A colour that white words can be read on: a light one is darkened until they can. Anything but #rrggbb is the platform's. */
-function readable(colour: string): string {
-  if (!/^#[0-9a-f]{6}$/i.test(colour)) return BRAND
-  let parts = [1, 3, 5].map((at) => Number.parseInt(colour.slice(at, at + 2), 16))
-  const light = () =>
-    parts
-      .map((part) => part / 255)
-      .map((part) => (part <= 0.04045 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4))
-      .reduce((sum, part, at) => sum + part * [0.2126, 0.7152, 0.0722][at]!, 0)
-  while (1.05 / (light() + 0.05) < 4.5) parts = parts.map((part) => Math.floor(part * 0.95))
-  return `#${parts.map((part) => part.toString(16).padStart(2, '0')).join('')}`
 }

@@ -1,7 +1,8 @@
 import type { Context } from '../context'
 import type { Outcome } from './carrier'
 import { findPosted, post } from './delivery'
-import { type Letter, letter, letterFrom, letterheadOf } from './letter'
+import { type Letter, letter, letterFrom } from './letter'
+import { type Letterhead, letterheadOf } from './letterhead'
 
 export { isMailAddress } from './address'
 
@@ -19,6 +20,8 @@ export interface Mail {
   replyTo?: string | null
   /** The business that writes; without one it is the platform. */
   business?: string | null
+  /** Its paper, for whoever has it at hand. */
+  from?: Letterhead
   /** Who hears of it when it can't be delivered. */
   sender?: string
   /** The sender's page asked before and got no answer: what was sent then isn't sent twice. */
@@ -34,8 +37,8 @@ export interface TextMessage {
 
 /** Sends one mail from the platform's own address. Not to be called inside a transaction. */
 export async function sendMail(context: Context, mail: Mail): Promise<Sent> {
-  const { to, subject, text, replyTo, business, sender, again } = mail
-  const head = await letterheadOf(context, business)
+  const { to, subject, text, replyTo, business, from, sender, again } = mail
+  const head = from ?? (await letterheadOf(context, business))
   const message = {
     kind: 'mail' as const,
     recipient: to,
