@@ -1,11 +1,9 @@
-import { invitationLink } from '../auth/invitations'
 import { userByEmail } from '../auth/users'
 import type { Connection } from '../database'
-import { spend } from '../limits'
 import { sendMail } from '../providers/messages'
 import { admit, greet, ownerOnly, welcome } from './admission'
-import { keepAllowance } from './allowance'
 import { Failure, type FunctionCall, type ServerFunction, sentOrSaid } from './function'
+import { mailInvitation } from './invitation-mail'
 
 /** The mails around bookkeeping firms. Each kind asks by itself who may send it. */
 const MAILS: Record<string, ServerFunction> = {
@@ -151,32 +149,8 @@ async function remind(call: FunctionCall) {
 async function inviteStaff(call: FunctionCall) {
   const { caller, context, body } = call
   const { rows } = await context.database.as(caller, (connection) =>
-    connection.query<{ id: string; email: string; firm: string }>(
-      `select p.id, s.email, coalesce(nullif(my_agency_brand() ->> 'name', ''), nullif(business, ''), full_name, 'A bookkeeping firm') as firm
-       from my_agency_staff() s, profiles p where s.id = $1 and p.id = wf.person()`,
-      [body.staff_id],
-    ),
+    connection.query<{ id: string }>('select id from my_agency_staff() where id = $1', [body.staff_id]),
   )
-  const [member] = rows
-  if (!member) throw new Failure('They are no longer on your team.')
-  if (spend(context, [{ key: `invitations to ${member.email}`, most: 5, seconds: 86_400 }]) > 0) {
-    throw new Failure('They have been invited five times today. Try again tomorrow.')
-  }
-  const address = await invitationLink(context, body.staff_id, member.email)
-  if (!address) throw new Failure('They are on your team already.')
-  await keepAllowance(call, 'emails', member.id)
-  const subject = `${member.firm} has invited you to its team`
-  const { tried } = await sendMail(context, {
-    to: member.email,
-    subject,
-    text: {
-      text: [
-        'Hi,',
-        `${subject}, to keep the books of its clients on Wrenfold. Create an account, or sign in if you have one.`,
-      ],
-      button: { label: 'Open the invitation', address },
-      note: 'If you weren’t expecting this, ignore this email.',
-    },
-  })
-  return sentOrSaid(await tried)
+  if (!rows[0]) throw new Failure('They are no longer on your team.')
+  return mailInvitation(call, rows[0].id)
 }

@@ -1,4 +1,3 @@
-import { withProof } from '../auth/invitations'
 import { spend } from '../limits'
 import { isMailAddress, sendMail } from '../providers/messages'
 import { keepAllowance } from './allowance'
@@ -28,7 +27,7 @@ export const sendEmail: ServerFunction = async (call) => {
     to: to.trim(),
     // A line break would begin another header.
     subject: subject.replace(/\s+/g, ' ').trim(),
-    text: await withProof(call.context, html, to),
+    text: html,
     replyTo: answered,
     business: person.business,
     sender: person.id,

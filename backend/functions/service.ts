@@ -8,6 +8,7 @@ import { createCheckout } from './create-checkout'
 import { estimatePhotos } from './estimate-photos'
 import { Failure, type ServerFunction } from './function'
 import { integrationsStatus } from './integrations-status'
+import { sendInvitation } from './invitation-mail'
 import { inviteAdmin } from './invite-admin'
 import { invoiceFiles } from './invoice-files'
 import { ownerAddBusiness } from './owner-add-business'
@@ -37,6 +38,7 @@ const FUNCTIONS: Record<string, ServerFunction> = {
   'partner-email': partnerEmail,
   'partner-link': partnerLink,
   'send-email': sendEmail,
+  'send-invitation': sendInvitation,
   'send-sms': sendSms,
   'spawn-client': spawnClient,
   'stripe-connect': stripeConnect,

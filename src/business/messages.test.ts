@@ -2,10 +2,9 @@ import { expect, test } from 'vitest'
 import { backendForTest } from '../../tests/backend'
 import { workbench } from '../../tests/workbench'
 
-const outbox = 'select recipient, reply_to, subject, body from local.outbox order by id'
 const DOWN = { status: 500, headers: { 'access-control-allow-origin': '*' }, json: { message: 'down' } }
 
-test('mails name the sender’s private address for replies, invitations lead to the right door', async () => {
+test('the private address for replies is asked for once, and again after a failure', async () => {
   const backend = await backendForTest()
   await backend.sql(
     `create or replace function wf.alias_domain() returns text language sql as $$ select 'reply.holt.test' $$`,
@@ -15,36 +14,24 @@ test('mails name the sender’s private address for replies, invitations lead to
   await page.route('**/rpc/my_alias', (route) => route.fulfill(DOWN), { times: 1 })
   const [alias, asked, sent] = await page.evaluate(async () => {
     await load('/src/business/index.ts')
-    const { myAlias, notifyEmail, sendInviteEmail, mountAliasFill } = window.WF
+    const { myAlias, notifyEmail, mountAliasFill } = window.WF
     const unanswered = await myAlias()
     const [first, address] = await Promise.all([myAlias(), myAlias()])
     document.querySelector('input')!.value = address.toUpperCase()
     await mountAliasFill('mail')
     await mountAliasFill('mail')
-    return [
-      address,
-      [unanswered, first === address],
-      [
-        await notifyEmail('', 'Nobody', 'hears'),
-        await sendInviteEmail('sam@crew.test', 'Holt & Sons <b>', 'worker', '7a'),
-        await sendInviteEmail('tom@books.test', 'Holt', 'bookkeeper', '7b'),
-      ],
-    ] as const
+    const sent = [
+      await notifyEmail('', 'Nobody', 'hears'),
+      await notifyEmail('sam@crew.test', 'Monday', '<p>Seven?</p>'),
+    ]
+    return [address, [unanswered, first === address], sent] as const
   })
   expect(alias).toMatch(/^\w{12}@/)
   expect(asked).toEqual(['', true])
-  expect(sent).toEqual([{ ok: false }, { ok: true }, { ok: true }])
-  const [crew, books] = await backend.sql(outbox)
-  expect(crew).toMatchObject({
-    recipient: 'sam@crew.test',
-    reply_to: alias,
-    subject: expect.stringContaining('Holt & Sons <b>'),
-  })
-  expect(crew!.body).toContain('<b>Holt &amp; Sons &lt;b&gt;</b> has invited you')
-  const { origin, host } = new URL(page.url())
-  expect(crew!.body).toContain(`href="${origin}/app/worker-login.html?invite=7a"`)
-  expect(books!.body).toContain(`href="${origin}/app/?invite=7b">${host}/app<`)
-  expect(books!.body).not.toContain('time-clock')
+  expect(sent).toEqual([{ ok: false }, { ok: true }])
+  expect(await backend.sql('select recipient, reply_to, subject from local.outbox')).toEqual([
+    { recipient: 'sam@crew.test', reply_to: alias, subject: 'Monday' },
+  ])
   expect(await page.locator('.alias-fill').innerText()).toContain('✓ Using your private Wrenfold address')
 })
 

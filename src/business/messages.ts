@@ -105,21 +105,9 @@ export async function mountAliasFill(inputId: string): Promise<void> {
   input.parentElement?.append(line)
 }
 
-const ROLES: Record<string, string> = { bookkeeper: ' as their bookkeeper', staff: ' as a team member' }
-
-/**
- * Invites a crew member ("worker"), office staff ("staff") or a bookkeeper to the business. The link names the stored
- * invitation by its id: others may have invited the same address.
- */
-export async function sendInviteEmail(
-  to: string | null | undefined,
-  business: string | null | undefined,
-  kind: string,
-  invitation: string,
-): Promise<SendResult> {
-  if (!to) return { ok: false }
-  const name = business || 'Your employer'
-  return notifyEmail(to, `You're invited to join ${name} on Wrenfold`, inviteMessage(to, name, kind, invitation))
+/** Mails a stored invitation to whoever it is for. The server writes it: the link in it opens an account in their name. */
+export function sendInviteEmail(invitation: string): Promise<SendResult> {
+  return send('send-invitation', { invitation })
 }
 
 export function crewInvitation(id: string): string {
@@ -128,24 +116,6 @@ export function crewInvitation(id: string): string {
 
 export function officeInvitation(id: string): string {
   return `${APP_BASE}/app/?invite=${id}`
-}
-
-function inviteMessage(to: string, business: string, kind: string, invitation: string): Markup {
-  const crew = !Object.hasOwn(ROLES, kind)
-  const address = (crew ? crewInvitation : officeInvitation)(invitation)
-  const shown = address.replace(/^https?:\/\/|\/?\?.*$/g, '')
-  return html`<p>Hi,</p>
-<p><b>${business}</b> has invited you to join them on <b>Wrenfold</b>${ROLES[kind] ?? ' to their crew'}.</p>
-${crew && html`<p>You'll get a mobile <b>time-clock</b> to clock in &amp; out right at the jobsite.</p>`}
-<p><b>Get started in about a minute:</b></p>
-<ol>
-<li>Open <a href="${address}">${shown}</a></li>
-<li>Tap <b>Create account</b> and sign up using <b>this email address</b> (${to})</li>
-<li>That's it — your account links to ${business} automatically.</li>
-</ol>
-<p>You have an account already? Sign in there with it, and you read what changes before you join.</p>
-<p>Welcome aboard!</p>
-<p class="muted">If you weren't expecting this, you can ignore this email.</p>`
 }
 
 async function send(name: string, body: Record<string, unknown>): Promise<SendResult> {

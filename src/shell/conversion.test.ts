@@ -49,3 +49,22 @@ test('a new account is counted once a tab, by the tags that are configured', asy
     status: { ga4: false, googleAds: false, metaPixel: false, alreadyFired: true },
   })
 })
+
+test('who comes by a link from a mail isn’t measured: the tags would report the address with the secret in it', async () => {
+  const backend = await backendForTest({ GA4_ID: 'G-ABC1234567', META_PIXEL_ID: '123' })
+  const page = await openPage(backend, '/terms')
+  const outside: string[] = []
+  await page.route(
+    (url) => url.origin !== backend.url,
+    (route) => {
+      outside.push(new URL(route.request().url()).pathname)
+      return route.fulfill({ contentType: 'text/javascript', body: '' })
+    },
+  )
+  for (const address of ['?invite=7a&proof=secret', '#access_token=secret', '']) {
+    await page.goto(`${backend.url}/app/${address}`)
+    await page.reload()
+    await page.getByLabel('Email').waitFor()
+    expect(outside.length > 0).toBe(address === '')
+  }
+})

@@ -100,6 +100,8 @@ function quietly(task: () => void): void {
   } catch {}
 }
 
-if (measurement) quietly(startGoogle)
-if (pixel) quietly(startMeta)
+// The tags report the page's address. Who comes by a mailed link, or back from Google, brings a way into their account in it.
+const isSecret = /[?&#](proof|code|access_token)=/.test(window.location.search + window.location.hash)
+if (measurement && !isSecret) quietly(startGoogle)
+if (pixel && !isSecret) quietly(startMeta)
 publish({ trackSignup, conversionStatus })

@@ -1,7 +1,6 @@
 import { invitationAdvice, invitationPill } from '../../business/invitations'
 import { officeInvitation, sendInviteEmail } from '../../business/messages'
 import { people } from '../../business/people/people'
-import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
@@ -127,7 +126,7 @@ async function invite(made: string, form: HTMLFormElement): Promise<boolean> {
   }
   form.reset()
   void users.load()
-  const { ok } = await sendInviteEmail(email, settingsOf(business).business_name, role, id)
+  const { ok } = await sendInviteEmail(id)
   say(
     'users-msg',
     ok

@@ -74,7 +74,6 @@ async function invite(form: HTMLFormElement): Promise<void> {
   if (!form.reportValidity() || !hasGoodNumbers(form)) return
   const email = textIn('aw-email').trim()
   const employer = $<HTMLSelectElement>('aw-employer')!
-  const name = employer.selectedOptions[0]?.text || 'Your employer'
   say('aw-msg', 'Saving…')
   const invitation = {
     id,
@@ -90,7 +89,7 @@ async function invite(form: HTMLFormElement): Promise<void> {
   form.reset()
   put('aw-employer', invitation.employer)
   void workers.load()
-  const { ok } = await sendInviteEmail(email, name, 'worker', invitation.id)
+  const { ok } = await sendInviteEmail(invitation.id)
   const said = ok
     ? `Worker invited ✓ — emailed instructions to ${email}`
     : `Worker invited ✓, but the email didn't send — tell them to sign up at ${window.location.host}/app with ${email}`

@@ -79,7 +79,7 @@ async function invite(form: HTMLFormElement): Promise<void> {
   form.reset()
   load()
   const name = settingsOf(business).business_name || 'Your employer'
-  const { ok } = await sendInviteEmail(email, name, 'worker', id)
+  const { ok } = await sendInviteEmail(id)
   _offerTextInvite(email, name, id)
   const host = window.location.host
   say(
