@@ -80,17 +80,34 @@ export async function readJson(request: Request, limit = 1024 * 1024): Promise<a
 
 /** The embedded database breaks on what is nested some thousand levels deep, and with it the next request. */
 export const DEEPEST_JSON = 500
+/** Thousands of long rows have some hundred thousand values. Millions, of two signs each, would stop everybody for many seconds. */
+const MOST_VALUES = 500_000
 
 /** Reads JSON that is meant for the database, and throws when it is none that it could take. */
 export function parseJson(text: string): any {
-  const value = JSON.parse(text)
-  if (isDeeper(value, DEEPEST_JSON)) throw new SyntaxError('The JSON is nested too deeply')
-  return value
+  requireSimple(text)
+  return JSON.parse(text)
 }
 
-function isDeeper(value: unknown, levels: number): boolean {
-  if (value === null || typeof value !== 'object') return false
-  return levels === 0 || Object.values(value).some((inner) => isDeeper(inner, levels - 1))
+/** Counts what would be made of a text, before it is. */
+function requireSimple(text: string): void {
+  let depth = 0
+  let values = 0
+  for (let at = 0; at < text.length; at++) {
+    const sign = text[at]
+    if (sign === '"') at = endOfString(text, at)
+    if (sign === ']' || sign === '}') depth--
+    if (sign === '[' || sign === '{') depth++
+    else if (sign !== ',') continue
+    if (depth > DEEPEST_JSON) throw new SyntaxError('The JSON is nested too deeply')
+    if (++values > MOST_VALUES) throw new SyntaxError('The JSON has too many values')
+  }
+}
+
+function endOfString(text: string, start: number): number {
+  let at = start + 1
+  while (at < text.length && text[at] !== '"') at += text[at] === '\\' ? 2 : 1
+  return at
 }
 
 export function toRequest(message: IncomingMessage, origin: string, place = ''): Request {

@@ -1,6 +1,6 @@
 import { randomBytes, randomUUID } from 'node:crypto'
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest'
-import { idOf, startBackend, type TestBackend } from '../../tests/backend'
+import { idOf, startBackend, type TestBackend, tokenOf } from '../../tests/backend'
 
 let backend: TestBackend
 // The tables are the test's own, so the client's types don't know them.
@@ -407,6 +407,19 @@ test('nesting without end harms nobody', async () => {
   ] as const) {
     expect(await ask(path, body), path.slice(0, 60)).toBe(400)
     expect(await ask('/rest/v1/marketplace_trades?select=key'), path.slice(0, 60)).toBe(200)
+  }
+})
+
+test('a body of millions of values is refused before it becomes them', async () => {
+  const headers = { apikey: backend.context.keys.anon, authorization: `Bearer ${tokenOf(backend.context, 'owner')}` }
+  for (const [unit, path, size] of [
+    ['{},', 'rest/v1/customers', 19_000_000],
+    ['0,', 'functions/v1/text-reports', 9_000_000],
+  ] as const) {
+    const body = `{"list":[${unit.repeat(size / unit.length)}0]}`
+    const started = performance.now()
+    await (await fetch(`${backend.url}/${path}`, { method: 'POST', headers, body })).text()
+    expect(performance.now() - started, path).toBeLessThan(7000)
   }
 })
 

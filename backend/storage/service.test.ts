@@ -59,6 +59,25 @@ describe('uploads', () => {
     expect(await stored()).toHaveLength(2)
   })
 
+  test('come whole out of their form, whatever is in them, and a form of a million parts takes no time', async () => {
+    const odd = Buffer.concat([Buffer.from('\r\n--x\r\n\r\n"; filename="'), Buffer.from([0, 255, 13, 10])])
+    const photo = `${idOf('owner')}/odd.bin`
+    expect((await bucket('owner').upload(photo, new Blob([odd], { type: 'image/x-odd' }))).error).toBeNull()
+    const came = (await bucket('owner').download(photo)).data!
+    expect([Buffer.from(await came.arrayBuffer()), came.type]).toEqual([odd, 'image/x-odd'])
+    const started = performance.now()
+    const answer = await fetch(`${backend.url}/storage/v1/object/papers/${photo}`, {
+      method: 'PUT',
+      headers: {
+        authorization: `Bearer ${tokenOf(backend.context, 'owner')}`,
+        'content-type': 'multipart/form-data; boundary=x',
+      },
+      body: '--x\r\ncontent-disposition: form-data; name="a"\r\n\r\n\r\n'.repeat(500_000),
+    })
+    expect(answer.status).toBe(400)
+    expect(performance.now() - started).toBeLessThan(7000)
+  })
+
   test('are taken in to their end when refused, since browsers read the answer only then', async () => {
     const url = `${backend.url}/storage/v1/object/papers/${own}`
     const sent = await new Promise((done) => {

@@ -22,20 +22,37 @@ export async function readUpload(request: Request, limit: number): Promise<Uploa
     const keep = request.headers.get('cache-control')?.match(/max-age=(\d+)/)?.[1]
     return { body: await readBody(request, limit, TOO_LARGE), type: typeOf(type), keep: Number(keep ?? 0) }
   }
-  const text = await readBody(request, limit + FORM, TOO_LARGE)
-  const form = await new Response(text as unknown as BodyInit, { headers: { 'content-type': type } })
-    .formData()
-    .catch(() => null)
-  const file = [...(form?.values() ?? [])].find((value) => value instanceof File)
+  const parts = partsOf(await readBody(request, limit + FORM, TOO_LARGE), type)
+  const file = parts.find(({ head }) => /; filename=/i.test(head))
   if (!file)
     throw new Refusal(400, { statusCode: '400', error: 'InvalidRequest', message: 'There is no file in the form' })
-  if (file.size > limit) throw new Refusal(413, TOO_LARGE)
-  const keep = Number(form!.get('cacheControl'))
+  if (file.content.length > limit) throw new Refusal(413, TOO_LARGE)
+  const keep = Number(parts.find(({ head }) => head.includes('name="cacheControl"'))?.content)
   return {
-    body: new Uint8Array(await file.arrayBuffer()),
-    type: typeOf(file.type),
+    body: file.content,
+    type: typeOf(file.head.match(/^content-type: *(.+)$/im)?.[1] ?? ''),
     keep: Number.isSafeInteger(keep) ? keep : 0,
   }
+}
+
+/** Node's own reader of forms takes half a minute for one of a million parts, and nobody else is answered meanwhile. */
+const MOST_PARTS = 10
+
+function partsOf(form: Buffer, type: string): { head: string; content: Buffer }[] {
+  const boundary = `--${type.match(/boundary="?([^";]+)/i)?.[1]}`
+  const parts = []
+  let start = form.indexOf(boundary)
+  while (start >= 0 && parts.length < MOST_PARTS) {
+    const middle = form.indexOf('\r\n\r\n', start)
+    const end = form.indexOf(`\r\n${boundary}`, middle + 4)
+    if (middle < 0 || end < 0) break
+    parts.push({
+      head: form.toString('utf8', start, Math.min(middle, start + FORM)),
+      content: form.subarray(middle + 4, end),
+    })
+    start = end + 2
+  }
+  return parts
 }
 
 function typeOf(text: string): string {
