@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import WebSocket from 'ws'
 import { type Client, idOf, startBackend, type TestBackend, tokenOf } from '../../tests/backend'
 import { endSessions } from '../auth/sessions'
-import type { Demo } from '../seed/world'
+import { type Demo, firm } from '../seed/world'
 import { makeToken } from '../tokens'
 
 let backend: TestBackend
@@ -277,4 +277,32 @@ test.runIf(process.env.TEST_DATABASE_URL)('the feeds go on after the database dr
     return heard.length
   }
   await expect.poll(spoken).toBeGreaterThan(0)
+})
+
+/** What somebody hears of a business's records: the tables, message by message. */
+async function hearNews(client: Client, business: string): Promise<string[][]> {
+  clients.push(client)
+  const heard: string[][] = []
+  const channel = client.channel(`news-${business}`)
+  channel.on('broadcast', { event: 'news' }, ({ payload }) => heard.push(payload.tables.sort()))
+  channel.on('broadcast', { event: 'rights' }, () => heard.push(['rights']))
+  await new Promise<void>((joined) => channel.subscribe((status) => status === 'SUBSCRIBED' && joined()))
+  return heard
+}
+
+test('people of a business hear which of its tables others have changed, in one message, and strangers nothing', async () => {
+  const [office, crew, stranger] = [
+    await hearNews(await ready('office'), firm),
+    await hearNews(await ready('crew'), firm),
+    await hearNews(await ready('other'), firm),
+  ]
+  await backend.sql(`update private.jobs set notes = 'The key is under the mat' where employer = $1`, [firm])
+  await backend.sql(`insert into customers (owner, name) select $1, 'Ann ' || n from generate_series(1, 300) n`, [firm])
+  await expect.poll(() => crew.flat()).toContain('customers')
+  expect(crew).toEqual([['customers', 'jobs']])
+  expect(office).toEqual(crew)
+  await backend.sql(`update private.profiles set staff_role = 'staff' where id = $1`, [idOf('office')])
+  await expect.poll(() => office.flat()).toContain('rights')
+  expect(crew.flat()).not.toContain('rights')
+  expect(stranger).toEqual([])
 })

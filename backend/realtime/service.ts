@@ -10,6 +10,7 @@ import { placeOf } from '../sender'
 import { callerOf } from '../tokens'
 import { type Change, type Channel, expired, feedsOf, openChannel } from './channel'
 import { type Frame, readFrame, writeChange, writeFrame } from './frames'
+import { tellNews } from './news'
 
 const PATH = '/realtime/v1/websocket'
 /** Of a connection, and of a person on all devices: a page has two or three. */
@@ -27,7 +28,7 @@ const MOST_IDLE = 30
 /** Bytes that wait for a client which doesn't read them. It connects anew and reads what it missed. */
 const MOST_UNREAD = 32 * 1024 * 1024
 
-interface Connection {
+export interface Connection {
   socket: WebSocket
   /** The key of the connection: whom a channel speaks for when it brings no token of its own. */
   key: string
@@ -191,6 +192,16 @@ export async function feeds(server: Server, context: Context): Promise<() => Pro
     heard.push(JSON.parse(notice))
     last = last.then(() => (heard.length ? deliver(takeNext()) : undefined)).catch((error) => console.error(error))
   })
+  const stopNews = await tellNews(context, connections, (connection, topic, event, payload) => {
+    const { joining } = connection.channels.get(topic)!
+    send(connection, {
+      joining,
+      reference: null,
+      topic,
+      event: 'broadcast',
+      payload: { type: 'broadcast', event, payload },
+    })
+  })
   const sweep = setInterval(() => {
     for (const connection of connections) {
       const { socket, heard, opened } = connection
@@ -200,7 +211,7 @@ export async function feeds(server: Server, context: Context): Promise<() => Pro
 
   return async () => {
     clearInterval(sweep)
-    await stopListening()
+    await Promise.all([stopListening(), stopNews()])
     await last
     for (const { socket } of connections) socket.terminate()
     sockets.close()

@@ -100,7 +100,7 @@ create index if not exists profiles_employer on private.profiles (employer, role
 create index if not exists profiles_email on private.profiles (lower(email));
 
 select wf.name_steps('date_pay', 'guard_profile', 'note_leaving', 'end_running_shift', 'end_leavers_shift', 'end_sessions',
-  'rename_business', 'take_work_along', 'tie_business');
+  'rename_business', 'take_work_along', 'tie_business', 'tell_rights');
 -- New terms of pay hold from a day on; what was earned before stays.
 create or replace trigger before_10_date_pay before update on private.profiles for each row
   when (current_setting('wf.pay_from', true) <> '' or (old.employer, old.pay_type, old.pay_rate, old.salary_amount, old.salary_basis,
@@ -131,6 +131,9 @@ create or replace trigger after_50_take_work_along after insert or update of ema
 -- Sales follow up the addresses that they wrote to.
 create or replace trigger after_60_tie_business after insert or update of email, role on private.profiles for each row
   when (new.role = 'client' and new.email <> '') execute function wf.tie_business();
+-- Pages that are open go by the rights from before. Whoever joins gets theirs with the business.
+create or replace trigger after_70_tell_rights after update of role, staff_role on private.profiles for each row
+  when (new.employer = old.employer and (new.role, new.staff_role) is distinct from (old.role, old.staff_role)) execute function wf.tell_rights();
 
 -- Further businesses of one owner.
 create table if not exists owner_accounts (

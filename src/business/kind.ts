@@ -1,4 +1,5 @@
 import { supa } from '../core/client'
+import { onNews } from '../core/news'
 import { pageAll, portions } from '../core/reading'
 import type { Database } from '../core/tables'
 import { keepUpToDate } from '../core/up-to-date'
@@ -44,6 +45,7 @@ export function kindOf<Table extends Name>(declared: Declared<Table>) {
     known.clear()
     renewed(label)
   }
+  onNews((tables) => tables.has(table) && renew())
   onWrite((place) => (place === table || written.includes(place.replace('rpc/', ''))) && renew())
   // Whoever comes back to the page, or to one of its views, finds what was added meanwhile.
   keepUpToDate({

@@ -1,5 +1,8 @@
 import { supa } from '../core/client'
+import { onNews } from '../core/news'
 import { type SettingsRow, settingsOf } from './settings'
+
+onNews((tables, business) => tables.has('client_settings') && readSettingsOf(business, { anew: true }))
 
 /**
  * The settings of a business for whoever works out hours or pay by them. A page that hasn't got them asks for them, or

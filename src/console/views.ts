@@ -1,6 +1,7 @@
 import { renderGlobalBanner } from '../business/branding'
 import { appSettings } from '../business/platform-settings'
 import { setupShareModal } from '../business/share/dialog'
+import { followNews } from '../core/news'
 import { $ } from '../core/page'
 import { wireCameras } from '../core/shims'
 import { openViews } from '../core/view'
@@ -30,6 +31,7 @@ export function wireViews({ user, perm }: Scope): void {
   setupShareModal()
   appSettings().then(renderGlobalBanner)
   openViews(user.id)
+  followNews(user.id)
   throughout(wireCameras)
   openWhatIsBehind()
 }

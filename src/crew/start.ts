@@ -6,6 +6,7 @@ import { prepareFormats } from '../core/format'
 import { draw, html } from '../core/html'
 import { logOut } from '../core/log-out'
 import { portal, publish } from '../core/namespace'
+import { followNews } from '../core/news'
 import { $ } from '../core/page'
 import { drawn } from '../core/pause'
 import { personOnDevice, type SignedIn } from '../core/person'
@@ -93,6 +94,7 @@ export async function initWorker(): Promise<void> {
     reveal()
   }
   keepLearning(user)
+  if (crew.profile.employer) followNews(crew.profile.employer)
   await drawn()
   if (crew.ledJobs.length) void run('initWorkerCrew')
   if (!crew.profile.employer) return

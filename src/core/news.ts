@@ -1,0 +1,59 @@
+import { supa } from './client'
+import { isHalfDone } from './half-done'
+import { hearNews } from './up-to-date'
+
+type Listener = (tables: Set<string>, business: string) => unknown
+
+/** The first news are passed on at once, what follows together after a rest: a busy crew would keep every page reading. */
+const REST = 10_000
+const LOOK_AGAIN = 1000
+
+const listeners = new Set<Listener>()
+const changed = new Set<string>()
+let followed = ''
+let passedOn = Number.NEGATIVE_INFINITY
+let coming: ReturnType<typeof setTimeout> | undefined
+
+/** Hears in which tables the business's records have changed. What is on the screen is read again once all have answered. */
+export function onNews(listener: Listener): void {
+  listeners.add(listener)
+}
+
+/** Keeps the page as others of the business change it. */
+export function followNews(business: string): void {
+  followed = business
+  let hadSignal = false
+  supa
+    .channel(`news-${business}`)
+    .on('broadcast', { event: 'news' }, ({ payload }) => hear(payload.tables))
+    .on('broadcast', { event: 'rights' }, loadAnew)
+    // What happened while the line was down was told to nobody.
+    .subscribe((status) => {
+      if (status !== 'SUBSCRIBED') return
+      if (hadSignal) hearNews()
+      hadSignal = true
+    })
+}
+
+function hear(tables: string[]): void {
+  for (const table of tables) changed.add(table)
+  if (!coming) coming = setTimeout(passOn, Math.max(0, passedOn + REST - performance.now()))
+}
+
+async function passOn(): Promise<void> {
+  coming = undefined
+  passedOn = performance.now()
+  const news = new Set(changed)
+  changed.clear()
+  await Promise.allSettled([...listeners].map((listener) => listener(news, followed)))
+  hearNews()
+}
+
+/** Somebody has other rights now than the page was made for: what they may no longer read would look like nothing. */
+function loadAnew(): void {
+  const looking = setInterval(() => {
+    if (isHalfDone()) return
+    clearInterval(looking)
+    window.location.reload()
+  }, LOOK_AGAIN)
+}

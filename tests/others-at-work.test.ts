@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { firm } from '../backend/seed/world'
+import { backendForTest, idOf } from './backend'
+import { goTo, openPage, PHONE } from './browser'
+
+test('pages that are open show what others have changed, and load anew for whoever gets other rights', async () => {
+  const backend = await backendForTest()
+  const office = await openPage(backend, 'dashboard.html', { as: 'office' })
+  await goTo(office, 'Customers')
+  const crew = await openPage(backend, 'worker.html', { ...PHONE, as: 'crew' })
+  await crew.locator('#job-select').waitFor({ state: 'attached' })
+  await office.locator('.view.active').getByText('Dana Whitford').first().waitFor()
+
+  await backend.sql(`insert into customers (owner, name) values ($1, 'Aaron Aldridge')`, [firm])
+  await backend.sql(`insert into jobs (employer, name, status) values ($1, 'Aldridge kitchen', 'Active')`, [firm])
+  await backend.sql(`update client_settings set gst_rate = 7 where client_id = $1`, [firm])
+  await office.locator('.view.active').getByText('Aaron Aldridge').waitFor({ timeout: 15_000 })
+  await expect
+    .poll(() => office.evaluate((business) => window.__clientSettings?.[business]?.gst_rate, firm), { timeout: 15_000 })
+    .toBe(7)
+  await crew.locator('#job-select', { hasText: 'Aldridge kitchen' }).waitFor({ state: 'attached', timeout: 40_000 })
+
+  await office.evaluate(() => Object.assign(window, { isOld: true }))
+  await backend.sql(`update private.profiles set staff_role = 'staff' where id = $1`, [idOf('office')])
+  await office.waitForFunction(() => !('isOld' in window))
+  await office.locator('#content').waitFor()
+})
