@@ -103,9 +103,9 @@ select wf.name_steps('date_pay', 'guard_profile', 'note_leaving', 'end_running_s
   'rename_business', 'take_work_along', 'tie_business', 'tell_rights');
 -- New terms of pay hold from a day on; what was earned before stays.
 create or replace trigger before_10_date_pay before update on private.profiles for each row
-  when (current_setting('wf.pay_from', true) <> '' or (old.employer, old.pay_type, old.pay_rate, old.salary_amount, old.salary_basis,
-      old.pay_cadence, coalesce(old.overtime_eligible, true))
-    is distinct from (new.employer, new.pay_type, new.pay_rate, new.salary_amount, new.salary_basis, new.pay_cadence, coalesce(new.overtime_eligible, true)))
+  when (current_setting('wf.pay_from', true) <> '' or
+    (old.employer, old.pay_type, old.pay_rate, old.salary_amount, old.salary_basis, old.pay_cadence)
+    is distinct from (new.employer, new.pay_type, new.pay_rate, new.salary_amount, new.salary_basis, new.pay_cadence))
   execute function wf.date_pay();
 -- Nobody changes the own role, employer or pay.
 create or replace trigger before_20_guard before update on private.profiles for each row

@@ -80,12 +80,9 @@ begin
   if new.employer is distinct from old.employer then
     new.earlier_pay := '[]';
   elsif new.earlier_pay = old.earlier_pay then
-    if coalesce(old.overtime_eligible, true) <> coalesce(new.overtime_eligible, true) then
-      changes := wf.fields(after, '{overtime_eligible}');
-    end if;
-    if wf.fields(before, agreed) <> wf.fields(after, agreed) then changes := changes || wf.fields(after, agreed); end if;
+    if wf.fields(before, agreed) <> wf.fields(after, agreed) then changes := wf.fields(after, agreed); end if;
     select coalesce(jsonb_agg(term order by term ->> 'until'), '[]') into new.earlier_pay
-    from jsonb_array_elements(wf.held_before(old.earlier_pay, wf.fields(before, agreed || '{overtime_eligible}'), changes,
+    from jsonb_array_elements(wf.held_before(old.earlier_pay, wf.fields(before, agreed), changes,
       coalesce(nullif(current_setting('wf.pay_from', true), '')::date, wf.today(new.employer)))) term
     where not term ? 'pay_type' or (term ->> 'pay_rate')::numeric > 0 or (term ->> 'salary_amount')::numeric > 0;
   end if;
@@ -106,7 +103,7 @@ begin
     select lower(term ->> 'pay_type') from jsonb_array_elements(old.earlier_pay || to_jsonb(old)) term)
   then
     new.earlier_pay := wf.held_until(old.earlier_pay, wf.fields(to_jsonb(old),
-      '{pay_type, pay_rate, salary_amount, salary_basis, pay_cadence, overtime_eligible}'), old.left_on + 1)
+      '{pay_type, pay_rate, salary_amount, salary_basis, pay_cadence}'), old.left_on + 1)
       || jsonb_build_object('pay_rate', old.pay_rate, 'until', back);
   end if;
   new.left_on := case when not new.active then today end;

@@ -297,7 +297,7 @@ begin
     end if;
     update private.profiles set other_pay = kept.other_pay || gone.other_pay || (
       select jsonb_object_agg(key, value) || jsonb_build_object('record', gone_id) from jsonb_each(to_jsonb(gone))
-      where key in ('pay_type', 'pay_rate', 'salary_amount', 'salary_basis', 'pay_cadence', 'overtime_eligible', 'hire_date', 'left_on', 'earlier_pay'))
+      where key in ('pay_type', 'pay_rate', 'salary_amount', 'salary_basis', 'pay_cadence', 'hire_date', 'left_on', 'earlier_pay'))
     where id = kept_id;
     -- Whose own terms have ended goes on by those of the other record.
     if greatest(kept.pay_rate, kept.salary_amount, 0) = 0 then

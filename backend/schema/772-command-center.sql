@@ -33,6 +33,6 @@ begin
       'jobs', wf.best_and_worst_jobs(p_owner),
       'shifts', (select coalesce(jsonb_agg(s), '[]') from shifts s),
       'people', (select coalesce(jsonb_agg(p), '[]') from (
-        select id, full_name, business, managed, pay_type, pay_rate, salary_amount, salary_basis, overtime_eligible, earlier_pay, other_pay
+        select id, full_name, business, managed, pay_type, pay_rate, salary_amount, salary_basis, earlier_pay, other_pay
         from profiles where employer = p_owner and id in (select worker from shifts)) p)));
 end $$;

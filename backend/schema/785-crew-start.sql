@@ -6,7 +6,7 @@
 create or replace function wf.my_other_pay() returns jsonb language sql stable security definer set search_path = public as $$
   select coalesce(jsonb_agg(pay order by joined desc), '[]') from (
     select jsonb_build_object('record', id, 'pay_type', pay_type, 'pay_rate', pay_rate, 'salary_amount', salary_amount, 'salary_basis', salary_basis,
-      'pay_cadence', pay_cadence, 'overtime_eligible', overtime_eligible, 'hire_date', hire_date, 'left_on', left_on, 'earlier_pay', earlier_pay) as pay, false as joined
+      'pay_cadence', pay_cadence, 'hire_date', hire_date, 'left_on', left_on, 'earlier_pay', earlier_pay) as pay, false as joined
     from private.profiles where id = any (wf.selves()) and id <> auth.uid()
     union all select jsonb_array_elements(other_pay), true from private.profiles where id = any (wf.selves())) known
 $$;
@@ -14,7 +14,7 @@ $$;
 create or replace function wf.crew_profile(employer uuid, today date) returns jsonb language sql stable as $$
   select to_jsonb(p) from (
     select full_name, role, p.employer, active, trade, level, pay_rate, is_lead, supervisor, is_apprentice, is_journeyman, is_master,
-      cert_no, cert_expiry, pay_type, salary_amount, salary_basis, pay_cadence, overtime_eligible, earlier_pay, hire_date,
+      cert_no, cert_expiry, pay_type, salary_amount, salary_basis, pay_cadence, earlier_pay, hire_date,
       wf.my_other_pay() as other_pay
     from profiles p where id = auth.uid()) p
 $$;

@@ -43,7 +43,7 @@ declare
   line constant text := '"item": "text", "desc": "text", "description": "text", "qty": "number", "rate": "number", "amount": "number"';
   sold constant text := format('[{%s, "gst": "boolean", "pst": "boolean", "tax": "number"}]', line);
   asked constant text := '[{"name": "text", "qty": "number", "unit": "text", "cost": "number", "unit_cost": "number", "fulfilment": "text", "material_id": "id"}]';
-  terms constant text := '"pay_type": "text", "pay_rate": "number", "salary_amount": "number", "salary_basis": "text", "pay_cadence": "text", "overtime_eligible": "boolean"';
+  terms constant text := '"pay_type": "text", "pay_rate": "number", "salary_amount": "number", "salary_basis": "text", "pay_cadence": "text"';
   earlier constant text := format('[{%s, "until": "text"}]', terms);
   report constant text := '{"arrival_notes": "text", "notes": "text", "materials": "text", "followup": "boolean", "followup_note": "text"}';
   ticked constant text := '[{"t": "text", "d": "boolean"}]';

@@ -270,7 +270,7 @@ test('hours keep their rate when two records become one, in the office, on the p
      values ($1, 'worker', $2, true, 'crew@demo.test', 25, '[{"pay_type": null, "pay_rate": 20, "until": "2026-03-05"}]')`,
     [before, firm],
   )
-  await payAlways(backend, { pay_rate: 30, pay_type: 'Hourly', salary_amount: null, overtime_eligible: true }, now)
+  await payAlways(backend, { pay_rate: 30, pay_type: 'Hourly', salary_amount: null }, now)
   await backend.sql(
     `insert into time_entries (employer, worker, job_id, clock_in, clock_out, approved)
      select $1, worker::uuid, $2, day::timestamptz + interval '15 hours', day::timestamptz + interval '19 hours', true
