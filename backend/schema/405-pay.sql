@@ -37,7 +37,9 @@ create table if not exists worker_payments (
   void_reason text,
   -- What was taken off before, as somebody's pay adjustments say: dues, an advance. It settles what was earned like the amount itself. Below 0
   -- it is what was added.
-  deducted numeric not null default 0
+  deducted numeric not null default 0,
+  -- How much that took of the deductions that are a fixed amount: 1 is all of them. What a part payment leaves comes off the next.
+  fixed_share numeric not null default 0
 );
 create index if not exists worker_payments_newest on worker_payments (employer, paid_on desc);
 create index if not exists worker_payments_worker on worker_payments (worker, paid_on desc);
@@ -65,8 +67,8 @@ begin
     new.return_confirmed_at := null;
     return new;
   end if;
-  if (new.employer, new.worker, new.amount, new.deducted, new.worker_confirmed_at)
-    is distinct from (old.employer, old.worker, old.amount, old.deducted, old.worker_confirmed_at)
+  if (new.employer, new.worker, new.amount, new.deducted, new.fixed_share, new.worker_confirmed_at)
+    is distinct from (old.employer, old.worker, old.amount, old.deducted, old.fixed_share, old.worker_confirmed_at)
   then
     raise exception 'A recorded payment can''t be rewritten. Void it and record the right one.' using errcode = '42501';
   end if;

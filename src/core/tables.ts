@@ -1845,6 +1845,7 @@ export interface Database {
         amount: number
         deducted: number
         employer: string
+        fixed_share: number
         id: string
         method: string | null
         note: string | null

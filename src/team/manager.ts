@@ -96,6 +96,14 @@ export function load(): Promise<void> {
   return refresh()
 }
 
+/** The same for whoever needs to know the team as it is now, or to hear that it can't be read. */
+export async function renewTeam(): Promise<Team> {
+  reading = undefined
+  const team = await latest()
+  void refresh()
+  return team
+}
+
 /** Shows anew what follows from the team, but for one view. Those that nobody looks at wait until somebody does. */
 export async function refresh(renewed?: keyof TeamIds): Promise<void> {
   const others = views.filter(({ list }) => list !== renewed)

@@ -7,7 +7,7 @@ import { pageAll } from '../core/reading'
 import { readRates } from './rates/cards'
 import {
   type Invite,
-  type PaidShift,
+  type Ledger,
   type PaidTime,
   type Payment,
   type Person,
@@ -97,11 +97,11 @@ export async function readCrewTime(business: string, { from, until }: Range): Pr
   return data
 }
 
-/** All that was ever worked, with what decides about its pay. */
-export async function readPaidTime(business: string): Promise<PaidShift[]> {
+/** The team with all that it ever worked, which decides about its pay. */
+export async function readLedger(business: string, team: Team): Promise<Ledger> {
   const { data, error } = await supa.rpc('list_paid_time', { p_employer: business })
   if (error) throw new Error(error.message)
-  return (data as PaidTime[]).flatMap(paidShiftsOf)
+  return { ...team, allTes: (data as PaidTime[]).flatMap(paidShiftsOf) }
 }
 
 async function readPayments(business: string): Promise<Payment[]> {

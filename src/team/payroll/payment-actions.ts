@@ -7,7 +7,7 @@ import { explain, isConnectionLost } from '../../core/failure'
 import { fmtDate, money } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { html } from '../../core/html'
-import { openSheet } from '../../core/sheet'
+import { chooseAction, openSheet } from '../../core/sheet'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { load, manager, nameOf } from '../manager'
@@ -19,12 +19,12 @@ import { mayChangePay, mayPay } from './rights'
 import { emailOf, emailReceipt, emailStub, printFromHistory, printStub, showStub } from './stub'
 
 /** What can be done about one person's pay. */
-export function openPayActions(worker: string, ledger: Ledger): void {
+export function openPayActions(worker: string, ledger: Ledger): Promise<unknown> {
   const name = nameOf(worker)
   const latest = _latestPay(worker)
   const none = `No payments recorded for ${name} yet`
   const stub = (act: (payment: Payment) => unknown, missing: string) => () => (latest ? act(latest) : toast(missing))
-  openSheet(`${name} · pay`, [
+  return chooseAction(`${name} · pay`, [
     {
       label: '🧾 View latest pay stub',
       run: stub(
@@ -38,7 +38,7 @@ export function openPayActions(worker: string, ledger: Ledger): void {
       run: stub((payment) => emailStub(payment, name), 'No payment to send a stub for yet.'),
     },
     mayPay() && { label: '⚙️ Adjustments', apart: true, run: () => _payAdjEditor(worker, ledger) },
-    mayPay() && { label: '💵 Record payment', run: () => _recordPay(worker, ledger) },
+    mayPay() && { label: '💵 Record payment', run: () => _recordPay(worker) },
     mayPay() && { label: "🔗 Connect worker's login", run: () => _connectLogin(worker) },
   ])
 }

@@ -30,9 +30,11 @@ test('a payment settles what is owed once, though its answer got lost, and count
   await sam.getByText('Actions').click()
   await page.locator('.sheet').getByText('Record payment').click()
   expect(await page.inputValue('#dlg-amount')).toBe('160.00')
-  await page.getByRole('button', { name: 'Save payment' }).click()
-  await page.locator('.toast', { hasText: "Couldn't save the payment" }).click()
+  const save = page.getByRole('button', { name: 'Save payment' })
+  await save.click()
+  await page.getByText('it counts only once').waitFor()
   await page.unroute('**/rest/v1/worker_payments*')
+  await save.click()
   const owed = (amount: string) => sam.locator('td.num', { hasText: amount }).last().waitFor()
   await owed('$0.00')
   const payments = () => backend.sql('select amount, voided, void_reason, recorded_by from worker_payments')
@@ -56,27 +58,29 @@ test('a payment settles what is owed once, though its answer got lost, and count
 
 test('what is deducted is settled with the payment, in the office and on the phone, until it is voided', async () => {
   await backend.sql('delete from worker_payments')
-  const lines = [{ label: 'Dues', kind: 'pct', sign: -1, value: 25 }]
+  const lines = [{ label: 'Dues', kind: 'flat', sign: -1, value: 40 }]
   await backend.sql('update private.profiles set pay_adjustments = $2 where id = $1', [
     idOf('crew'),
     JSON.stringify(lines),
   ])
-  const page = await openPage(backend, 'dashboard.html#view-team-payroll', {
-    as: 'owner',
-    expectedErrors: /Failed to load/,
-  })
+  const page = await openPage(backend, 'dashboard.html#view-team-payroll', { as: 'owner' })
   const sam = page.locator('#payroll-list tr', { hasText: 'Sam Okafor' })
-  await sam.getByText('Actions').click()
-  await page.locator('.sheet').getByText('Record payment').click()
-  expect([await page.inputValue('#dlg-amount'), await page.inputValue('#dlg-deducted')]).toEqual(['120.00', '40.00'])
-  // Its answer gets lost: it is there all the same, and the page says so.
-  await page.route('**/rest/v1/worker_payments?*', loseAnswer, { times: 1 })
-  await page.route(/worker_payments\?select=id$/, loseAnswer, { times: 1 })
-  await page.getByRole('button', { name: 'Save payment' }).click()
+  const pay = async (proposed: string[], amount: string) => {
+    await sam.getByText('Actions').click()
+    await page.locator('.sheet').getByText('Record payment').click()
+    expect([await page.inputValue('#dlg-amount'), await page.inputValue('#dlg-deducted')]).toEqual(proposed)
+    await page.fill('#dlg-amount', amount)
+    await page.getByRole('button', { name: 'Save payment' }).click()
+    await page.locator('#dlg-amount').waitFor({ state: 'detached' })
+  }
+  await pay(['120.00', '40.00'], '90')
+  await pay(['30.00', '10.00'], '30')
   await sam.locator('td.num', { hasText: '$0.00' }).last().waitFor()
   await sam.getByText('Deducted $40.00').waitFor()
-  expect(await page.locator('#money-err').count()).toBe(0)
-  expect(await backend.sql('select amount, deducted from worker_payments')).toEqual([{ amount: '120', deducted: '40' }])
+  expect(await backend.sql('select amount, deducted from worker_payments order by amount')).toEqual([
+    { amount: '30', deducted: '10' },
+    { amount: '90', deducted: '30' },
+  ])
 
   const phone = await openPage(backend, 'worker.html#view-pay', { as: 'crew', ...PHONE })
   const owed = (amount: string) =>
@@ -88,36 +92,25 @@ test('what is deducted is settled with the payment, in the office and on the pho
   await backend.sql('update private.profiles set pay_adjustments = null where id = $1', [idOf('crew')])
 })
 
-test('two people in the office don’t pay the same hours twice without knowing', async () => {
+test('a payment begins with what is owed by then, and hears of what changes while it is being entered', async () => {
   await backend.sql('delete from worker_payments')
+  const [again] = await backend.sql(
+    'insert into time_entries (employer, worker, clock_in, clock_out) select employer, worker, clock_in, clock_out from time_entries returning id',
+  )
   const page = await openPage(backend, 'dashboard.html#view-team-payroll', { as: 'owner' })
   const sam = page.locator('#payroll-list tr', { hasText: 'Sam Okafor' })
+  await sam.locator('td > .owed', { hasText: '$320.00' }).waitFor()
+  // A colleague deletes the shift that stands there twice, and then pays.
+  await backend.sql('delete from time_entries where id = $1', [again!.id])
   await sam.getByText('Actions').click()
   await page.locator('.sheet').getByText('Record payment').click()
-  await backend.sql('insert into worker_payments (employer, worker, amount) values ($1, $2, 160)', [firm, idOf('crew')])
+  expect(await page.inputValue('#dlg-amount')).toBe('160.00')
+  await backend.sql('insert into worker_payments (employer, worker, amount) values ($1, $2, 100)', [firm, idOf('crew')])
   await page.getByRole('button', { name: 'Save payment' }).click()
-  await page.getByText('A payment of $160.00 was recorded after you opened this page.').waitFor()
+  await page.getByText('they are owed $60.00 now').waitFor()
   await page.getByRole('button', { name: 'Cancel' }).click()
-  await sam.locator('td.num', { hasText: '$0.00' }).last().waitFor()
+  await sam.locator('td > .owed', { hasText: '$60.00' }).waitFor()
   expect(await backend.sql('select amount from worker_payments')).toHaveLength(1)
-})
-
-test('who pays again before the page knows of the first payment is told of it', async () => {
-  await backend.sql('delete from worker_payments')
-  const page = await openPage(backend, 'dashboard.html#view-team-payroll', { as: 'owner' })
-  const pay = async () => {
-    await page.locator('#payroll-list tr', { hasText: 'Sam Okafor' }).getByText('Actions').click()
-    await page.locator('.sheet').getByText('Record payment').click()
-    await page.getByRole('button', { name: 'Save payment' }).click()
-  }
-  await page.locator('#payroll-list td > .owed', { hasText: '$160.00' }).waitFor()
-  const slow = page.waitForRequest('**/rpc/list_paid_time')
-  await page.route('**/rpc/list_paid_time', () => {})
-  await pay()
-  await slow
-  await pay()
-  await page.getByText('A payment of $160.00 was recorded after you opened this page.').waitFor()
-  await page.unrouteAll({ behavior: 'ignoreErrors' })
 })
 
 test('who may not run payroll only looks at payments', async () => {

@@ -10,7 +10,7 @@ import { heldTable } from '../../core/lists/held'
 import { money2 } from '../../core/money'
 import { $ } from '../../core/page'
 import { element, manager, showFigure, teamView } from '../manager'
-import { readPaidTime } from '../reading'
+import { readLedger } from '../reading'
 import type { Ledger } from '../team'
 import { economicsOf, unapproved } from './economics'
 import { type Balance, balances, payrollRows } from './figures'
@@ -55,7 +55,7 @@ teamView<Ledger>({
     draw(element('payHist'), row)
     $('wh-pay-exc')?.replaceChildren()
   },
-  read: async (team) => ({ ...team, allTes: await readPaidTime(manager.business) }),
+  read: (team) => readLedger(manager.business, team),
   draw(ledger) {
     drawWarehouse(ledger)
     drawBalances(ledger)

@@ -1,38 +1,38 @@
 import { logAudit } from '../../business/audit'
 import { fmtHrs } from '../../business/hours'
-import { deduction } from '../../business/pay'
+import { byWorker, deduction } from '../../business/pay'
 import { METHODS } from '../../business/payment-method'
 import { settingsOf, todayAt } from '../../business/settings'
-import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
-import { openDialog } from '../../core/dialog'
 import { explain, isConnectionLost } from '../../core/failure'
 import { currencySign, money } from '../../core/format'
+import { hasSent } from '../../core/has-sent'
 import { money2 } from '../../core/money'
-import { saveNew, sentBefore } from '../../core/save-new'
-import { toast } from '../../core/toast'
-import { hearNews } from '../../core/up-to-date'
-import { load, manager } from '../manager'
-import type { Ledger } from '../team'
-import { balances } from './figures'
-import { type Adjustment, adjustmentOf, netPay } from './net'
+import { saveNew } from '../../core/save-new'
+import { load, manager, nameOf, renewTeam } from '../manager'
+import { readLedger } from '../reading'
+import { allBalances } from './figures'
+import { type Adjustment, adjustmentOf, fixedLeft, fixedShare, netPay } from './net'
 import { mayChangePay } from './rights'
 
-export async function _recordPay(worker: string, team: Ledger): Promise<void> {
+const LOST =
+  'The connection dropped, so the payment may not have been recorded. Press Save payment again: it counts only once.'
+
+export async function _recordPay(worker: string): Promise<void> {
   if (!mayChangePay()) return
   const { business } = manager
-  const { unassigned } = team.warehouse
-  const balance = balances(team, settingsOf(business)).find(({ person }) => person.id === worker)
-  const owed = Math.max(0, balance?.owing ?? 0)
-  const lines = (balance?.person.pay_adjustments ?? []) as Partial<Adjustment>[]
-  const net = Math.max(0, netPay(owed, owed ? lines.map(adjustmentOf) : []))
-  const [adjusted] = deduction(money2(owed - net))
-  const whole = Math.abs(money2(owed - net)).toFixed(2)
+  // The page may have been read this morning, and somebody has corrected hours or paid since.
+  const due = await readDue(worker)
+  const { owed, net, unassigned } = due
+  const taken = money2(owed - net)
+  const whole = Math.abs(taken).toFixed(2)
   const about = owed && ` They're currently owed ${money(owed)} (all-time — edit if you're paying a different amount).`
-  const taken = net !== owed && ` Their pay adjustments make ${money(net)} of it.`
-  const values = await openDialog({
+  const adjusted = taken && ` Their pay adjustments make ${money(net)} of it.`
+  const id = uuid()
+  let known = owed
+  const isSent = await hasSent({
     title: '💳 Record payment',
-    note: `Record a payment made to this worker.${about || ''}${taken || ''}`,
+    note: `Record a payment made to this worker.${about || ''}${adjusted || ''}`,
     okText: 'Save payment',
     fields: [
       {
@@ -47,10 +47,10 @@ export async function _recordPay(worker: string, team: Ledger): Promise<void> {
         ? [
             {
               name: 'deducted',
-              label: `${adjusted} (${currencySign().trim()})`,
+              label: `${deduction(taken)[0]} (${currencySign().trim()})`,
               type: 'number',
               value: whole,
-              hint: '— of a part payment its share',
+              hint: due.left < 1 ? '— of the fixed lines what the last payment left' : '— of a part payment its share',
             },
           ]
         : []),
@@ -72,48 +72,44 @@ export async function _recordPay(worker: string, team: Ledger): Promise<void> {
       if (!unassigned.count || reviewed) return
       return 'Review the unassigned warehouse hours above the payroll table first, then tick the box.'
     },
+    async save(values) {
+      const now = await readDue(worker, id)
+      if (now.owed < known) {
+        known = now.owed
+        return `Somebody has paid this worker or corrected their hours meanwhile: they are owed ${money(known)} now. Press Save payment again if you paid this amount all the same.`
+      }
+      const amount = Number(values.amount)
+      // Left as it was proposed, it is meant for the whole of what is owed.
+      const share = values.deducted === whole && net ? Math.min(1, amount / net) : 1
+      const deducted = money2(Math.sign(taken) * Number(values.deducted ?? 0) * share)
+      const { error } = await saveNew('worker_payments', {
+        id,
+        employer: business,
+        worker,
+        amount,
+        deducted,
+        fixed_share: fixedShare({ amount, deducted }, due),
+        method: values.method || null,
+        note: values.note.trim() || null,
+        recorded_by: window.__auditActor ?? null,
+        ...(values.paid_on && { paid_on: values.paid_on }),
+      })
+      if (error) return isConnectionLost(error.message) ? LOST : `Couldn't save the payment: ${explain(error.message)}`
+      void logAudit('payroll', 'paid', id, `${nameOf(worker)} · ${money(amount)}`)
+    },
   })
-  if (!values) return
-  // Left as it was proposed, it is meant for the whole of what is owed.
-  const share = values.deducted === whole && net ? Math.min(1, Number(values.amount) / net) : 1
-  const payment = {
-    employer: business,
-    worker,
-    amount: Number(values.amount),
-    ...(values.deducted && { deducted: money2(Math.sign(owed - net) * Number(values.deducted) * share) }),
-    method: values.method || null,
-    note: values.note.trim() || null,
-    recorded_by: window.__auditActor ?? null,
-    ...(values.paid_on && { paid_on: values.paid_on }),
-  }
-  const id = sentBefore('worker_payments', payment) ?? uuid()
-  const other = await paidMeanwhile(worker, [id, ...team.pays.map((known) => known.id)])
-  if (other && !(await askWhetherBoth(other, money(values.amount)))) return load()
-  const save = () => saveNew('worker_payments', { id, ...payment })
-  let { error } = await save()
-  // It may have arrived all the same. Sent once more it is the same payment.
-  if (error && isConnectionLost(error.message)) error = (await save()).error
-  if (error) {
-    // Where no answer came at all, the list shows whether it did.
-    if (isConnectionLost(error.message)) hearNews()
-    return toast(`Couldn't save the payment: ${explain(error.message)}`)
-  }
-  void logAudit('payroll', 'paid', id, `${team.nameOf.get(worker) ?? 'Worker'} · ${money(values.amount)}`)
-  void load()
+  if (isSent) void load()
 }
 
-/** What somebody else in the office, or this person a moment ago, paid that the proposed amount doesn't know of. */
-async function paidMeanwhile(worker: string, known: string[]): Promise<{ amount: number } | undefined> {
-  const payments = supa.from('worker_payments').select('id, amount').eq('employer', manager.business)
-  const { data } = await payments.eq('worker', worker).eq('voided', false)
-  return data?.find(({ id }) => !known.includes(id))
-}
-
-async function askWhetherBoth({ amount }: { amount: number }, entered: string): Promise<boolean> {
-  const answer = await openDialog({
-    title: 'This worker has just been paid',
-    note: `A payment of ${money(amount)} was recorded after you opened this page. Record your ${entered} as well only if you paid both.`,
-    okText: 'Record both',
-  })
-  return Boolean(answer)
+/** What somebody is owed by now, apart from the payment that is being made, and what their pay adjustments make of it. */
+async function readDue(worker: string, payment?: string) {
+  const { business } = manager
+  const ledger = await readLedger(business, await renewTeam())
+  const pays = ledger.pays.filter(({ id }) => id !== payment)
+  const balance = allBalances({ ...ledger, pays }, settingsOf(business)).find(({ person }) => person.id === worker)
+  const owed = Math.max(0, balance?.owing ?? 0)
+  const lines = ((balance?.person.pay_adjustments ?? []) as Partial<Adjustment>[]).map(adjustmentOf)
+  const left = fixedLeft(byWorker(pays).get(worker) ?? [])
+  const net = owed && Math.max(0, netPay(owed, lines, left))
+  return { owed, lines, left, net, unassigned: ledger.warehouse.unassigned }
 }
