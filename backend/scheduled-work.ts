@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { cardPages } from './card-pages'
+import { cardPages, trialAccounts } from './card-pages'
 import { commissions } from './commissions'
 import type { Context } from './context'
 import type { Database } from './database'
@@ -21,7 +21,16 @@ export interface Work {
   run(context: Context): Promise<unknown>
 }
 
-const WORK: Work[] = [loneWorkers, forgottenShifts, cardPages, jobMails, ownerDigest, commissions, leftPapers]
+const WORK: Work[] = [
+  loneWorkers,
+  forgottenShifts,
+  cardPages,
+  trialAccounts,
+  jobMails,
+  ownerDigest,
+  commissions,
+  leftPapers,
+]
 
 /** Begins with all of it. Answers how to stop. */
 export function startWork(context: Context): () => Promise<void> {

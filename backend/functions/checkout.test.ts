@@ -126,4 +126,17 @@ test('an invoice is not deleted under a customer who is paying it', async () => 
   await visit(url, 'good')
   expect(await paidOn(backend)).toMatchObject({ status: 'paid', payments: 1 })
   expect(await remove()).toBeUndefined()
+
+  // The news of another payment comes a day late.
+  await backend.sql(
+    `insert into card_checkouts (id, invoice_id, account, created_at) values ('cs_late', $1, 'acct', now() - interval '2 days')`,
+    [idOf('invoice 468')],
+  )
+  await backend.client('owner').from('invoices').delete().eq('id', idOf('invoice 468'))
+  for (const _time of [1, 2]) await backend.sql(`select wf.record_card_payment('cs_late', 52.5)`)
+  expect(
+    await backend.sql(`select title, body from notifications where recipient = $1 and title like '%deleted%'`, [firm]),
+  ).toEqual([
+    { title: 'Invoice INV-000468: paid by card, and deleted since', body: expect.stringMatching(/^\$52\.50 came in/) },
+  ])
 })

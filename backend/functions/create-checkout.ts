@@ -1,5 +1,5 @@
 import type { Context } from '../context'
-import { type Begun, type Cards, cardsFor } from '../providers/cards'
+import { type Begun, type Cards, cardsFor, TooSmall } from '../providers/cards'
 import { closeCheckout } from './confirm-checkout'
 import { Failure, type ServerFunction } from './function'
 
@@ -17,6 +17,8 @@ interface Owed {
 
 const MOST_ATTEMPTS = 5
 
+const underway = () => new Failure('a payment of this invoice may be on its way', { underway: true })
+
 /** Opens a card payment of what is left of the invoice behind a customer's link. */
 export const createCheckout: ServerFunction = async ({ body, sender, context }) => {
   const token = String(body.token ?? '')
@@ -32,7 +34,7 @@ export const createCheckout: ServerFunction = async ({ body, sender, context }) 
     const url = await begin(context, cards, token)
     if (url) return { ok: true, url }
   }
-  throw new Failure('somebody else is paying this invoice right now', { underway: true })
+  throw underway()
 }
 
 /** The address of a new payment page, unless another one was opened meanwhile. */
@@ -40,7 +42,7 @@ async function begin(context: Context, cards: Cards, token: string): Promise<str
   const invoice = await owedFor(context, token)
   requireOwed(invoice)
   const { id, number, business, balance, currency, account } = invoice
-  if (!account) throw new Failure('this business doesn’t take cards here')
+  if (!account || !cards.knows(account)) throw new Failure('this business doesn’t take cards here')
   const page = `${customerBase(context)}/app/share.html?t=${encodeURIComponent(token)}`
   const fee = await feeOf(context, id, balance)
   const charge = {
@@ -54,6 +56,7 @@ async function begin(context: Context, cards: Cards, token: string): Promise<str
     cancelAddress: page,
   }
   const checkout = await cards.open(charge).catch((error: Error) => {
+    if (error instanceof TooSmall) throw new Failure('cards aren’t taken for so little', { tooSmall: true })
     console.error(`The card provider opened no payment: ${error.message}`)
     throw new Failure('the card provider doesn’t take this payment right now')
   })
@@ -99,17 +102,21 @@ async function owedFor({ database }: Context, token: string): Promise<Owed> {
 
 /**
  * One payment page an invoice: an earlier one is closed, and what was paid there counts, also when the customer
- * never came back from it. So nobody pays twice.
+ * never came back from it. So nobody pays twice. What was begun in an account that has been disconnected since can't be asked
+ * after, and may have been paid until its day is over.
  */
 async function closeEarlier(context: Context, cards: Cards, invoice: string): Promise<void> {
   const { rows } = await context.database.query<Begun>(
-    'select id, account from card_checkouts where invoice_id = $1 and payment_id is null',
+    `select id, account from card_checkouts c where invoice_id = $1 and payment_id is null
+       and (created_at > now() - interval '1 day' or exists (select from client_settings where stripe_account_id = c.account))`,
     [invoice],
   )
   for (const begun of rows) {
-    if (!(await closeCheckout(context, cards, begun))) {
-      throw new Failure('a payment of this invoice is on its way', { underway: true })
-    }
+    const isClosed = await closeCheckout(context, cards, begun).catch((error: Error) => {
+      console.error(`The card provider doesn’t tell what became of a payment: ${error.message}`)
+      return false
+    })
+    if (!isClosed) throw underway()
   }
 }
 

@@ -16,6 +16,18 @@ export interface FunctionCall {
 /** What a page calls by name. It answers an object, or a whole response where the caller is no page. */
 export type ServerFunction = (call: FunctionCall) => Promise<object | Response>
 
+/**
+ * For what services outside tell us. Pages read a failure from the answer; a service takes that for "heard", and tells it again only after a
+ * request that failed.
+ */
+export function reports(hear: ServerFunction): ServerFunction {
+  return (call) =>
+    hear(call).catch((error) => {
+      console.error(error)
+      return new Response('Try again later.', { status: 500 })
+    })
+}
+
 /** Ends a function with `ok` false and a text that the page shows as it stands. */
 export class Failure extends Error {
   constructor(

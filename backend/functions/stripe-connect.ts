@@ -1,7 +1,7 @@
 import { createHmac } from 'node:crypto'
+import { countryCode } from '../../src/business/locale/countries'
 import type { Context } from '../context'
-import type { Caller } from '../database'
-import { type Cards, cardsFor, cardsOf, type Owner } from '../providers/cards'
+import { type Account, type Cards, cardsFor, cardsOf, type Owner } from '../providers/cards'
 import { makeToken, readToken } from '../tokens'
 import { Failure, type FunctionCall, personOf, type ServerFunction } from './function'
 
@@ -16,7 +16,7 @@ export const stripeConnect: ServerFunction = async (call) => {
     if (!(await cardsFor(call.context, call.sender))) {
       throw new Failure('Stripe Connect isn’t set up yet. Ask the admin to finish Connect setup.')
     }
-    return { ok: true, url: await begin(call.context, place, call.caller) }
+    return { ok: true, url: await begin(call.context, place, call) }
   }
   const visit = readToken(call.url.searchParams.get('visit') ?? '', keyOf(call.context))
   if (!visit || (action !== 'return' && action !== 'again'))
@@ -59,29 +59,34 @@ async function placeOf({ caller, context }: FunctionCall): Promise<Place> {
   return { business, asked: asked !== null }
 }
 
-async function begin(context: Context, { business, asked }: Place, caller?: Caller): Promise<string> {
+async function begin(context: Context, { business, asked }: Place, call?: FunctionCall): Promise<string> {
   const cards = await cardsOf(context)
   const visit = makeToken({ business, asked, exp: Math.floor(Date.now() / 1000) + 24 * 3600 }, keyOf(context))
   const address = (action: string) => `${context.origin}/functions/v1/stripe-connect?action=${action}&visit=${visit}`
-  return cards.questions(await accountOf(context, cards, business, caller), {
+  return cards.questions(await accountOf(context, cards, business, call), {
     back: address('return'),
     again: address('again'),
   })
 }
 
 /** One account a business, also when the button is pressed twice. The owner is told who connected it. */
-async function accountOf({ database }: Context, cards: Cards, business: string, caller?: Caller): Promise<string> {
-  const { rows } = await database.query<Owner & { account: string | null }>(
+async function accountOf({ database }: Context, cards: Cards, business: string, call?: FunctionCall): Promise<string> {
+  const { rows } = await database.query<Omit<Owner, 'country'> & { account: string | null; country: string | null }>(
     `select s.stripe_account_id as account, coalesce(nullif(s.business_name, ''), s.brand_name, p.business) as name,
        coalesce(nullif(s.contact_email, ''), p.email) as email, s.country
      from private.profiles p left join client_settings s on s.client_id = p.id where p.id = $1`,
     [business],
   )
-  const known = rows[0]!.account
+  const { account: known, ...owner } = rows[0]!
   if (known && cards.knows(known)) return known
-  const created = await cards.createAccount(rows[0]!)
+  // "Eurozone (EUR)" says in which currency a business bills, and not where it is.
+  const country = countryCode(owner.country) ?? countryCode(call?.body.country)
+  if (!country) throw new Failure('Which country is your business in?', { ask: 'country' })
+  const created = await cards.createAccount({ ...owner, country })
   const kept = await database.transaction(async (connection) => {
-    await connection.query(`select set_config('request.jwt.claims', $1, true)`, [JSON.stringify(caller?.claims ?? {})])
+    await connection.query(`select set_config('request.jwt.claims', $1, true)`, [
+      JSON.stringify(call?.caller.claims ?? {}),
+    ])
     return connection.query<{ account: string }>(
       `insert into client_settings (client_id, stripe_account_id) values ($1, $2) on conflict (client_id) do update
          set stripe_account_id = case when client_settings.stripe_account_id is distinct from $3
@@ -94,24 +99,30 @@ async function accountOf({ database }: Context, cards: Cards, business: string, 
 }
 
 async function arrive(context: Context, place: Place): Promise<string> {
-  const { rows } = await context.database.query<{ account: string }>(
+  const { rows } = await context.database.query<{ account: string | null }>(
     'select stripe_account_id as account from client_settings where client_id = $1',
     [place.business],
   )
-  const { enabled, complete } = await noteAccount(context, rows[0]!.account)
+  const account = rows[0]?.account
+  const state = account && (await noteAccount(context, account))
+  if (!state) return dashboard(context, place, 'error')
   // Between the last answer and the first payment the provider may want to check them: that is no end to announce.
-  return dashboard(context, place, enabled ? 'connected' : complete ? 'checking' : 'cancelled')
+  return dashboard(context, place, state.enabled ? 'connected' : state.complete ? 'checking' : 'cancelled')
 }
 
-/** Whether the account can take cards, and is still ours to use, is for the provider to say: news of it come late. */
-export async function noteAccount(context: Context, account: string) {
+/**
+ * Whether the account can take cards is for the provider to say: news of it come late. One that it lets us into no more stays as it was,
+ * because that may be our own fault.
+ */
+export async function noteAccount(context: Context, account: string): Promise<Account | null> {
   const state = await (await cardsOf(context)).readAccount(account)
-  await context.database.query(
-    `update client_settings set stripe_charges_enabled = $2, stripe_account_id = case when $3 then stripe_account_id end
-     where stripe_account_id = $1`,
-    [account, state?.enabled ?? false, state !== null],
-  )
-  return state ?? { enabled: false, complete: false }
+  if (state) {
+    await context.database.query(
+      'update client_settings set stripe_charges_enabled = $2 where stripe_account_id = $1',
+      [account, state.enabled],
+    )
+  }
+  return state
 }
 
 function dashboard({ origin }: Context, { business, asked }: Place, outcome: string): string {

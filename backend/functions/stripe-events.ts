@@ -2,7 +2,7 @@ import Stripe from 'stripe'
 import type { Context } from '../context'
 import { readSecrets, type SecretName } from '../providers/secrets'
 import { stripeClient } from '../providers/stripe'
-import type { ServerFunction } from './function'
+import { reports, type ServerFunction } from './function'
 
 type Follow = (context: Context, stripe: Stripe, event: Stripe.Event) => Promise<string | null>
 
@@ -14,7 +14,7 @@ export class Unclear extends Error {}
  * ask about: events may come twice, late and in any order. `follow` answers what to keep beside the event.
  */
 export function stripeEvents(source: string, signedWith: SecretName, follow: Follow): ServerFunction {
-  return async ({ text, caller, context }) => {
+  return reports(async ({ text, caller, context }) => {
     const { STRIPE_SECRET_KEY: key, [signedWith]: secret } = await readSecrets(context)
     if (!key || !secret) return new Response('The signing secret isn’t set.', { status: 503 })
     let event: Stripe.Event
@@ -44,7 +44,7 @@ export function stripeEvents(source: string, signedWith: SecretName, follow: Fol
       // Otherwise Stripe sends it again.
       return error instanceof Unclear ? new Response(message) : new Response('Try again later.', { status: 500 })
     }
-  }
+  })
 }
 
 const NOT_TAKEN = ['won', 'prevented', 'warning_needs_response', 'warning_under_review', 'warning_closed']

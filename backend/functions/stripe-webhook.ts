@@ -1,8 +1,8 @@
 import type Stripe from 'stripe'
 import type { Context } from '../context'
-import { cardsOf } from '../providers/cards'
+import { cardsOf, NoAccess } from '../providers/cards'
 import { fromUnits, toUnits } from '../providers/units'
-import { settleCheckout } from './confirm-checkout'
+import { recordCheckout, settleCheckout } from './confirm-checkout'
 import { noteAccount } from './stripe-connect'
 import { returnedOf, stripeEvents } from './stripe-events'
 
@@ -18,16 +18,28 @@ async function follow(context: Context, stripe: Stripe, event: Stripe.Event): Pr
   switch (event.type) {
     case 'checkout.session.completed':
     case 'checkout.session.async_payment_succeeded': {
-      const { id, payment_intent: payment } = event.data.object
-      await settle(context, { id, account })
+      const { id, payment_intent: payment, payment_status, amount_total, currency } = event.data.object
+      try {
+        await settle(context, { id, account })
+      } catch (error) {
+        if (!(error instanceof NoAccess)) throw error
+        // The business parted from the platform after this was paid and signed, and nobody can be asked any more.
+        if (payment_status === 'paid')
+          await recordCheckout(context, id, { amount: fromUnits(amount_total ?? 0, currency ?? 'usd') })
+        return
+      }
       // Of a job's fee less may have been left by then than was taken.
       if (payment && (await isIntroduced(context, id)))
         await takeBack(context, stripe, { payment: idOf(payment), account })
       return
     }
     case 'account.updated':
-    case 'account.application.deauthorized':
       await noteAccount(context, account)
+      return
+    case 'account.application.deauthorized':
+      // Told late, it may find the account connected again.
+      if (!(await noteAccount(context, account)))
+        await context.database.query('select wf.end_card_account($1)', [account])
       return
     case 'charge.refunded':
     case 'refund.created':

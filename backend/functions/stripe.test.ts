@@ -1,7 +1,8 @@
 import Stripe from 'stripe'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { backendForTest, idOf, type TestBackend } from '../../tests/backend'
 import { outside } from '../../tests/outside'
+import { trialAccounts } from '../card-pages'
 import { tokenOf as linkTo } from '../seed/settings'
 import { firm } from '../seed/world'
 
@@ -18,15 +19,20 @@ async function stripe() {
     givenBack: 0,
     disputes: [] as { amount: number; status: string }[],
     account: { id: 'acct_new', charges_enabled: false, details_submitted: false },
-    parted: false,
+    /** The accounts that the platform isn't let into: their businesses have parted from it, or its own key is wrong. */
+    closed: [] as unknown[],
     down: false,
   }
-  const service = await outside(({ method, path, body }) => {
+  const service = await outside(({ method, path, body, headers }) => {
     if (state.down) return [500, { error: { type: 'api_error', message: 'Down' } }]
+    if (state.closed.includes(headers['stripe-account'] ?? path.split('/')[3])) {
+      return [403, { error: { type: 'invalid_request_error', code: 'account_invalid', message: 'Access revoked' } }]
+    }
     const asked = `${method} ${path.replace(/\?.*/, '')}`
     const list = (data: object[]) => [200, { object: 'list', data, has_more: false }] as [number, object]
     if (asked === 'POST /v1/checkout/sessions') {
       const amount = Number(new URLSearchParams(body).get('line_items[0][price_data][unit_amount]'))
+      if (amount < 50) return [400, { error: { type: 'invalid_request_error', code: 'amount_too_small', message: '' } }]
       const fields = {
         status: 'open',
         payment_status: 'unpaid',
@@ -53,9 +59,6 @@ async function stripe() {
       return [200, { id: 'fr_1' }]
     }
     if (asked === 'GET /v1/disputes') return list(state.disputes)
-    if (asked === 'GET /v1/accounts/acct_new' && state.parted) {
-      return [403, { error: { type: 'invalid_request_error', code: 'account_invalid', message: 'Access revoked' } }]
-    }
     if (asked === 'POST /v1/accounts' || asked === 'GET /v1/accounts/acct_new') return [200, state.account]
     if (asked === 'POST /v1/account_links') return [200, { url: 'https://connect.stripe.example/questions' }]
     return [404, { error: { type: 'invalid_request_error', message: `No ${asked}` } }]
@@ -120,6 +123,69 @@ test('Stripe takes the exact balance into the business’s account, and its sign
   expect(
     await backend.sql(`select status, count(*)::int from webhook_events where event = 'evt_done' group by 1`),
   ).toEqual([{ status: 'received', count: 1 }])
+})
+
+test('what services tell while the database doesn’t answer, they tell again', async () => {
+  const { state, backend, tell } = await stripe()
+  await backend.client().functions.invoke('create-checkout', { body: { token }, headers: AFAR })
+  Object.assign(state.session, { status: 'complete', payment_status: 'paid' })
+  const done = () => tell('checkout.session.completed', { id: 'cs_live_1' }, { id: 'evt_done' })
+  const database = vi.spyOn(backend.context.database, 'query').mockRejectedValue(new Error('No answer'))
+  for (const name of ['subscription-events', 'text-reports']) {
+    expect((await fetch(`${backend.url}/functions/v1/${name}`, { method: 'POST', body: '{}' })).status).toBe(500)
+  }
+  expect(await done()).toBe(500)
+  database.mockRestore()
+  expect(await done()).toBe(200)
+  expect(await booked(backend)).toMatchObject({ status: 'paid' })
+})
+
+test('who paid just before the business disconnected its cards isn’t asked again, and the office is told to look', async () => {
+  const { state, backend, tell } = await stripe()
+  const pay = async () =>
+    (await backend.client().functions.invoke('create-checkout', { body: { token }, headers: AFAR })).data
+  await pay()
+  state.closed = [ACCOUNT]
+  // As with a wrong key of the platform, too.
+  await tell('account.updated', { id: ACCOUNT })
+  const tied = async () =>
+    (await backend.sql('select stripe_account_id as to from client_settings where client_id = $1', [firm]))[0]!.to
+  expect(await tied()).toBe(ACCOUNT)
+  expect(await pay()).toMatchObject({ ok: false, underway: true })
+  await tell('account.application.deauthorized', {})
+  expect(await tied()).toBeNull()
+  expect(await pay()).toMatchObject({ ok: false, underway: true })
+  const told = await backend.sql(`select title from notifications where recipient = $1 and title like '%by card'`, [
+    firm,
+  ])
+  expect(told).toEqual([{ title: 'Invoice INV-000467: perhaps paid by card' }])
+  const { amount_total } = state.session
+  await tell('checkout.session.completed', { id: 'cs_live_1', payment_status: 'paid', amount_total, currency: 'cad' })
+  expect(await booked(backend)).toMatchObject({ status: 'paid', due: 0 })
+})
+
+test('the page says why an invoice can’t be paid by card now, and leads nowhere while somebody may be paying', async () => {
+  const { state, backend } = await stripe()
+  const pay = async () =>
+    (await backend.client().functions.invoke('create-checkout', { body: { token }, headers: AFAR })).data
+  state.down = true
+  expect(await pay()).toEqual({ ok: false, error: expect.stringContaining('card provider') })
+  state.down = false
+  expect(await pay()).toMatchObject({ ok: true })
+  state.down = true
+  expect(await pay()).toMatchObject({ underway: true })
+  state.down = false
+  state.session.status = 'expired'
+  await backend.sql('update invoices set amount_paid = amount - 0.3 where id = $1', [idOf('invoice 467')])
+  expect(await pay()).toMatchObject({ tooSmall: true })
+  await backend.sql(`update client_settings set stripe_account_id = 'acct_trial_1' where client_id = $1`, [firm])
+  expect(await pay()).toMatchObject({ error: expect.stringContaining('doesn’t take cards') })
+  await trialAccounts.run(backend.context)
+  expect(
+    await backend.sql('select stripe_account_id, stripe_charges_enabled from client_settings where client_id = $1', [
+      firm,
+    ]),
+  ).toEqual([{ stripe_account_id: null, stripe_charges_enabled: false }])
 })
 
 test('without Stripe, strangers get neither trial cards nor a trial account', async () => {
@@ -230,11 +296,11 @@ test('a business connects its own account, and nobody somebody else’s', async 
     `update client_settings set stripe_account_id = 'acct_trial_1', stripe_charges_enabled = false where client_id = $1`,
     [firm],
   )
-  const connect = async (who: 'owner' | 'crew' | 'other' | undefined, headers = {}) =>
+  const connect = async (who: 'owner' | 'crew' | 'other' | undefined, headers = {}, body = {}) =>
     (
       await backend
         .client(who)
-        .functions.invoke('stripe-connect?action=link', { body: {}, headers: { ...AFAR, ...headers } })
+        .functions.invoke('stripe-connect?action=link', { body, headers: { ...AFAR, ...headers } })
     ).data
   for (const [who, headers] of [
     [undefined, {}],
@@ -247,10 +313,14 @@ test('a business connects its own account, and nobody somebody else’s', async 
   const expired = { method: 'POST', headers: { authorization: 'Bearer undefined' } }
   const refused = await fetch(`${backend.url}/functions/v1/stripe-connect?action=link`, expired)
   expect(await refused.json()).toMatchObject({ error: expect.stringContaining('Sign in') })
-  expect(await connect('owner')).toEqual({ ok: true, url: 'https://connect.stripe.example/questions' })
+  await backend.sql(`update client_settings set country = 'Eurozone (EUR)' where client_id = $1`, [firm])
+  expect(await connect('owner')).toMatchObject({ ok: false, ask: 'country' })
+  expect(service.asked).toEqual([])
+  const url = 'https://connect.stripe.example/questions'
+  expect(await connect('owner', {}, { country: 'Luxembourg' })).toEqual({ ok: true, url })
   await connect('owner')
   expect(service.asked.filter(({ path }) => path === '/v1/accounts')).toHaveLength(1)
-  expect(new URLSearchParams(service.asked[0]!.body).get('country')).toBe('CA')
+  expect(new URLSearchParams(service.asked[0]!.body).get('country')).toBe('LU')
   const back = new URLSearchParams(service.asked[1]!.body).get('return_url')!
   const arrive = async (address: string) => (await fetch(address, { redirect: 'manual' })).headers.get('location')
   expect(await arrive(back)).toBe(`${backend.url}/app/dashboard.html?stripe=cancelled#view-settings`)
@@ -268,7 +338,7 @@ test('a business connects its own account, and nobody somebody else’s', async 
   state.account.charges_enabled = true
   const part = () => tell('account.application.deauthorized', {}, { account: 'acct_new' })
   expect([await part(), await enabled()]).toEqual([200, true])
-  state.parted = true
+  state.closed = ['acct_new']
   expect([await part(), await enabled()]).toEqual([200, false])
   const left = await backend.sql('select stripe_account_id from client_settings where client_id = $1', [firm])
   expect(left).toEqual([{ stripe_account_id: null }])

@@ -2,13 +2,13 @@ import { NotSent } from '../providers/carrier'
 import { failedLater } from '../providers/delivery'
 import { readSecrets } from '../providers/secrets'
 import { isFromTwilio, REPORTS } from '../providers/texts'
-import type { ServerFunction } from './function'
+import { reports } from './function'
 
 const STOP = /^\s*(stop|stopall|unsubscribe|cancel|end|quit|revoke|optout|arr[eê]t)\s*$/i
 const START = /^\s*(start|yes|unstop)\s*$/i
 
 /** The text service tells what became of a text, or passes on what somebody answered. */
-export const textReports: ServerFunction = async ({ text, url, caller, context }) => {
+export const textReports = reports(async ({ text, url, caller, context }) => {
   const { TWILIO_AUTH_TOKEN: token } = await readSecrets(context)
   const fields = new URLSearchParams(text)
   const signature = caller.headers?.['x-twilio-signature'] ?? ''
@@ -24,7 +24,7 @@ export const textReports: ServerFunction = async ({ text, url, caller, context }
     else if (START.test(said)) await context.database.query('select wf.stop_texts($1, false)', [From])
   }
   return new Response('<Response/>', { headers: { 'content-type': 'text/xml' } })
-}
+})
 
 const REASONS: Record<string, string> = {
   30003: 'The phone is switched off or out of reach',

@@ -40,20 +40,27 @@ export interface Account {
 export interface Owner {
   name: string | null
   email: string | null
-  country: string | null
+  /** By ISO 3166. It can't be changed later. */
+  country: string
 }
+
+/** The provider lets us into this account no more: the business has parted from the platform, or the platform's own key is wrong. */
+export class NoAccess extends Error {}
+
+/** Less than the provider takes by card. */
+export class TooSmall extends Error {}
 
 /** The service that takes card payments into the businesses' own accounts. */
 export interface Cards {
   /** Whether an account can be one of its own: those made with a stand-in are of no use to the real service. */
   knows(account: string): boolean
   open(charge: Charge): Promise<{ id: string; url: string }>
-  /** What has become of a payment. */
+  /** What has become of a payment; nothing where there is none. Both this and `end` may find no access. */
   read(begun: Begun): Promise<Checkout | null>
   /** Nobody can pay on its page any more, unless somebody already has: the answer tells. */
   end(begun: Begun): Promise<Checkout | null>
   createAccount(owner: Owner): Promise<string>
-  /** Nothing where the business has parted from the platform. */
+  /** Nothing where there is no access. */
   readAccount(account: string): Promise<Account | null>
   /** Where the business tells the provider about itself. A page that is too old leads to `again`. */
   questions(account: string, addresses: { back: string; again: string }): Promise<string>

@@ -1,6 +1,6 @@
 import Stripe from 'stripe'
 import type { Context } from '../context'
-import type { Begun, Cards, Checkout } from './cards'
+import { type Begun, type Cards, type Checkout, NoAccess, TooSmall } from './cards'
 import { TRIAL_ACCOUNT } from './trial-cards'
 import { fromUnits, toUnits } from './units'
 
@@ -22,33 +22,34 @@ export function stripeClient({ settings }: Context, key: string): Stripe {
 export function stripeCards(context: Context, key: string): Cards {
   const stripe = stripeClient(context, key)
   const { sessions } = stripe.checkout
+  const knows = (account: string) => !account.startsWith(TRIAL_ACCOUNT)
   const read = async ({ id, account }: Begun): Promise<Checkout | null> => {
+    if (!knows(account)) return null
     try {
       return describe(await sessions.retrieve(id, {}, { stripeAccount: account }), account)
     } catch (error) {
-      // Begun with the stand-in, or in an account that has been disconnected.
-      const { code, statusCode } = error as Stripe.errors.StripeError
-      if (code === 'resource_missing' || code === 'account_invalid' || statusCode === 403) return null
-      throw error
+      const { code, statusCode, message } = error as Stripe.errors.StripeError
+      if (code === 'resource_missing') return null
+      throw code === 'account_invalid' || statusCode === 403 ? new NoAccess(message) : error
     }
   }
   return {
-    knows: (account) => !account.startsWith(TRIAL_ACCOUNT),
+    knows,
     read,
     async open({ account, amount, fee, currency, purpose, paidAddress, cancelAddress }) {
       const product = { currency, unit_amount: toUnits(amount, currency), product_data: { name: purpose } }
-      const { id, url } = await sessions.create(
-        {
-          mode: 'payment',
-          // What settles days later would leave the invoice open to a second payment.
-          allowed_payment_method_types: ['card'],
-          line_items: [{ quantity: 1, price_data: product }],
-          ...(fee > 0 && { payment_intent_data: { application_fee_amount: toUnits(fee, currency) } }),
-          success_url: paidAddress('{CHECKOUT_SESSION_ID}'),
-          cancel_url: cancelAddress,
-        },
-        { stripeAccount: account },
-      )
+      const page = {
+        mode: 'payment' as const,
+        // What settles days later would leave the invoice open to a second payment.
+        allowed_payment_method_types: ['card' as const],
+        line_items: [{ quantity: 1, price_data: product }],
+        ...(fee > 0 && { payment_intent_data: { application_fee_amount: toUnits(fee, currency) } }),
+        success_url: paidAddress('{CHECKOUT_SESSION_ID}'),
+        cancel_url: cancelAddress,
+      }
+      const { id, url } = await sessions.create(page, { stripeAccount: account }).catch((error) => {
+        throw error.code === 'amount_too_small' ? new TooSmall(error.message) : error
+      })
       return { id, url: url! }
     },
     async end(begun) {
@@ -61,7 +62,7 @@ export function stripeCards(context: Context, key: string): Cards {
     async createAccount({ name, email, country }) {
       const { id } = await stripe.accounts.create({
         type: 'standard',
-        country: countryCode(country),
+        country,
         email: email ?? undefined,
         business_profile: { name: name ?? undefined },
       })
@@ -85,11 +86,4 @@ function describe(session: Stripe.Checkout.Session, account: string): Checkout {
   const { status, payment_status, amount_total, currency } = session
   const state = payment_status === 'paid' ? 'paid' : status === 'expired' ? 'ended' : 'open'
   return { state, account, amount: fromUnits(amount_total ?? 0, currency ?? 'usd') }
-}
-
-/** "Canada" is CA to those who count countries. */
-function countryCode(name: string | null): string | undefined {
-  const names = new Intl.DisplayNames('en', { type: 'region', fallback: 'none' })
-  const letters = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ']
-  return letters.flatMap((one) => letters.map((other) => one + other)).find((code) => names.of(code) === name)
 }

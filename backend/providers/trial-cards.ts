@@ -1,8 +1,11 @@
 import { randomBytes } from 'node:crypto'
 import type { Context } from '../context'
-import type { Cards, Checkout } from './cards'
+import { type Cards, type Checkout, TooSmall } from './cards'
 
 export const TRIAL_ACCOUNT = 'acct_trial_'
+
+/** As with most cards. */
+const LEAST = 0.5
 
 /** Stands in for the card provider: its pages are under `/checkout/`, and no money moves. */
 export function trialCards(context: Context): Cards {
@@ -14,6 +17,7 @@ export function trialCards(context: Context): Cards {
     knows: () => true,
     read,
     async open({ account, business, purpose, amount, currency, paidAddress, cancelAddress }) {
+      if (amount < LEAST) throw new TooSmall()
       const id = `cs_${randomBytes(20).toString('hex')}`
       await database.query(
         `insert into local.checkouts (id, account, business, purpose, amount, currency, paid_address, cancel_address)

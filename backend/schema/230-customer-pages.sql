@@ -62,8 +62,10 @@ end $$;
 -- noted here when the office removes it from the ledger, so that it is never recorded again.
 create table if not exists card_checkouts (
   id text primary key,
-  -- What was paid by card stays known when the office deletes its invoice.
+  -- What was paid by card stays known when the office deletes its invoice. Whose that was and what it was called is noted then.
   invoice_id uuid references invoices on delete set null,
+  owner uuid references private.profiles on delete cascade,
+  number text,
   account text not null,
   payment_id uuid,
   created_at timestamptz not null default now(),
@@ -83,16 +85,18 @@ create table if not exists card_checkouts (
 );
 create index if not exists card_checkouts_invoice on card_checkouts (invoice_id);
 -- Two who press "Pay" at the same moment must not both be charged.
-create unique index if not exists card_checkouts_open on card_checkouts (invoice_id) where payment_id is null;
+create unique index if not exists card_checkouts_open on card_checkouts (invoice_id, account) where payment_id is null;
+create index if not exists card_checkouts_deleted on card_checkouts (owner) where owner is not null;
 create index if not exists card_checkouts_introduction on card_checkouts (introduction);
 
--- A payment page stays open for a day. What a customer pays there needs its invoice.
+-- A payment page stays open for a day. What a customer pays there needs its invoice, and may be told later still.
 create or replace function wf.keep_payable() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
   if exists (select from card_checkouts where invoice_id = old.id and payment_id is null and created_at > now() - interval '1 day') then
     raise exception 'The customer has opened the payment page of this invoice and may be paying right now. Delete it tomorrow.';
   end if;
+  update card_checkouts set owner = old.owner, number = old.number where invoice_id = old.id and payment_id is null;
   return old;
 end $$;
 
@@ -104,6 +108,7 @@ revoke all on card_checkouts from anon, authenticated;
 create index if not exists card_checkouts_latest on card_checkouts (created_at) where payment_id is null;
 create or replace function wf.outdated_checkouts() returns table (id text, account text) language sql stable as $$
   select c.id, c.account from card_checkouts c join invoices i on i.id = c.invoice_id
+    join client_settings s on s.client_id = i.owner and s.stripe_account_id = c.account
   where c.payment_id is null and c.created_at > now() - interval '1 day' and (is_strangers or wf.left_to_pay(i) < coalesce(c.asked, 0.01))
   order by c.created_at desc limit 20
 $$;
@@ -117,8 +122,14 @@ declare
   too_much numeric;
 begin
   update card_checkouts c set payment_id = gen_random_uuid(), received = record_card_payment.received
-  where id = checkout and payment_id is null and invoice_id is not null returning * into begun;
+  where id = checkout and payment_id is null and coalesce(invoice_id, owner) is not null returning * into begun;
   if not found then return; end if;
+  if begun.invoice_id is null then
+    perform wf.tell_office(begun.owner, concat_ws(' ', 'Invoice', begun.number || ':', 'paid by card, and deleted since'),
+      wf.money(received, begun.owner) || ' came in for it. Refund it with your card provider, or record it on the invoice that takes its place.',
+      'view-invoices', of_money => true);
+    return;
+  end if;
   if begun.is_strangers then
     select * into paid from invoices where id = begun.invoice_id;
     perform wf.tell_office(paid.owner, concat_ws(' ', 'Invoice', paid.number || ':', 'paid by card by the wrong customer'),
@@ -143,7 +154,20 @@ begin
   end if;
 end $$;
 
-revoke execute on function wf.record_payment, wf.issue_receipt, wf.record_card_payment, wf.outdated_checkouts from public, anon, authenticated;
+-- A business has parted from the card service. What customers pay on the pages that they still have open, it alone can see from now on.
+create or replace function wf.end_card_account(gone text) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  update client_settings set stripe_account_id = null, stripe_charges_enabled = false where stripe_account_id = gone;
+  if not found then return; end if;
+  perform wf.tell_office(i.owner, concat_ws(' ', 'Invoice', i.number || ':', 'perhaps paid by card'),
+    'Its customer had the payment page open when you disconnected your card account. Look there whether they paid, and record it on the invoice.',
+    'view-invoices', of_money => true)
+  from card_checkouts c join invoices i on i.id = c.invoice_id
+  where c.account = gone and c.payment_id is null and c.created_at > now() - interval '1 day' and wf.left_to_pay(i) > 0;
+end $$;
+
+revoke execute on function wf.record_payment, wf.issue_receipt, wf.record_card_payment, wf.outdated_checkouts, wf.end_card_account from public, anon, authenticated;
 
 -- A business as its customers see it. One that has set up nothing yet goes by the name that its owner signed up with.
 create or replace function wf.company(business uuid) returns jsonb

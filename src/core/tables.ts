@@ -294,6 +294,8 @@ export interface Database {
         introduction: string | null
         invoice_id: string | null
         is_strangers: boolean
+        number: string | null
+        owner: string | null
         payment_id: string | null
         received: number | null
         refunded: number

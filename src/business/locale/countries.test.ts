@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest'
-import { ccyForCountry, countryOptions, dedPresets, normalizeCountry, symbolFor, taxLabels } from './countries'
+import {
+  ccyForCountry,
+  countryCode,
+  countryOptions,
+  dedPresets,
+  normalizeCountry,
+  symbolFor,
+  taxLabels,
+} from './countries'
 import { CCY, COUNTRIES } from './tables'
 
 test.each([
@@ -18,6 +26,19 @@ test.each([
   ['Eurozone (EUR)', 'EUR'],
   ['Other', 'USD'],
 ])('%s pays in %s', (country, currency) => expect(ccyForCountry(country)).toBe(currency))
+
+test.each([
+  ['Germany', 'DE'],
+  ['Turkey', 'TR'],
+  ['Hong Kong', 'HK'],
+  ['Serbia', 'RS'],
+  ['Vietnam', 'VN'],
+  ['u.k.', 'GB'],
+  ['Luxembourg', 'LU'],
+  ['Eurozone (EUR)', undefined],
+  ['Other', undefined],
+  [null, undefined],
+])('services outside know %s as %s', (country, code) => expect(countryCode(country)).toBe(code))
 
 test('every country has a known currency and every currency a country', () => {
   expect(new Set(COUNTRIES.map(({ ccy }) => ccy))).toEqual(new Set(Object.keys(CCY)))

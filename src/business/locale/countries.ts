@@ -2,7 +2,7 @@ import { money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { throughout } from '../../core/whole-page'
 import { setCurrency, symbolFor } from './currency-sign'
-import { CCY, COUNTRIES, type Currency, DED, LOCALE_GROUPS, OTHER_DED } from './tables'
+import { CCY, COUNTRIES, type Currency, DED, LOCALE_GROUPS, OTHER_DED, UNLISTED } from './tables'
 import { fullName, taxLabels } from './tax-labels'
 
 export { setCurrency, symbolFor, taxLabels }
@@ -19,6 +19,17 @@ export const isListed = (country: string) => COUNTRIES.some((entry) => entry.cou
 
 /** Whether a country has a single sales tax. One that nobody knows by that spelling may be a slip of the pen. */
 export const hasOneTax = (country: unknown) => isListed(normalizeCountry(country)) && taxLabels(country).two === null
+
+const SINGLE = [...COUNTRIES, ...UNLISTED].filter(({ code }) => code)
+
+/** Every country that a business can be in, from A to Z. */
+export const singleCountries = (): string[] => SINGLE.map(({ country }) => country).sort()
+
+/** Its letters by ISO 3166, for services outside. None for "Eurozone (EUR)", "Other" and what nobody knows. */
+export function countryCode(name: unknown): string | undefined {
+  const country = normalizeCountry(name)
+  return SINGLE.find((entry) => entry.country === country)?.code
+}
 
 export function ccyForCountry(name: unknown): string {
   const country = normalizeCountry(name)

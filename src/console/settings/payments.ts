@@ -1,4 +1,6 @@
+import { singleCountries } from '../../business/locale/countries'
 import { settingsOf } from '../../business/settings'
+import { openDialog } from '../../core/dialog'
 import { callFunction } from '../../core/functions'
 import { draw, html } from '../../core/html'
 import { $, leaveFor } from '../../core/page'
@@ -60,8 +62,26 @@ export function showConnection(business: string): void {
 
 /** Leads to the provider's questions. The client's own header names the business that somebody acts for. */
 export async function connect(): Promise<void> {
-  const { answer, failure } = await callFunction('stripe-connect?action=link', {})
+  let { answer, failure } = await link({})
+  if (answer?.ask === 'country') {
+    const told = await askCountry()
+    if (!told) return
+    ;({ answer, failure } = await link(told))
+  }
   if (failure) return toast(`Couldn't reach Stripe Connect: ${failure}`)
   if (answer?.url) return leaveFor(answer.url)
   toast(answer?.error || "Stripe Connect isn't set up yet. Ask the admin to finish Connect setup.")
+}
+
+const link = (told: object) => callFunction('stripe-connect?action=link', { ...told })
+
+/** The settings may name a currency, such as the euro, and no single country. */
+function askCountry() {
+  const options = [{ value: '', label: '— choose —' }, ...singleCountries()]
+  return openDialog({
+    title: 'Which country is your business in?',
+    note: 'Stripe opens your account there, and it can’t be moved later.',
+    fields: [{ name: 'country', label: 'Country', type: 'select', options, required: true }],
+    okText: 'Continue',
+  })
 }

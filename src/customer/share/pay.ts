@@ -11,6 +11,8 @@ interface Checkout {
   settled?: boolean
   /** Somebody is paying it by card. */
   underway?: boolean
+  /** Cards aren't taken for it. */
+  tooSmall?: boolean
 }
 
 /**
@@ -40,6 +42,9 @@ export async function pay(
     if (data?.settled) return showAgain()
     const address = data?.url || (!data?.underway && ownPage)
     if (address) return leaveFor(address)
+    if (data?.underway || data?.tooSmall) {
+      return say('pay-msg', `This can't be paid by card right now (${data.error}). Please contact the sender.`, 'err')
+    }
     const reason = data?.error || error?.message
     say('pay-msg', `Online payment isn't set up yet${reason ? ` (${reason})` : ''}. Please contact the sender.`, 'err')
   } catch {

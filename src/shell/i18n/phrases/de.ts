@@ -937,6 +937,10 @@ export const phrases: Phrases = {
   'Redirecting to secure checkout': 'Weiter zur sicheren Zahlung',
   "Online payment isn't set up yet{0}. Please contact the sender.":
     'Online-Zahlung ist noch nicht eingerichtet{0}. Bitte wenden Sie sich an den Absender.',
+  "This can't be paid by card right now ({0}). Please contact the sender.":
+    'Das lässt sich gerade nicht mit Karte zahlen ({0}). Bitte wenden Sie sich an den Absender.',
+  'cards aren’t taken for so little': 'für so wenig werden keine Karten angenommen',
+  'a payment of this invoice may be on its way': 'vielleicht ist schon eine Zahlung dieser Rechnung unterwegs',
   "Couldn't start checkout. Please contact the sender.":
     'Die Zahlung konnte nicht starten. Bitte wenden Sie sich an den Absender.',
   Morning: 'Vormittags',

@@ -927,6 +927,10 @@ export const phrases: Phrases = {
   'Redirecting to secure checkout': 'Abriendo el pago seguro',
   "Online payment isn't set up yet{0}. Please contact the sender.":
     'El pago en línea aún no está configurado{0}. Contacta a quien te lo envió.',
+  "This can't be paid by card right now ({0}). Please contact the sender.":
+    'Esto no se puede pagar con tarjeta ahora ({0}). Contacta a quien te lo envió.',
+  'cards aren’t taken for so little': 'no se aceptan tarjetas por tan poco',
+  'a payment of this invoice may be on its way': 'puede que ya haya un pago de esta factura en camino',
   "Couldn't start checkout. Please contact the sender.": 'No se pudo abrir el pago. Contacta a quien te lo envió.',
   Morning: 'Mañana',
   Afternoon: 'Tarde',

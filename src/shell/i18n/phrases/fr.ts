@@ -937,6 +937,10 @@ export const phrases: Phrases = {
   'Redirecting to secure checkout': 'Ouverture du paiement sécurisé',
   "Online payment isn't set up yet{0}. Please contact the sender.":
     'Le paiement en ligne n’est pas encore configuré{0}. Contactez l’expéditeur.',
+  "This can't be paid by card right now ({0}). Please contact the sender.":
+    'Ceci ne peut pas être payé par carte pour l’instant ({0}). Contactez l’expéditeur.',
+  'cards aren’t taken for so little': 'les cartes ne sont pas acceptées pour si peu',
+  'a payment of this invoice may be on its way': 'un paiement de cette facture est peut-être déjà en route',
   "Couldn't start checkout. Please contact the sender.": 'Le paiement n’a pas pu démarrer. Contactez l’expéditeur.',
   Morning: 'Matin',
   Afternoon: 'Après-midi',

@@ -900,6 +900,10 @@ export const phrases: Phrases = {
   Attachments: 'संलग्न फ़ाइलें',
   'Redirecting to secure checkout': 'सुरक्षित भुगतान पर जा रहे हैं',
   "Online payment isn't set up yet{0}. Please contact the sender.": 'ऑनलाइन भुगतान अभी सेट नहीं है{0}। भेजने वाले से संपर्क करें।',
+  "This can't be paid by card right now ({0}). Please contact the sender.":
+    'इसका भुगतान अभी कार्ड से नहीं हो सकता ({0})। भेजने वाले से संपर्क करें।',
+  'cards aren’t taken for so little': 'इतनी कम रकम के लिए कार्ड नहीं लिए जाते',
+  'a payment of this invoice may be on its way': 'इस बिल का भुगतान शायद रास्ते में है',
   "Couldn't start checkout. Please contact the sender.": 'भुगतान शुरू नहीं हुआ। भेजने वाले से संपर्क करें।',
   Morning: 'सुबह',
   Afternoon: 'दोपहर',

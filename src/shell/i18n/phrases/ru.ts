@@ -918,6 +918,10 @@ export const phrases: Phrases = {
   'Redirecting to secure checkout': 'Переходим к безопасной оплате',
   "Online payment isn't set up yet{0}. Please contact the sender.":
     'Онлайн-оплата пока не настроена{0}. Свяжитесь с отправителем.',
+  "This can't be paid by card right now ({0}). Please contact the sender.":
+    'Сейчас это нельзя оплатить картой ({0}). Свяжитесь с отправителем.',
+  'cards aren’t taken for so little': 'такие малые суммы картой не принимаются',
+  'a payment of this invoice may be on its way': 'возможно, оплата этого счёта уже в пути',
   "Couldn't start checkout. Please contact the sender.": 'Не удалось начать оплату. Свяжитесь с отправителем.',
   Morning: 'Утром',
   Afternoon: 'Днём',

@@ -880,6 +880,10 @@ export const phrases: Phrases = {
   Attachments: '附件',
   'Redirecting to secure checkout': '正在跳转到安全支付',
   "Online payment isn't set up yet{0}. Please contact the sender.": '在线支付尚未设置{0}。请联系发件人。',
+  "This can't be paid by card right now ({0}). Please contact the sender.":
+    '目前无法用银行卡支付（{0}）。请联系发件人。',
+  'cards aren’t taken for so little': '金额太小，不接受银行卡',
+  'a payment of this invoice may be on its way': '这张发票的付款可能已在途中',
   "Couldn't start checkout. Please contact the sender.": '无法启动支付。请联系发件人。',
   Morning: '上午',
   Afternoon: '下午',
