@@ -93,7 +93,7 @@ export function startSending(context: Context): () => Promise<void> {
 
 /** The settings may be right now: what waited for that goes out at once. */
 export async function hurry(connection: Connection): Promise<void> {
-  await connection.query(`update local.outbox set due_at = now() where state = 'waiting'`)
+  await connection.query(`update local.outbox set due_at = now() where state = 'waiting' and due_at > now()`)
 }
 
 /** What has to go out by now goes out. Nobody waits for these tries, so their senders are told when one fails for good. */
@@ -108,19 +108,38 @@ export async function lookAfter(context: Context): Promise<void> {
     const failure = new NotSent(again ? 'later' : 'unclear', 'Wrenfold stopped while it was being sent')
     await tellSender(context, message, await note(context, message, failure))
   }
-  const due = await database.query<Message>(
-    `select *, id::text from local.outbox due where state = 'waiting' and due_at <= now()
-       and not exists (select from local.outbox where state = 'sending' and recipient = due.recipient)
-     order by due_at limit ${AT_ONCE}`,
-  )
-  const tries = due.rows.map(async (message) => {
+  while (await sendNext(context));
+}
+
+/**
+ * The messages to one recipient wait in a line, of which only the first is looked at, however long it is: the one that is being
+ * sent, else the one that is due first. Of the lines of one sender, the second comes after the first ones of everybody else.
+ */
+const NEXT = `
+  with recursive first as (
+    (select id, recipient, sender, state, due_at from local.outbox where state in ('waiting', 'sending')
+     order by recipient, state, due_at limit 1)
+    union all
+    select next.* from first cross join lateral (
+      select id, recipient, sender, state, due_at from local.outbox
+      where state in ('waiting', 'sending') and recipient > first.recipient order by recipient, state, due_at limit 1) next)
+  select message.*, id::text from (
+    select id, state, due_at, row_number() over (partition by coalesce(sender::text, recipient) order by state, due_at) as place from first) next
+  join local.outbox message using (id)
+  where next.state = 'waiting' and next.due_at <= now() order by place, next.due_at limit ${AT_ONCE}`
+
+/** Answers whether there was something to send. */
+async function sendNext(context: Context): Promise<boolean> {
+  const { database } = context
+  const { rows } = await database.query<Message>(NEXT)
+  const tries = rows.map(async (message) => {
     const carrier = await CARRIERS[message.kind](context)
     if (carrier) return tellSender(context, message, await send(context, message.id, carrier))
     // Its service was disconnected meanwhile.
     await database.query(`update local.outbox set state = 'kept' where id = $1 and state = 'waiting'`, [message.id])
   })
   await Promise.race([Promise.all(tries), wait(PATIENCE, undefined, { ref: false })])
-  if (due.rows.length === AT_ONCE) await lookAfter(context)
+  return rows.length > 0
 }
 
 function send(context: Context, id: string, carrier: Carrier): Promise<Outcome> {

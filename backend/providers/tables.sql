@@ -7,7 +7,7 @@ create table if not exists local.outbox (
   subject text,
   body text not null,
   created_at timestamptz not null default now(),
-  -- The name it is sent under, and who hears of it when it can't be delivered.
+  -- The name it is sent under, and whose it is: they hear of a mail or text that can't be delivered, and theirs wait for each other.
   sent_as text,
   sender uuid,
   -- "kept": no service is connected, so it stays here. "unclear": the service took it and never answered.
@@ -20,7 +20,9 @@ create table if not exists local.outbox (
   receipt text,
   reason text
 );
-create index if not exists outbox_due on local.outbox (due_at) where state in ('waiting', 'sending');
+create index if not exists outbox_lines on local.outbox (recipient, state, due_at) where state in ('waiting', 'sending');
+create index if not exists outbox_sending on local.outbox (due_at) where state = 'sending';
+create index if not exists outbox_ended on local.outbox (id) where state not in ('waiting', 'sending');
 
 -- Keys of the services outside, each sealed under the server's own secret.
 create table if not exists local.secrets (

@@ -85,8 +85,8 @@ language plpgsql security definer set search_path = public as $$
 declare
   person private.profiles;
 begin
-  insert into local.outbox (kind, recipient, subject, body, state, due_at)
-  select 'push', endpoint, new.title, jsonb_build_object('title', new.title, 'body', coalesce(new.body, ''), 'tag', new.id, 'url',
+  insert into local.outbox (kind, recipient, sender, subject, body, state, due_at)
+  select 'push', endpoint, auth.uid(), new.title, jsonb_build_object('title', new.title, 'body', coalesce(new.body, ''), 'tag', new.id, 'url',
     case when new.link ~ '^(/|https?://)' then new.link else '/app/' || case p.role
       when 'worker' then 'worker' when 'super_admin' then 'admin' when 'admin' then 'admin' when 'worker_admin' then 'admin'
       else 'dashboard' end || '.html' || coalesce('?goto=' || new.link, '') end)::text, 'waiting', now()
