@@ -29,7 +29,7 @@ const METRES_A_SECOND = 12
 export const addresses: Service = async (_request, { path, url }) => {
   const ask = url.searchParams
   const limit = Math.min(Number(ask.get('limit')) || 5, 20)
-  const text = ask.get('text') ?? ask.get('q') ?? ''
+  const text = (ask.get('text') ?? ask.get('q') ?? '').slice(0, 200)
   if (path === '/v1/geocode/autocomplete' || path === '/v1/geocode/search') {
     return json({ results: findAddresses(text, limit).map(asResult) })
   }

@@ -384,6 +384,8 @@ test('nor with a long pattern in a long text, or more rows than anybody has', as
   })
   expect(approved.error?.message).toContain('so many records')
   expect((await own.insert({ owner: idOf('owner'), name: long })).error?.message).toContain('too long to be saved')
+  const listed = owner.from('parts').select('id').contains('tags', Array(100).fill('a long one'))
+  expect((await listed).error?.message).toContain('200 characters at most')
   const checked = await backend.client('owner').rpc('receipt_price_check', { p_lines: Array(5001).fill({}) })
   expect(checked.error?.message).toContain('5000 rows at most')
   expect((await customers.select('one:notes, two:notes')).error?.message).toBe('Ask for each column once')

@@ -91,7 +91,11 @@ function comparison(condition: Extract<Condition, { column: string }>, relation:
   if (operator === 'in') return `${column} = any (${give(condition.value, type)})`
   const value = condition.value as string
   const sign = COMPARED.get(operator)
-  if (sign) return `${column} ${sign} ${give(value, type)}`
+  if (sign) {
+    // Each entry of the one is looked for among all of the other.
+    if (/^(cs|cd|ov)$/.test(operator)) requireShort(value)
+    return `${column} ${sign} ${give(value, type)}`
+  }
   if (operator === 'like' || operator === 'ilike') {
     const pattern = value.replaceAll('*', '%')
     return `${searched(column, pattern)} ${operator} ${give(pattern, 'text')}`
@@ -112,7 +116,12 @@ const LONGEST_SEARCHED = 5000
 /** A long pattern is tried at each place of a text: in one of megabytes that would hold up everybody for hours. */
 function searched(column: string, pattern: string): string {
   if (!/[%_]/.test(pattern.replace(/\\./g, ''))) return column
-  if (pattern.length <= LONGEST_PATTERN) return `left(${column}, ${LONGEST_SEARCHED})`
+  requireShort(pattern)
+  return `left(${column}, ${LONGEST_SEARCHED})`
+}
+
+function requireShort(pattern: string): void {
+  if (pattern.length <= LONGEST_PATTERN) return
   const message = `A search can have ${LONGEST_PATTERN} characters at most`
   throw new Refusal(400, { code: '54000', message, details: null, hint: null })
 }

@@ -1,8 +1,18 @@
 -- Lists of which a page reads a portion at a time, so that a business with a hundred thousand records opens as fast as a new one.
 
--- The pattern of texts that hold what somebody searches for, as it stands.
-create or replace function wf.holding(search text) returns text language sql immutable as $$
-  select '%' || regexp_replace(regexp_replace(trim(search), '\s+', ' ', 'g'), '([\\%_])', '\\\1', 'g') || '%'
+-- The pattern of texts that hold what somebody searches for, as it stands. It is tried at each place of a text: a long one in a long
+-- note would keep everybody waiting for minutes, and nothing could stop it.
+create or replace function wf.holding(search text) returns text language plpgsql immutable as $$
+begin
+  if length(search) > 200 then raise exception 'A search can have 200 characters at most.' using errcode = '22023'; end if;
+  return '%' || regexp_replace(regexp_replace(trim(search), '\s+', ' ', 'g'), '([\\%_])', '\\\1', 'g') || '%';
+end $$;
+
+-- What it looks through: the beginning of each text.
+create or replace function wf.words(a text, b text default null, c text default null, d text default null, e text default null,
+  f text default null, g text default null, h text default null, i text default null) returns text language sql stable as $$
+  select concat_ws(' ', left(a, 5000), left(b, 5000), left(c, 5000), left(d, 5000), left(e, 5000), left(f, 5000), left(g, 5000),
+    left(h, 5000), left(i, 5000))
 $$;
 
 -- A portion of a list, with the caller's own rights. The list is a query of ours, `source`, in which $1 is the business and $2 the

@@ -136,7 +136,7 @@ end $$;
 create or replace function list_customers(p_owner uuid, p_today date, p_asked jsonb) returns jsonb language sql stable as $$
   select wf.portion($list$
     select id, name, company, email, phone, mobile, city, province, lower(name) as by_name, null as state,
-      concat_ws(' ', name, company, email, phone, mobile, city || ',', province) as words
+      wf.words(name, company, email, phone, mobile, city || ',', province) as words
     from customers where owner = $1
   $list$, '{by_name, email, city}', '{id}', p_owner, p_today, p_asked)
 $$;
@@ -174,7 +174,7 @@ create or replace function list_items(p_owner uuid, p_today date, p_asked jsonb)
   select wf.portion($list$
     select id, name, sku, category, description, item_type, rate, cost_price, tax_pct, is_gst_eligible, is_pst_eligible,
       is_active, track_inventory, material_id, lower(name) as by_name, null as state,
-      concat_ws(' ', name, item_type, sku, category, description, wf.words(rate),
+      wf.words(name, item_type, sku, category, description, wf.words(rate),
         case when is_active is false then 'inactive' else 'active' end) as words
     from items where owner = $1
   $list$, '{by_name, sku, category, rate}', '{id}', p_owner, p_today, p_asked)

@@ -10,7 +10,7 @@ create or replace function list_invoices(p_owner uuid, p_today date, p_asked jso
     select id, number, subject, description, customer_id, customer_name, issued_on, due_on, paid_on, amount, amount_paid, status,
       pay_url, sent_at, reminded_at, created_at, wf.invoice_state(status, due_on, $2) as state,
       coalesce(nullif(trim(customer_email), ''), (select email from customers c where c.id = i.customer_id)) as customer_email,
-      concat_ws(' ', number, customer_name, subject, description, wf.words(issued_on), wf.words(due_on), wf.words(amount),
+      wf.words(number, customer_name, subject, description, wf.words(issued_on), wf.words(due_on), wf.words(amount),
         wf.invoice_state(status, due_on, $2)) as words
     from invoices i where owner = $1
   $list$, '{issued_on, number, subject, due_on, amount}', '{created_at, id}', p_owner, p_today, p_asked)
@@ -49,7 +49,7 @@ create or replace function list_estimates(p_owner uuid, p_today date, p_asked js
       (select coalesce(jsonb_agg(jsonb_build_object('label', option -> 'label', 'amount', option -> 'amount') order by place), '[]')
         from jsonb_array_elements(case jsonb_typeof(options) when 'array' then options else '[]' end)
           with ordinality as o (option, place)) as options,
-      concat_ws(' ', number, customer_name, subject, wf.words(valid_until), wf.words(amount),
+      wf.words(number, customer_name, subject, wf.words(valid_until), wf.words(amount),
         wf.estimate_state(status, valid_until, $2)) as words
     from estimates e where $1 is null or owner = $1
   $list$, '{created_at, number, customer_name, amount, valid_until}', '{id}', p_owner, p_today, p_asked)
@@ -68,7 +68,7 @@ create or replace function list_expenses(p_owner uuid, p_today date, p_asked jso
     select id, client_id, vendor, category, amount, spent_on, approved, billable, told.billed(e) as billed, created_by, created_at, category as state,
       (select coalesce(nullif(full_name, ''), nullif(business, '')) from profiles p where p.id = e.created_by) as recorder,
       receipt_path is not null or coalesce(octet_length(receipt_data), 0) > 0 as has_receipt,
-      concat_ws(' ', vendor, category, note, wf.words(spent_on), wf.words(amount)) as words
+      wf.words(vendor, category, note, wf.words(spent_on), wf.words(amount)) as words
     from expenses e where $1 is null or client_id = $1
   $list$, '{spent_on, vendor, category, amount}', '{created_at, id}', p_owner, p_today, p_asked)
 $$;
@@ -85,7 +85,7 @@ create or replace function list_received(p_owner uuid, p_today date, p_asked jso
   select wf.portion($list$
     select id, number, customer_name, amount, amount_paid, issued_on, due_on, status, payment_method, paid_on, created_at,
       coalesce(paid_on, issued_on) as received_on, nullif(payment_method, '') as state,
-      concat_ws(' ', number, customer_name, payment_method, wf.words(coalesce(paid_on, issued_on)), wf.words(amount),
+      wf.words(number, customer_name, payment_method, wf.words(coalesce(paid_on, issued_on)), wf.words(amount),
         wf.words(amount_paid)) as words
     from invoices where owner = $1 and amount_paid > 0
   $list$, '{received_on, number, customer_name, amount, amount_paid}', '{created_at, id}', p_owner, p_today, p_asked)
@@ -100,7 +100,7 @@ $$;
 create or replace function list_receipts(p_owner uuid, p_today date, p_asked jsonb) returns jsonb language sql stable as $$
   select wf.portion($list$
     select *, wf.kept_of(r) as kept, nullif(method, '') as state,
-      concat_ws(' ', number, customer_name, method, wf.words(received_on), wf.words(amount)) as words
+      wf.words(number, customer_name, method, wf.words(received_on), wf.words(amount)) as words
     from sales_receipts r where owner = $1
   $list$, '{received_on, number, customer_name, amount}', '{id}', p_owner, p_today, p_asked)
 $$;

@@ -213,9 +213,9 @@ begin
       -- A device that still shows a shift as open doesn't end it again: the first end stays, with what was said at both.
       if wf.is_ended(old) and new.clock_out is distinct from old.clock_out then
         first := case when new.clock_out < old.clock_out then new else old end;
-        if position(coalesce(new.task_notes, '') in coalesce(old.task_notes, '')) = 0 then
-          first.task_notes := concat_ws(' · ', old.task_notes, new.task_notes);
-        end if;
+        first.task_notes := concat_ws(' · ', old.task_notes, case
+          when exists (select unnest(string_to_array(new.task_notes, ' · ')) except select unnest(string_to_array(old.task_notes, ' · ')))
+          then new.task_notes end);
         first.injured := old.injured or new.injured;
         -- Whoever ended it for somebody else answered nothing.
         first.breaks_taken := coalesce(first.breaks_taken, old.breaks_taken, new.breaks_taken);

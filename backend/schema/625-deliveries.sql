@@ -59,7 +59,7 @@ language plpgsql stable security definer set search_path = public as $$
 begin
   perform wf.require(p_owner, 'read');
   return wf.portion($list$
-    select id, created_at, ref, status as state, wf.run(d) as run, concat_ws(' ', ref, customer_name, address,
+    select id, created_at, ref, status as state, wf.run(d) as run, wf.words(ref, customer_name, address,
       (select name from private.jobs where id = job_id), (select name from private.customers where id = customer_id),
       (select name from warehouse_staff where id = driver_staff_id),
       (select string_agg(name, ' ') from delivery_items i join private.materials m on m.id = material_id where delivery_id = d.id)) as words

@@ -90,7 +90,7 @@ begin
   perform wf.for_super_admin();
   return wf.portion($list$
     select c.id, c.created_at, j.title, wf.account_name(p) as contractor, j.budget_band as band, c.fee_amount, c.fee_status, c.unlocked,
-      coalesce(c.outcome, '') as outcome, c.paid_reference, c.fee_status as state, concat_ws(' ', j.title, p.business, p.full_name, c.paid_reference) as words
+      coalesce(c.outcome, '') as outcome, c.paid_reference, c.fee_status as state, wf.words(j.title, p.business, p.full_name, c.paid_reference) as words
     from marketplace_connections c join marketplace_jobs j on j.id = c.job_id join private.profiles p on p.id = c.client_id
   $list$, '{created_at, fee_amount}', '{id}', p_owner, p_today, p_asked);
 end $$;
@@ -105,7 +105,7 @@ begin
       (select count(*) from marketplace_interests where job_id = j.id and withdrawn_at is null) as interests,
       (select count(*) from marketplace_connections where job_id = j.id) as connections,
       case when j.status = 'open' and j.expires_at <= now() then 'expired' else j.status end as state,
-      concat_ws(' ', j.title, t.label_en, j.city, h.name, h.email) as words
+      wf.words(j.title, t.label_en, j.city, h.name, h.email) as words
     from marketplace_jobs j join marketplace_trades t on t.key = j.trade_key join marketplace_homeowners h on h.id = j.homeowner_id
   $list$, '{created_at, expires_at}', '{id}', p_owner, p_today, p_asked);
 end $$;

@@ -110,7 +110,7 @@ begin
       (select count(*) from homeowner_link_opens where code = h.code) as opens,
       (select count(*) from homeowner_link_opens where code = h.code and created_at > now() - interval '7 days') as opens_7d,
       case when r.linked_client_id is null then 'waiting' else 'signed_up' end as state,
-      concat_ws(' ', h.name, h.email, h.code, r.contractor_name, r.contractor_email, r.note, b.business, b.full_name) as words
+      wf.words(h.name, h.email, h.code, r.contractor_name, r.contractor_email, r.note, b.business, b.full_name) as words
     from homeowner_referrers h left join homeowner_referrals r on r.referrer_id = h.id
     left join private.profiles b on b.id = r.linked_client_id left join wf.subscribers s on s.client_id = b.id
   $list$, '{day, referrer_name}', '{id}', p_owner, p_today, p_asked);

@@ -326,7 +326,7 @@ begin
   return wf.portion($list$
     select h.id, h.name, h.email, h.code, h.payout_method, h.payout_email, coalesce(r.cooling, 0) as cooling,
       coalesce(r.available, 0) as available, coalesce(r.paid, 0) as paid_total, coalesce(l.introductions, 0) as introductions,
-      coalesce(l.needs_review, 0) as needs_review, null::text as state, concat_ws(' ', h.name, h.email, h.code, h.payout_email) as words
+      coalesce(l.needs_review, 0) as needs_review, null::text as state, wf.words(h.name, h.email, h.code, h.payout_email) as words
     from homeowner_referrers h
     left join (select referrer_id, sum(amount) filter (where payout_id is null and available_at > now()) as cooling,
         sum(amount) filter (where payout_id is null and available_at <= now()) as available, sum(amount) filter (where payout_id is not null) as paid
@@ -374,7 +374,7 @@ begin
     select l.id, l.attributed_at, l.expires_at, h.name as homeowner, l.source_code, wf.account_name(b) as contractor,
       coalesce(t.label_en, l.trade) as trade, l.service, l.new_customer, l.consented, l.job_id is not null as became_job,
       l.revenue_attributed, l.fee_accrued, l.reward_accrued, l.status as state, l.flags,
-      concat_ws(' ', h.name, l.source_code, b.business, b.full_name, t.label_en, l.service, array_to_string(l.flags, ' ')) as words
+      wf.words(h.name, l.source_code, b.business, b.full_name, t.label_en, l.service, array_to_string(l.flags, ' ')) as words
     from acquisition_ledger l left join homeowner_referrers h on h.id = l.referrer_id left join private.profiles b on b.id = l.client_id
     left join marketplace_trades t on t.key = l.trade
     where l.channel = 'homeowner'

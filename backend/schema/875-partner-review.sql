@@ -21,7 +21,7 @@ begin
     select id, created_at, full_name, email, coalesce(email_confirmed, false) as email_confirmed, address, postal_code, country, region, background, resume_url, photo_url,
       invited_by_code, case when coalesce(status, '') in ('', 'pending') then 'new' else status end as state,
       concat_ws(', ', nullif(trim(city), ''), nullif(trim(state_region), ''), nullif(trim(country), '')) as place,
-      concat_ws(' ', full_name, email, city, state_region, country, region, invited_by_code) as words
+      wf.words(full_name, email, city, state_region, country, region, invited_by_code) as words
     from affiliate_applications
   $list$, '{created_at, full_name}', '{id}', p_owner, p_today, p_asked);
 end $$;
@@ -34,7 +34,7 @@ begin
   return wf.portion($list$
     select user_id as id, user_id as affiliate_id, code as affiliate_code, coalesce(p.email, a.email) as email, kyc_status, kyc_notes, kyc_submitted_at,
       kyc_legal_name, kyc_dob, kyc_country, kyc_id1_type, kyc_id1_path, kyc_id2_type, kyc_id2_path, kyc_video_path, kyc_status as state,
-      concat_ws(' ', code, kyc_legal_name, p.full_name, p.email, a.email) as words
+      wf.words(code, kyc_legal_name, p.full_name, p.email, a.email) as words
     from affiliate_profiles a join private.profiles p on p.id = user_id where kyc_submitted_at is not null
   $list$, '{kyc_submitted_at, affiliate_code}', '{id}', p_owner, p_today, p_asked);
 end $$;
@@ -77,7 +77,7 @@ begin
     select user_id as id, user_id as affiliate_id, code as affiliate_code, coalesce(p.email, a.email) as email, joined_at, rank as tier, percent as commission_pct,
       referred as total_referred, s.own as active_clients, is_active, takes_news,
       concat_ws(' ', case when is_active then 'active' else 'suspended' end, case when referred > 0 then 'referring' end) as state,
-      concat_ws(' ', code, p.full_name, p.business, p.email, a.email) as words
+      wf.words(code, p.full_name, p.business, p.email, a.email) as words
     from affiliate_profiles a join private.profiles p on p.id = user_id join wf.partner_standing s on s.partner = user_id
     cross join wf.commission_rung(s.fleet)
     cross join lateral (select count(*) as referred from affiliate_referrals where affiliate_id = user_id) r
@@ -131,7 +131,7 @@ begin
   return wf.portion($list$
     select user_id as id, user_id as affiliate_id, wf.account_name(p) as name, code, payout_method, payout_email, payout_note, kyc_status as kyc,
       coalesce(e.unpaid, 0) as unpaid, coalesce(e.lifetime, 0) as lifetime, wf.paid_to(user_id) as paid_total, null::text as state,
-      concat_ws(' ', code, p.full_name, p.business, p.email, payout_email) as words
+      wf.words(code, p.full_name, p.business, p.email, payout_email) as words
     from affiliate_profiles a join private.profiles p on p.id = user_id left join wf.partner_earnings e on e.partner = user_id
   $list$, '{unpaid, name, paid_total, lifetime}', '{id}', p_owner, p_today, p_asked);
 end $$;
@@ -196,7 +196,7 @@ begin
   return wf.portion($list$
     select user_id as id, user_id as affiliate_user_id, code as affiliate_code, coalesce(p.email, a.email) as email, last_at, last_sender, last_body, null::text as state,
       unread_count, unread_count > 0 as waits,
-      concat_ws(' ', code, p.full_name, p.business, p.email, a.email) as words
+      wf.words(code, p.full_name, p.business, p.email, a.email) as words
     from affiliate_profiles a join private.profiles p on p.id = user_id
     cross join lateral (select created_at as last_at, sender as last_sender, left(body, 300) as last_body
       from affiliate_messages where affiliate_user_id = user_id order by created_at desc limit 1) m
@@ -241,7 +241,7 @@ begin
     select referred_client_id as id, r.id as referral_id, wf.account_name(a) as referrer_business, a.email as referrer_email, wf.account_name(b) as referred_business, code,
       r.created_at, s.status as referred_status, credited_at,
       case when credited_at is not null then 'credited' when s.status = 'active' then 'active' else 'pending' end as state,
-      concat_ws(' ', a.business, a.full_name, a.email, b.business, b.full_name, code) as words
+      wf.words(a.business, a.full_name, a.email, b.business, b.full_name, code) as words
     from client_referrals r join private.profiles a on a.id = referrer_client_id join private.profiles b on b.id = referred_client_id
     left join subscriptions s on s.user_id = referred_client_id
   $list$, '{created_at, referrer_business, referred_business}', '{id}', p_owner, p_today, p_asked);

@@ -8,7 +8,7 @@ begin
   return wf.portion($list$
     select id, created_at, firm_name, is_invited, contact_name, email, email_confirmed, phone, website, message, est_clients, status,
       biz_doc_path, proof_doc_path, owner_id_path, owner_photo_path, status as state, concat_ws(', ', nullif(trim(city), ''), nullif(trim(a.state), ''), nullif(trim(country), '')) as location,
-      concat_ws(' ', firm_name, contact_name, email, city, a.state, country) as words
+      wf.words(firm_name, contact_name, email, city, a.state, country) as words
     from agency_applications a
   $list$, '{created_at, firm_name}', '{id}', p_owner, p_today, p_asked);
 end $$;
@@ -62,7 +62,7 @@ begin
   return wf.portion($list$
     select user_id as id, user_id as agency_user_id, coalesce(a.firm_name, wf.account_name(p)) as firm_name, p.email, kyc_status, kyc_notes,
       kyc_submitted_at, biz_doc_path, proof_doc_path, owner_id_path, owner_photo_path, kyc_status as state,
-      concat_ws(' ', a.firm_name, p.business, p.email) as words
+      wf.words(a.firm_name, p.business, p.email) as words
     from agency_accounts a join private.profiles p on p.id = user_id where kyc_submitted_at is not null
   $list$, '{kyc_submitted_at, firm_name}', '{id}', p_owner, p_today, p_asked);
 end $$;
@@ -110,7 +110,7 @@ language plpgsql stable security definer set search_path = public as $$
 begin
   perform wf.for_super_admin();
   return wf.portion($list$
-    select p.id, wf.account_name(p) as name, role, email, null::text as state, created_at, concat_ws(' ', business, full_name, email) as words
+    select p.id, wf.account_name(p) as name, role, email, null::text as state, created_at, wf.words(business, full_name, email) as words
     from private.profiles p where role is distinct from 'worker'
   $list$, '{created_at, name}', '{id}', p_owner, p_today, '{"up": true}'::jsonb || p_asked);
 end $$;

@@ -58,7 +58,7 @@ begin
       (select count(*) from private.profiles w where w.employer = p.id and w.role = 'worker' and w.active is not false) as crew,
       (select count(*) from worker_invites where employer = p.id) as invited,
       (select count(*) from time_entries where employer = p.id and clock_out is null) as working,
-      concat_ws(' ', business, full_name, email) as words
+      wf.words(business, full_name, email) as words
     from private.profiles p where wf.is_business(p) and wf.looks_after(p)
   $list$, '{created_at, name}', '{id}', p_owner, p_today, case when p_asked ? 'sort' then '{}' else '{"up": true}'::jsonb end || p_asked);
 end $$;
@@ -69,7 +69,7 @@ language plpgsql stable security definer set search_path = public as $$
 begin
   perform wf.for_operators();
   return wf.portion($list$
-    select w.*, wf.account_name(e) as employer_name, concat_ws(' ', w.name, wf.account_name(e), w.trade, w.level) as words
+    select w.*, wf.account_name(e) as employer_name, wf.words(w.name, wf.account_name(e), w.trade, w.level) as words
     from (
       select id, coalesce(nullif(trim(business), ''), nullif(trim(full_name), ''), 'Worker') as name, employer, trade, level, pay_rate,
         'active' as state, 2 as place, created_at from private.profiles where role = 'worker'
@@ -81,7 +81,7 @@ end $$;
 
 -- By what somebody finds an invoice among those of all businesses. The index holds it, so whoever changes it makes a new one.
 create or replace function wf.invoice_text(number text, customer text, amount numeric) returns text language sql immutable as $$
-  select coalesce(number, '') || ' ' || coalesce(customer, '') || ' ' || coalesce(amount::text, '')
+  select left(coalesce(number, ''), 5000) || ' ' || left(coalesce(customer, ''), 5000) || ' ' || coalesce(amount::text, '')
 $$;
 
 -- The invoices of a business, or without one those of all.
@@ -97,7 +97,7 @@ begin
     from invoices i left join private.profiles p on p.id = i.owner where %s and %s
   $list$, case when p_owner is null then 'true' else 'i.owner = $1' end,
     case when wanted is null then 'true' else format('(wf.invoice_text(i.number, i.customer_name, i.amount) ilike %L or i.owner = any (%L))',
-      wanted, array(select id from private.profiles where business ilike wanted or full_name ilike wanted)) end),
+      wanted, array(select id from private.profiles where left(business, 5000) ilike wanted or left(full_name, 5000) ilike wanted)) end),
     '{issued_on, amount, number}', '{created_at, id}', p_owner, p_today, p_asked - 'search');
 end $$;
 
@@ -125,7 +125,7 @@ do $$ begin
   create schema if not exists extensions;
   create extension if not exists pg_trgm schema extensions;
   execute format('create index if not exists invoices_text on invoices using gin (wf.invoice_text(number, customer_name, amount) %1$I.gin_trgm_ops);
-    create index if not exists customers_text on private.customers using gin (name %1$I.gin_trgm_ops)',
+    create index if not exists customers_text on private.customers using gin (left(name, 5000) %1$I.gin_trgm_ops)',
     (select extnamespace::regnamespace from pg_extension where extname = 'pg_trgm'));
 exception when insufficient_privilege then raise notice 'Searches are slower than they could be: %', sqlerrm;
 end $$;
@@ -142,12 +142,12 @@ begin
   return jsonb_build_object(
     'accounts', (select coalesce(jsonb_agg(a), '[]') from (
       select id, full_name, business, role, active is not false as active from private.profiles p
-      where (full_name ilike wanted or business ilike wanted) and wf.looks_after(p) limit 20) a),
+      where (left(full_name, 5000) ilike wanted or left(business, 5000) ilike wanted) and wf.looks_after(p) limit 20) a),
     'invoices', (select coalesce(jsonb_agg(i), '[]') from (
       select id, number, customer_name, owner, amount, wf.currency(owner) as currency, wf.invoice_state(status, due_on, p_today) as state from invoices
       where wf.invoice_text(number, customer_name, amount) ilike wanted limit 20) i),
     'customers', (select coalesce(jsonb_agg(c), '[]') from (
-      select id, name, owner, email from customers where name ilike wanted limit 20) c));
+      select id, name, owner, email from customers where left(name, 5000) ilike wanted limit 20) c));
 end $$;
 
 -- The documents that were filed for a business, or for all, the latest first.
@@ -157,7 +157,7 @@ begin
   perform wf.for_operators();
   return wf.portion(format($list$
     select r.id, r.title, r.period, r.file_url, r.file_path, r.created_at, wf.account_name(p) as client, null::text as state,
-      concat_ws(' ', r.title, r.period, p.business, p.full_name) as words
+      wf.words(r.title, r.period, p.business, p.full_name) as words
     from reports r left join private.profiles p on p.id = r.owner where %s
   $list$, case when p_owner is null then 'true' else 'r.owner = $1' end), '{created_at, title}', '{id}', p_owner, p_today, p_asked);
 end $$;

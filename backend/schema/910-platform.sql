@@ -96,7 +96,7 @@ begin
       (select jsonb_build_object('last_at', (select max(created_at) from invoices where owner = p.id), 'billed', coalesce(sum(amount), 0),
           'outstanding', coalesce(sum(balance) filter (where open), 0))
         from wf.asked where owner = p.id) as invoices,
-      concat_ws(' ', p.business, p.full_name, p.email) as words
+      wf.words(p.business, p.full_name, p.email) as words
     from private.profiles p left join client_settings s on s.client_id = p.id where wf.is_business(p)
   $list$, '{created_at, name}', '{id}', p_owner, p_today, p_asked);
 end $$;

@@ -19,7 +19,7 @@ begin
   perform wf.for_super_admin();
   return wf.portion($list$
     select p.id, coalesce(nullif(trim(full_name), ''), nullif(trim(business), ''), left(p.id::text, 8)) as name, business, p.email,
-      p.created_at, null::text as state, concat_ws(' ', full_name, business, p.email) as words
+      p.created_at, null::text as state, wf.words(full_name, business, p.email) as words
     from private.profiles p join auth.users u on u.id = p.id where p.role = 'client'
   $list$, '{created_at}', '{id}', p_owner, p_today, '{"up": true}' || p_asked);
 end $$;
@@ -40,7 +40,7 @@ begin
   return wf.portion($list$
     select id, name, company, trade, city, email, rating, quote, status, featured, created_at, null::text as state,
       case status when 'approved' then 2 when 'rejected' then 1 else 3 end as place,
-      concat_ws(' ', name, company, trade, city, email, quote) as words
+      wf.words(name, company, trade, city, email, quote) as words
     from reviews
   $list$, '{place}', '{created_at, id}', p_owner, p_today, p_asked);
 end $$;

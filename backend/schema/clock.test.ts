@@ -356,7 +356,7 @@ test('a shift ends once, whatever a second device still shows', async () => {
   expect(await end('2026-04-13T23:30Z', { task_notes: 'Cut my hand', hours_accurate: false })).toEqual(again)
   expect(await stored(rest.id)).toMatchObject({ hours_accurate: false })
   // The first end may arrive last, from a phone without signal.
-  expect((await end('2026-04-13T20:00Z'))[0]).toBe('20:00')
+  expect(await end('2026-04-13T20:00Z', { task_notes: 'Hung the boiler' })).toEqual(['20:00', ...again.slice(1)])
 
   const forgotten = await shift('forgotten again', '2026-04-14T13:00Z', '2026-04-15T01:00Z', { flagged_review: true })
   const late = { id: forgotten, employer: firm, worker: idOf('crew'), clock_in: '2026-04-14T13:00Z' }

@@ -84,6 +84,15 @@ test('a search finds what rows say, also a day or an amount, and nothing by a si
   expect((await list({}, 'crew' as never)).rows).toEqual([])
 })
 
+test('a long search in a long note holds nobody up', async () => {
+  await invoices({ number: 'A', subject: 'a'.repeat(10_000_000), description: 'Drain' })
+  await expect(list({ search: `${'a'.repeat(200)}b` })).rejects.toThrow('200 characters at most')
+  const started = performance.now()
+  expect((await list({ search: `${'a'.repeat(199)}b` })).rows).toEqual([])
+  expect(performance.now() - started).toBeLessThan(1500)
+  expect((await list({ search: 'a drain' })).rows).toHaveLength(1)
+})
+
 test.each([
   ['unpaid, not due yet', { amount: 100, due_on: TODAY }, { unpaid: 100, ageing: [100, 0, 0, 0, 0] }],
   [

@@ -47,7 +47,7 @@ export function mountTools<Row>(
     html`${
       search &&
       html`<label class="find"><i data-ic=search></i>
-      <input type="search" placeholder="${search}" aria-label="${search}" autocomplete="off"></label>`
+      <input type="search" maxlength="200" placeholder="${search}" aria-label="${search}" autocomplete="off"></label>`
     }
       ${
         exported &&
