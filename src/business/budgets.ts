@@ -5,7 +5,7 @@ import { draw, html } from '../core/html'
 import { pictured } from '../core/label'
 import { showModal } from '../core/modal'
 import { amountIn, money2 } from '../core/money'
-import { hasGoodNumbers } from '../core/number-fields'
+import { entered, hasGoodNumbers } from '../core/number-fields'
 import { $, say } from '../core/page'
 
 /** What the budget is divided into. */
@@ -80,7 +80,7 @@ function drawRows(saved: Record<string, number>, whole: number): void {
     isTyped ||= target === undivided
     if (!undivided || isTyped) return
     const coded = [...rows.querySelectorAll<HTMLInputElement>('[data-code]:not([data-code=""])')]
-    const divided = coded.reduce((sum, { value }) => sum + (amountIn(value) ?? 0), 0)
+    const divided = coded.reduce((sum, field) => sum + (amountIn(entered(field)) ?? 0), 0)
     undivided.value = String(Math.max(0, money2(whole - divided)))
   }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { amountIn, money2 } from './money'
+import { amountIn, digitsIn, money2 } from './money'
 
 test('cents round half away from zero, also where the machine holds the tie a hair below', () => {
   for (const [amount, cents] of [
@@ -54,7 +54,33 @@ test('numbers are read as people write them', () => {
     ['(50)', null],
     ['3h30', null],
     ['2026-03-05', null],
+    ['1½', 1.5],
+    ['½ h', 0.5],
+    ['1⅓', null],
+    ['1.5½', null],
   ] as [string, number | null, number?][]) {
     expect([written, amountIn(written, most)]).toEqual([written, read])
+  }
+})
+
+test('what somebody has just typed is read by the rules of their language', () => {
+  for (const [language, typed, meant] of [
+    ['en', '1.250', '1.250'],
+    ['en', '2,375', '2375'],
+    ['en', '1,250.50', '1250.50'],
+    ['de', '1.250', '1250'],
+    ['de', '1.190,00', '1190.00'],
+    ['de', '12.50', '12.50'],
+    ['de', '0.125', '0.125'],
+    ['de', '2,375', '2.375'],
+    ['de', '1.250.000', '1250000'],
+    ['fr', '2,375', '2.375'],
+    ['fr', '1.250', '1.250'],
+    ['fr', '1 250,5', '1250.5'],
+    ['fr-ca', '12,50 $', '12.50'],
+    ['ru', '2,375', '2.375'],
+    ['es', '2,375', '2375'],
+  ] as const) {
+    expect([language, typed, digitsIn(typed, Infinity, language)]).toEqual([language, typed, meant])
   }
 })

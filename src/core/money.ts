@@ -24,13 +24,28 @@ export function amountIn(text: string, most = Infinity): number | null {
 }
 
 const WRITTEN =
-  /^([-−]?)\s*(?:[^\d\s.,()−-]{1,4}(?:\.\s)?)?\s*([-−]?)\s*(\d[\d.,'’\s]*|[.,]\d+)(?:[^\d\s.,()−-][^\d,()−-]*)?$/
+  /^([-−]?)\s*(?:[^\p{N}\s.,()−-]{1,4}(?:\.\s)?)?\s*([-−]?)\s*(\d[\d.,'’\s]*|[.,]\d+)?([¼½¾]\s*)?(?:[^\p{N}\s.,()−-][^\p{N},()−-]*)?$/u
+const FRACTIONS: Record<string, number> = { '¼': 0.25, '½': 0.5, '¾': 0.75 }
 
-/** The same as the machine writes it: "1250.50". */
-export function digitsIn(text: string, most = Infinity): string | null {
-  const [, before, between, written] = WRITTEN.exec(text.trim()) ?? []
-  const digits = written && plain(written.trim(), most)
-  return digits ? `${before || between ? '-' : ''}${digits}` : null
+/**
+ * The same as the machine writes it: "1250.50". What somebody has just typed is read by the rules of their language, where it has
+ * others: a German writes "1.250" for a thousand, and "2,375" is more than two there and in French.
+ */
+export function digitsIn(text: string, most = Infinity, language = ''): string | null {
+  const [, before, between, written = '', fraction] = WRITTEN.exec(text.trim()) ?? []
+  const digits = written ? plain(spelled(written.trim(), language), most) : fraction ? '0' : null
+  if (digits === null || (fraction && digits.includes('.'))) return null
+  return `${before || between ? '-' : ''}${fraction ? Number(digits) + FRACTIONS[fraction.trim()]! : digits}`
+}
+
+/** Where a comma begins the decimals and nothing else. */
+const COMMA = /^(de|fr|ru)\b/
+const THOUSANDS = /^[1-9]\d{0,2}(\.\d{3})+$/
+
+/** A number that could mean two things, written so that it means the one that it does in a language. */
+function spelled(written: string, language: string): string {
+  if (language.startsWith('de') && THOUSANDS.test(written)) return written.replaceAll('.', '')
+  return COMMA.test(language) && /^\d+,\d+$/.test(written) ? written.replace(',', '.') : written
 }
 
 function plain(written: string, most: number): string | null {

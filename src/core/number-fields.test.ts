@@ -57,6 +57,36 @@ test('whoever listens to a number field hears the number, and nothing of what ca
   expect(await heard()).toEqual(['saved'])
 })
 
+test('the language counts for what somebody has just typed, once', async () => {
+  const page = await workbench(backend, { markup })
+  await page.evaluate(async () => {
+    document.documentElement.lang = 'de'
+    ;(await load('/src/core/number-fields.ts')).readNumberFields()
+    document.querySelector('form')!.addEventListener('submit', (event) => event.preventDefault())
+  })
+  const price = page.locator('#price')
+  const type = async (typed: string, first = 'ControlOrMeta+a') => {
+    await price.focus()
+    await page.keyboard.press(first)
+    await page.keyboard.type(typed)
+    await page.keyboard.press('Tab')
+    return price.inputValue()
+  }
+  expect(await type('1.250')).toBe('1250')
+  expect(await type('2,375')).toBe('2.375')
+  // What the page has written stays what it is, however often it is read and whoever changes its end.
+  await page.click('text=Save')
+  expect(await price.inputValue()).toBe('2.375')
+  await page.evaluate(() => Object.assign(document.querySelector('#price')!, { value: '1.125' }))
+  await price.focus()
+  await page.click('text=Save')
+  expect(await price.inputValue()).toBe('1.125')
+  await price.focus()
+  await page.keyboard.press('End')
+  expect(await type('6', 'Backspace')).toBe('1.126')
+  expect(await type('1.127')).toBe('1127')
+})
+
 test('no field is of the type that drops commas', () => {
   const files = readdirSync('src', { recursive: true, encoding: 'utf8' }).filter((file) =>
     /(\.html|[^t]\.ts)$/.test(file),

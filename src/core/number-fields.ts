@@ -17,7 +17,8 @@ export function readNumberFields(): void {
   document.addEventListener('change', settle, options)
   document.addEventListener('click', settleFocused, options)
   document.addEventListener('keydown', (event) => event.key === 'Enter' && settleFocused(), options)
-  document.addEventListener('input', ({ target }) => isNumber(target) && mark(target, ''), options)
+  document.addEventListener('beforeinput', beginTyping, options)
+  document.addEventListener('input', follow, options)
   document.addEventListener('submit', refuse, options)
 }
 
@@ -54,14 +55,43 @@ function refuse(event: SubmitEvent): void {
   event.stopImmediatePropagation()
 }
 
+/** What a field says, numbers as the machine writes them, also while somebody is still typing. */
+export function entered(field: HTMLInputElement): string {
+  return (isNumber(field) && digitsOf(field)) || field.value
+}
+
+function digitsOf(field: HTMLInputElement): string | null {
+  const language = typed.has(field) ? document.documentElement.lang : ''
+  return digitsIn(field.value, field.max ? Number(field.max) : undefined, language)
+}
+
+/**
+ * The fields that say what somebody has just typed there. What the page wrote itself is read as the machine writes it, and so is a
+ * number of which somebody changes the end: "1.125" stays more than one.
+ */
+const typed = new WeakSet<HTMLInputElement>()
+const begun = new WeakMap<HTMLInputElement, string>()
+
+function beginTyping({ target }: Event): void {
+  if (isNumber(target) && !typed.has(target)) begun.set(target, /^.+[.]/.exec(target.value)?.[0] ?? '')
+}
+
+function follow({ target }: Event): void {
+  if (!isNumber(target)) return
+  mark(target, '')
+  const start = begun.get(target)
+  if (target === document.activeElement && !(start && target.value.startsWith(start))) typed.add(target)
+}
+
 function read(field: HTMLInputElement): boolean {
-  const digits = digitsIn(field.value, field.max ? Number(field.max) : undefined)
+  const digits = digitsOf(field)
   const fault = faultIn(field, digits)
   mark(field, fault)
   if (!fault && digits !== null && digits !== field.value) {
     field.value = digits
     field.dispatchEvent(new Event('input', { bubbles: true }))
   }
+  if (!fault) typed.delete(field)
   return !fault
 }
 

@@ -1,5 +1,6 @@
 import { draw, type Markup } from '../core/html'
 import { amountIn } from '../core/money'
+import { entered } from '../core/number-fields'
 
 /** What is in the fields of a line, by their names, and the `data-` of its row. */
 export type Typed = Record<string, string>
@@ -47,7 +48,10 @@ export function formLines<Line>(
 
 export function typedIn(row: HTMLElement): Typed {
   const fields = row.querySelectorAll<HTMLInputElement>('[name]')
-  return { ...row.dataset, ...Object.fromEntries([...fields].map(({ name, value }) => [name, value.trim()])) } as Typed
+  return {
+    ...row.dataset,
+    ...Object.fromEntries([...fields].map((field) => [field.name, entered(field).trim()])),
+  } as Typed
 }
 
 /** A number box that is empty or zero says nothing. */

@@ -1,7 +1,7 @@
 import { fmtHrs } from '../../business/hours'
-import { textIn } from '../../core/controls'
 import { money } from '../../core/format'
 import { amountIn } from '../../core/money'
+import { entered } from '../../core/number-fields'
 import { $ } from '../../core/page'
 import { billRate, type Labour, type Unbilled, worthOf } from './work'
 
@@ -9,7 +9,7 @@ export type Work = Unbilled & { labour: Labour[] }
 
 /** What of it is ticked, with the rate of each person. */
 export function chosen({ labour, materials, markup }: Work) {
-  const override = amountIn(textIn('bt-rate')) || 0
+  const override = amountIn(entered($('bt-rate')!)) || 0
   const ticked = (list: string) => {
     const boxes = $(list)!.querySelectorAll<HTMLInputElement>('[data-id] input:checked')
     return new Set([...boxes].map((box) => box.closest<HTMLElement>('[data-id]')!.dataset.id))
@@ -25,7 +25,7 @@ export function chosen({ labour, materials, markup }: Work) {
 
 /** Writes what each row comes to, and what is ticked altogether. */
 export function recalc(all: Work): void {
-  const override = amountIn(textIn('bt-rate')) || 0
+  const override = amountIn(entered($('bt-rate')!)) || 0
   const rows = new Map(
     [...$('bt-list')!.querySelectorAll<HTMLElement>('[data-id]')].map((row) => [row.dataset.id, row]),
   )

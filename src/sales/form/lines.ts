@@ -1,4 +1,5 @@
 import { amountIn } from '../../core/money'
+import { entered } from '../../core/number-fields'
 import { $ } from '../../core/page'
 import { type Item, mountItemPicker } from '../pickers/items'
 import { componentsOf, type KnownItem, knownItem, learnItem, packageLines } from './catalogue'
@@ -25,8 +26,8 @@ export function readLines(table: Table): (DraftLine & { cost: string })[] {
   return lineRows(table).map((row) => ({
     desc: control(row, 'd').value,
     description: control(row, 'desc').value,
-    qty: control(row, 'q').value,
-    rate: control(row, 'r').value,
+    qty: entered(control(row, 'q')),
+    rate: entered(control(row, 'r')),
     gst: control(row, 'lgst').checked,
     pst: control(row, 'lpst').checked,
     cost: row.dataset.cost ?? '',
