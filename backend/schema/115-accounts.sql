@@ -81,6 +81,8 @@ begin
     new.earlier_pay := '[]';
   elsif new.earlier_pay = old.earlier_pay then
     if wf.fields(before, agreed) <> wf.fields(after, agreed) then changes := wf.fields(after, agreed); end if;
+    -- How often somebody is paid may change from a day before their last raise, which stays where it is.
+    if changes - 'pay_cadence' = wf.fields(before, agreed) - 'pay_cadence' then changes := wf.fields(after, '{pay_cadence}'); end if;
     select coalesce(jsonb_agg(term order by term ->> 'until'), '[]') into new.earlier_pay
     from jsonb_array_elements(wf.held_before(old.earlier_pay, wf.fields(before, agreed), changes,
       coalesce(nullif(current_setting('wf.pay_from', true), '')::date, wf.today(new.employer)))) term

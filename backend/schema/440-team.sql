@@ -70,9 +70,10 @@ begin
   update private.profiles set is_lead = p_is_lead where id = p_worker;
 end $$;
 
--- Without an hourly rate that stays as it is.
+-- What isn't given stays as it is. A salary of 0 is none.
 create or replace function employer_set_worker_pay(
-  p_worker uuid, p_salary_amount numeric, p_salary_basis text, p_pay_cadence text, p_from date default null, p_pay_rate numeric default null
+  p_worker uuid, p_salary_amount numeric default null, p_salary_basis text default null, p_pay_cadence text default null,
+  p_from date default null, p_pay_rate numeric default null
 ) returns void language plpgsql security definer set search_path = public as $$
 begin
   perform wf.require_pay(p_worker, wf.employer_for(p_worker, 'payroll'));
@@ -84,8 +85,9 @@ begin
     raise exception 'Choose how often this person is paid from the list.' using errcode = '22023';
   end if;
   perform set_config('wf.pay_from', coalesce(p_from::text, ''), true);
-  update private.profiles set salary_amount = p_salary_amount, salary_basis = nullif(lower(p_salary_basis), ''),
-    pay_cadence = nullif(lower(p_pay_cadence), ''), pay_rate = coalesce(p_pay_rate, pay_rate)
+  update private.profiles set salary_amount = nullif(coalesce(p_salary_amount, salary_amount), 0),
+    salary_basis = coalesce(nullif(lower(p_salary_basis), ''), salary_basis),
+    pay_cadence = coalesce(nullif(lower(p_pay_cadence), ''), pay_cadence), pay_rate = coalesce(p_pay_rate, pay_rate)
   where id = p_worker;
 end $$;
 

@@ -131,6 +131,14 @@ test('new terms of pay hold from their day on, and a correction reaches back', a
     ['2026-03-01', 20],
     ['2026-04-01', 4500],
   ])
+  const paid = { p_worker: worker, p_pay_cadence: 'weekly', p_from: '2026-03-15' }
+  expect((await backend.client('bookkeeper').rpc('employer_set_worker_pay', paid)).error).toBeNull()
+  expect(await earlier(), 'how often, since before the raise').toEqual([
+    ['2026-03-01', 20],
+    ['2026-03-15', 4500],
+    ['2026-04-01', 4500],
+  ])
+  expect(await profile(worker)).toMatchObject({ salary_amount: '4800', pay_cadence: 'weekly' })
 })
 
 test('a salary ends when the office archives somebody, and goes on when they come back', async () => {

@@ -2037,7 +2037,7 @@ export interface Database {
       employer_add_managed_worker: { Args: { p_full_name: string | null; p_pay_rate: number | null; p_pay_type: string | null; p_trade: string | null; p_level: string | null; p_employer: string | null; p_id?: string | null }; Returns: string | null }
       employer_set_worker_details: { Args: { p_worker: string | null; p: Json | null }; Returns: undefined }
       employer_set_worker_lead: { Args: { p_worker: string | null; p_is_lead: boolean | null }; Returns: undefined }
-      employer_set_worker_pay: { Args: { p_worker: string | null; p_salary_amount: number | null; p_salary_basis: string | null; p_pay_cadence: string | null; p_from?: string | null; p_pay_rate?: number | null }; Returns: undefined }
+      employer_set_worker_pay: { Args: { p_worker: string | null; p_salary_amount?: number | null; p_salary_basis?: string | null; p_pay_cadence?: string | null; p_from?: string | null; p_pay_rate?: number | null }; Returns: undefined }
       estimate_choose: { Args: { tok: string | null; opt: number | null; p_name?: string | null; p_signature?: string | null; p_version?: string | null }; Returns: boolean | null }
       estimate_public: { Args: { tok: string | null }; Returns: Json }
       estimate_respond: { Args: { tok: string | null; action: string | null; p_name?: string | null; p_signature?: string | null; p_version?: string | null }; Returns: boolean | null }

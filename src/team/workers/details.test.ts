@@ -40,6 +40,22 @@ test('the office keeps a person’s details and salary', async () => {
   expect(await panel.getByLabel('Salary amount').inputValue()).toBe('4000')
 })
 
+test('who changes how often somebody is paid leaves the salary as a colleague has set it meanwhile', async () => {
+  const backend = await backendForTest()
+  const salary = { pay_type: 'Salary', salary_amount: 4000, salary_basis: 'monthly', pay_cadence: 'monthly' }
+  await payAlways(backend, salary, idOf('crew'))
+  const page = await openPage(backend, 'dashboard.html#view-team-workers', { as: 'owner' })
+  await page.locator('#workers-list tr', { hasText: 'Sam Okafor' }).getByText('Actions').click()
+  await page.getByRole('button', { name: 'Details' }).click()
+  const raise = { p_worker: idOf('crew'), p_salary_amount: 54_000, p_salary_basis: 'annual' }
+  expect((await backend.client('bookkeeper').rpc('employer_set_worker_pay', raise)).error).toBeNull()
+  await page.locator('#wd-panel').getByLabel('Pay cadence').selectOption('biweekly')
+  await page.click('#wd-save')
+  await page.locator('#wd-panel').waitFor({ state: 'hidden' })
+  const [kept] = await backend.sql('select * from private.profiles where id = $1', [idOf('crew')])
+  expect(kept).toMatchObject({ salary_amount: '54000', salary_basis: 'annual', pay_cadence: 'biweekly' })
+})
+
 test('a bookkeeper, who sets pay and keeps no addresses, can change nothing that would be refused', async () => {
   const backend = await backendForTest()
   await backend.sql('update private.profiles set pay_type = null, pay_rate = 30 where id = $1', [idOf('crew')])
@@ -76,4 +92,10 @@ test('a first rate counts for all hours, a raise from its day on', async () => {
   }
   expect(await pay('32,50')).toEqual(['32.5', []])
   expect(await pay('35', '2026-03-02')).toEqual(['35', [[32.5, '2026-03-02']]])
+  const raised = [
+    [32.5, '2026-03-02'],
+    [35, '2026-04-01'],
+  ]
+  expect(await pay('40', '2026-04-01')).toEqual(['40', raised])
+  expect(await pay('40', '2026-03-20'), 'the last raise came earlier').toEqual(['40', [raised[0], [35, '2026-03-20']]])
 })

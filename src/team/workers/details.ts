@@ -211,6 +211,8 @@ async function store(person: Person): Promise<string | undefined> {
   const changed = fields.filter(({ name }) => now[name] !== before[name])
   // Untouched it is the business's today, whatever day it was when the details were opened.
   const pay_from = now.pay_from === before.pay_from ? undefined : String(now.pay_from)
+  const has = (...names: string[]) => changed.some(({ name }) => names.includes(name))
+  const isPaidAnew = changed.some(({ pay, name }) => pay && name !== 'pay_from')
   const file = control('resume').files?.[0]
   const resume: Upload = file ? await upload(file, person.id) : {}
   if (resume.fault) return resume.fault
@@ -219,18 +221,22 @@ async function store(person: Person): Promise<string | undefined> {
     p: {
       ...Object.fromEntries(changed.flatMap(({ name, pay }) => (pay ? [] : [[name, now[name]]]))),
       ...(file && { resume_path: resume.path }),
-      ...(pay_from && { pay_from }),
+      // By itself the day is that of the last change, which stays where it is when another one follows.
+      ...(pay_from && (has('pay_type') || !isPaidAnew) && { pay_from }),
     },
   })
   if (kept.error) return kept.error.message
-  if (!changed.some(({ pay, name }) => pay && name !== 'pay_from')) return
+  if (!isPaidAnew) return
   const paid = await supa.rpc('employer_set_worker_pay', {
     p_worker: person.id,
-    p_salary_amount: now.salary_amount ? Number(now.salary_amount) : null,
-    p_salary_basis: String(now.salary_basis),
-    p_pay_cadence: String(now.pay_cadence),
     p_from: pay_from || undefined,
-    p_pay_rate: now.pay_rate === before.pay_rate ? undefined : Number(now.pay_rate),
+    ...(has('pay_cadence') && { p_pay_cadence: String(now.pay_cadence) }),
+    ...(has('pay_rate') && { p_pay_rate: Number(now.pay_rate) }),
+    // An amount means something by the month or the year alone.
+    ...(has('salary_amount', 'salary_basis') && {
+      p_salary_amount: Number(now.salary_amount),
+      p_salary_basis: String(now.salary_basis),
+    }),
   })
   if (paid.error) return `Worker details saved, but the pay/salary change didn't save: ${explain(paid.error.message)}`
 }
