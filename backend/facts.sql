@@ -2,8 +2,7 @@
 create schema if not exists local;
 create table if not exists local.facts (name text primary key, value text not null);
 
--- Data knows its release. An older one, which would take what it doesn't know for missing, fails here and changes nothing;
--- those from before this rule, too: they write this fact last, in the same transaction.
+-- Data knows its release. An older one, which would take what it doesn't know for missing, fails here and changes nothing.
 create or replace function local.refuse_older_release() returns trigger language plpgsql as $$
 declare
   own bigint := coalesce(nullif(current_setting('wrenfold.release', true), ''), '0');

@@ -4,15 +4,7 @@
 do $$
 declare
   old record;
-  is_empty boolean;
 begin
-  -- An older release that ran on newer data has made tables anew that had moved.
-  for old in select tablename as name from pg_tables where schemaname = 'public'
-    intersect select tablename from pg_tables where schemaname = 'private'
-  loop
-    execute format('select not exists (select from public.%I)', old.name) into is_empty;
-    if is_empty then execute format('drop table public.%I cascade', old.name); end if;
-  end loop;
   for old in
     select format('drop policy %I on %s', polname, polrelid::regclass) as command
     from pg_policy join pg_class on pg_class.oid = polrelid

@@ -1,13 +1,37 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { backendForTest } from '../tests/backend'
-import { openDatabase } from './database'
+import { type Database, openDatabase } from './database'
 import renewal from './renewal.sql?raw'
 import rights from './rights.sql?raw'
 import { applySchema, schemaFiles } from './schema'
 
 const server = process.env.TEST_DATABASE_URL
 
-test('a start after an older release keeps the rows and leaves nothing of the old rules', async () => {
+async function emptyDatabase(): Promise<Database> {
+  if (server) await useServer('create database empty')
+  const database = await openDatabase(
+    server ? { url: Object.assign(new URL(server), { pathname: '/empty' }).href } : {},
+  )
+  onTestFinished(async () => {
+    await database.close()
+    if (server) await useServer('drop database empty')
+  })
+  return database
+}
+
+async function useServer(step: string): Promise<void> {
+  const root = await openDatabase({ url: server })
+  await root.query(step)
+  await root.close()
+}
+
+/** What every column of numbers comes to, in every table. */
+const SUMS = `select format('select %L as place, count(*), sum(%I)::text from %s', attrelid::regclass || '.' || attname, attname, attrelid::regclass) as sum
+  from pg_attribute join pg_class on pg_class.oid = attrelid
+  where relkind = 'r' and relnamespace in ('public'::regnamespace, 'private'::regnamespace) and attnum > 0 and not attisdropped
+    and atttypid in ('numeric'::regtype, 'integer'::regtype, 'smallint'::regtype)`
+
+test('a start after an older release keeps what people have entered and leaves nothing of the old rules', async () => {
   const { context, sql } = await backendForTest()
   const { database } = context
   const rules = () =>
@@ -17,10 +41,11 @@ test('a start after an older release keeps the rows and leaves nothing of the ol
       union all select 'function', oid::regprocedure::text from pg_proc where pronamespace::regnamespace::text in ('public', 'wf', 'told')
       union all select 'view', oid::regclass::text from pg_class where relkind = 'v' and relnamespace = 'public'::regnamespace
       order by 1, 2`)
-  const rows = () =>
-    sql(`select (select count(*) from invoices) as invoices, (select count(*) from profiles) as people,
-      (select count(*) from customers) as customers`)
-  const [rulesBefore, rowsBefore] = [await rules(), await rows()]
+  const entered = async () => {
+    const columns = await sql<{ sum: string }>(SUMS)
+    return sql(`${columns.map(({ sum }) => sum).join(' union all ')} order by 1`)
+  }
+  const [rulesBefore, enteredBefore] = [await rules(), await entered()]
 
   await database.execute(`
     update local.facts set value = 'older' where name = 'schema';
@@ -34,7 +59,55 @@ test('a start after an older release keeps the rows and leaves nothing of the ol
   await sql('select local.follow_publication()')
 
   expect(await rules()).toEqual(rulesBefore)
-  expect(await rows()).toEqual(rowsBefore)
+  expect(await entered()).toEqual(enteredBefore)
+})
+
+test('a repair of what people have entered runs once in the life of a database, or not at all', async () => {
+  const { sql } = await backendForTest()
+  const repair = (change: string) => sql(`select wf.once('01-longer-terms', $1)`, [change])
+  const longer = 'update invoices set due_on = due_on + 1'
+  const due = async () => (await sql('select min(due_on)::text as day from invoices'))[0]!.day
+  const before = await due()
+  await expect(repair(`${longer}; select 1 / 0`)).rejects.toThrow('division by zero')
+  expect(await due()).toBe(before)
+  await repair(longer)
+  const repaired = await due()
+  await repair(longer)
+  expect([repaired > before, await due()]).toEqual([true, repaired])
+})
+
+test('no file of the schema changes what people have entered: it would do so at each release', () => {
+  const changes = schemaFiles.flatMap(([name, sql]) => (/^(update|delete)\b/im.test(sql) ? name : []))
+  expect(changes).toEqual([])
+})
+
+test('a first start that was cut short begins again', async () => {
+  const database = await emptyDatabase()
+  const transaction: typeof database.transaction = (work) =>
+    database.transaction((connection) =>
+      work({
+        ...connection,
+        execute: async (sql) => {
+          if (sql === schemaFiles.at(-1)![1]) throw new Error('killed')
+          await connection.execute(sql)
+        },
+      }),
+    )
+  await expect(applySchema({ ...database, transaction })).rejects.toThrow('killed')
+  await applySchema(database)
+  expect((await database.query(`select from local.facts where name = 'release'`)).count).toBe(1)
+})
+
+test.each([
+  ['that knew its release', `delete from local.facts where name = 'first'`],
+  ['that knew nothing of itself', 'drop schema local cascade'],
+])('data of a build before 1.0 %s is refused, and nothing in it changes', async (_case, older) => {
+  const { context, sql } = await backendForTest()
+  await sql(older)
+  const rows = () => sql('select oid::regclass::text as name, xmin from pg_class order by 1')
+  const before = await rows()
+  await expect(applySchema(context.database)).rejects.toThrow('or start the build that wrote it.')
+  expect(await rows()).toEqual(before)
 })
 
 test('a backup that lost its roles and rights on the way gets them back at the start', async () => {

@@ -45,15 +45,35 @@ const RELEASE = Number(import.meta.env?.RELEASE ?? 0)
  *     alter table invoices add column if not exists due_on date;
  */
 export async function applySchema(database: Database, release = RELEASE): Promise<void> {
+  await refuseForerunners(database)
   await database.transaction((connection) => connection.execute(factsTable))
-  const { rows } = await database.query<{ name: string; value: string }>('select name, value from local.facts')
-  const facts = new Map(rows.map(({ name, value }) => [name, value]))
+  const facts = await factsOf(database)
   const isWhole = facts.get('schema') === schemaVersion && facts.get('rights') === (await rightsOf(database))
   if (!isWhole) await renew(database, release, facts)
   const { missing, person } = (await database.query<{ missing: string | null; person: string }>(ROLES)).rows[0]!
   if (!missing) return
   throw new StartFailure(`The database user ${person} can’t act for the people who use Wrenfold. This lets it, as an administrator of the database server:
 grant ${missing} to "${person}";`)
+}
+
+/** The first release whose data later ones go on with. */
+const FIRST = '1.0'
+
+/** A first start that was killed has left no schema: that comes whole or not at all. */
+async function refuseForerunners(database: Database): Promise<void> {
+  const { rows } = await database.query<{ used: boolean; told: boolean }>(
+    `select to_regnamespace('wf') is not null as used, to_regclass('local.facts') is not null as told`,
+  )
+  const { used, told } = rows[0]!
+  if (!used || (told && (await factsOf(database)).get('first') === FIRST)) return
+  const place = database.kind === 'embedded' ? 'folder in the setting WRENFOLD_DATA' : 'database in DATABASE_URL'
+  throw new StartFailure(`A build from before Wrenfold ${FIRST} wrote this data, and ${FIRST} can’t go on with it.
+Name another ${place}, or start the build that wrote it.`)
+}
+
+async function factsOf(database: Database): Promise<Map<string, string>> {
+  const { rows } = await database.query<{ name: string; value: string }>('select name, value from local.facts')
+  return new Map(rows.map(({ name, value }) => [name, value]))
 }
 
 const ROLES = `select current_user as person, string_agg(role, ', ') as missing
@@ -70,41 +90,20 @@ async function renew(database: Database, release: number, facts: Map<string, str
     })
     if (facts.has('schema')) await connection.execute(renewal)
     for (const [name, sql] of schemaFiles) {
-      await connection.execute(sparing(sql)).catch((error) => {
+      await connection.execute(sql).catch((error) => {
         if (isDeadlock(error)) throw error
         throw new StartFailure(`The database can’t take this release, and stays as it was. ${name}: ${error.message}`)
       })
     }
+    await state(connection, 'first', FIRST)
     await state(connection, 'release', String(Math.max(release, Number(facts.get('release') ?? 0))))
     await state(connection, 'rights', await rightsOf(connection))
-    return (await connection.query<{ line: string }>(LEFT, [INDEXES])).rows
   })
-  const left = await renewed.catch((error) => {
+  await renewed.catch((error) => {
     if (!isDeadlock(error) || tries === 1) throw error
     return renew(database, release, facts, tries - 1)
   })
-  for (const { line } of left ?? []) console.error(line)
 }
-
-const INDEX = /^create index if not exists (\w+)[^;]+;/gm
-const INDEXES = schemaFiles.flatMap(([, sql]) => [...sql.matchAll(INDEX)].map(([, name]) => name))
-
-/** An index only makes reads fast. One that can't hold what somebody wrote is left out, and tried again by the next release. */
-const sparing = (sql: string) =>
-  sql.replace(
-    INDEX,
-    (index) =>
-      `do $index$ begin ${index} exception when program_limit_exceeded or data_exception then null; end $index$;`,
-  )
-
-/** What the release had to leave as it was, in a line for each repair. */
-const LEFT = `select format(case when record is null then 'The repair %1$s of older data failed. The next release tries it again: %3$s'
-    else 'The repair %1$s left %2$s of the older records as they were (wf.unrepaired names them), such as one with this fault: %3$s' end,
-    repair, records, left(reason, 300)) as line
-  from (select distinct on (repair) repair, record, reason, count(*) over (partition by repair) as records
-    from wf.unrepaired where at = now() order by repair, record nulls first) unrepaired
-  union all select format('Some reads take longer: a record is too long for the index %s.', name) from unnest($1::text[]) name
-  where not exists (select from pg_class where relname = name)`
 
 /** Keeps a fact about the database in it. */
 export function state(connection: Connection, name: string, value: string) {

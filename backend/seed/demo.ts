@@ -55,7 +55,9 @@ export async function plantDemo(database: Database, settings: Settings): Promise
   const password = settings.demoPassword ?? randomBytes(9).toString('base64url')
   await database.transaction(async (connection) => {
     for (const area of AREAS) await area(connection, password)
-    await connection.query('select wf.take_up_billing(), wf.count_billing()')
+    await connection.query(
+      'select wf.claim_job(i) from (select i from invoices i where job_id is not null order by created_at, number) written',
+    )
     await connection.query(`insert into local.facts values ('demo', now()::text)`)
   })
   return [

@@ -56,7 +56,8 @@ export async function estimates(connection: Connection): Promise<void> {
 function billedOn(cells: Cells) {
   if (!cells.invoice) return []
   const { id, options, chosen_option } = estimate(cells)
-  const { sub_total } = options[Number(chosen_option)]!
+  const { sub_total, line_items } = options[Number(chosen_option)]!
+  const taxed = line_items.filter(({ gst }) => gst)
   return [
     {
       invoice_id: idOf(`invoice ${cells.invoice}`),
@@ -65,6 +66,7 @@ function billedOn(cells: Cells) {
       record: id,
       work: id,
       amount: sub_total,
+      gst: taxed.reduce((sum, { amount }) => sum + amount, 0),
     },
   ]
 }

@@ -5,15 +5,15 @@ import { ago, at, day, firm, idOf, workday } from './world'
 
 /** Building sites and other longer work. `start` and `target` count days from today. */
 export const PROJECTS = table(`
-  name                        | customer                     | address                       | lat     | lng       | lead | crew       | phase | progress | contract | drawn | hours | start | target | status    | tickets
-  Kensington Row townhouses   | Stonegate Custom Homes       | 1215 Gladstone Road NW        | 51.0538 | -114.0902 | lead | crew, ravi | 3     | 55       | 86400    | 40250 | 560   | -74   | 48     | Active    |
-  Altadore infill             | Larkspur Infill Builders     | 4316 16 Street SW             | 51.0139 | -114.0996 | lead | crew, marc | 3     | 40       | 48750    | 14600 | 310   | -39   | 63     | Active    |
-  Brewery boiler room         | Ninth Avenue Brewing         | 1307 9 Avenue SE              | 51.0401 | -114.0262 | marc | lena       | 4     | 80       | 41250    | 24750 | 240   | -52   | 9      | Active    | gas_b
-  Bridgeland fourplex         | Two Rivers Developments      | 918 2 Avenue NE               | 51.0556 | -114.0421 | lead | ravi       | 2     | 10       | 112800   | 0     | 720   | -8    | 155    | Active    |
-  Dental clinic fit-out       | Marda Loop Dental            | 2048 33 Avenue SW             | 51.0237 | -114.1103 | lena | ravi       | 4     | 70       | 38600    | 18660 | 220   | -46   | 16     | Active    |
-  Riser replacement           | Alder Court Offices          | 6025 11 Street SE             | 50.9968 | -114.0369 | ravi |            | 3     | 35       | 29400    | 9800  | 180   | -88   | 34     | On Hold   |
-  Bowness repipe              | Tomasz Wolak                 | 6308 Bowness Road NW          | 51.0862 | -114.1841 | ravi | crew       | 5     | 100      | 14850    | 14850 | 96    | -58   | -33    | Completed |
-  Parish hall washrooms       | St. Brendan's Parish Hall    | 4827 Centre Street N          | 51.0935 | -114.0627 | lead | ravi       | 5     | 100      | 21300    | 21300 | 150   | -140  | -96    | Completed |
+  name                        | customer                     | address                       | lat     | lng       | lead | crew       | phase | progress | contract | hours | start | target | status    | tickets
+  Kensington Row townhouses   | Stonegate Custom Homes       | 1215 Gladstone Road NW        | 51.0538 | -114.0902 | lead | crew, ravi | 3     | 55       | 86400    | 560   | -74   | 48     | Active    |
+  Altadore infill             | Larkspur Infill Builders     | 4316 16 Street SW             | 51.0139 | -114.0996 | lead | crew, marc | 3     | 40       | 48750    | 310   | -39   | 63     | Active    |
+  Brewery boiler room         | Ninth Avenue Brewing         | 1307 9 Avenue SE              | 51.0401 | -114.0262 | marc | lena       | 4     | 80       | 41250    | 240   | -52   | 9      | Active    | gas_b
+  Bridgeland fourplex         | Two Rivers Developments      | 918 2 Avenue NE               | 51.0556 | -114.0421 | lead | ravi       | 2     | 10       | 112800   | 720   | -8    | 155    | Active    |
+  Dental clinic fit-out       | Marda Loop Dental            | 2048 33 Avenue SW             | 51.0237 | -114.1103 | lena | ravi       | 4     | 70       | 38600    | 220   | -46   | 16     | Active    |
+  Riser replacement           | Alder Court Offices          | 6025 11 Street SE             | 50.9968 | -114.0369 | ravi |            | 3     | 35       | 29400    | 180   | -88   | 34     | On Hold   |
+  Bowness repipe              | Tomasz Wolak                 | 6308 Bowness Road NW          | 51.0862 | -114.1841 | ravi | crew       | 5     | 100      | 14850    | 96    | -58   | -33    | Completed |
+  Parish hall washrooms       | St. Brendan's Parish Hall    | 4827 Centre Street N          | 51.0935 | -114.0627 | lead | ravi       | 5     | 100      | 21300    | 150   | -140  | -96    | Completed |
 `)
 
 /** Single visits; today's are listed first. `crew` is who goes. */
@@ -70,15 +70,6 @@ export async function jobs(connection: Connection): Promise<void> {
     // Visits are numbered as they are written.
     ...VISITS.map(visit).sort((one, other) => one.scheduled_date.localeCompare(other.scheduled_date)),
   ])
-  // Before the business had Wrenfold.
-  await insert(
-    connection,
-    'billed_items',
-    PROJECTS.filter(({ drawn }) => Number(drawn)).map(({ name, drawn }) => {
-      const id = jobNamed(name!)
-      return { owner: firm, kind: 'draw', record: id, work: id, amount: drawn }
-    }),
-  )
   await insert(connection, 'job_days', [
     {
       employer: firm,

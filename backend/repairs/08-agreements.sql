@@ -1,1 +1,0 @@
-select wf.once('08-agreements', 'select wf.count_billing()');
