@@ -146,10 +146,8 @@ export function draftsOf<Draft>({ prefix, table, called, business, isNew, read, 
 
   function storedDrafts(place: string): Stored<Draft>[] {
     try {
-      const stored = JSON.parse(recall(place) ?? '[]')
-      // A device may hold a single one from before there were several.
-      const all: Stored<Draft>[] = Array.isArray(stored) ? stored : [{ form: '', ...stored }]
-      return all.filter(({ data }) => isMeaningful(data))
+      const stored: Stored<Draft>[] = JSON.parse(recall(place) ?? '[]')
+      return stored.filter(({ data }) => isMeaningful(data))
     } catch {
       // What can't be read goes, too.
       return []

@@ -1,7 +1,16 @@
 import { expect, test } from 'vitest'
 import { contextOf, type Facts } from './context'
 
-const facts: Facts = { profile: {}, tickets: [], jobs: [], crewOf: [], settings: null, platform: {}, brand: null }
+const facts: Facts = {
+  profile: {},
+  selves: [],
+  tickets: [],
+  jobs: [],
+  crewOf: [],
+  settings: null,
+  platform: {},
+  brand: null,
+}
 const NOW = new Date('2026-03-02T23:30')
 const context = (more: Partial<Facts>) => contextOf({ id: 'me' }, { ...facts, ...more }, NOW)
 

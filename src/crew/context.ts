@@ -26,8 +26,8 @@ export type EmployerSettings = Partial<Tables['client_settings']['Row']> & PayRu
 /** What the backend says about a crew member and their work; the phone keeps a copy for places without signal. */
 export interface Facts {
   profile: Profile
-  /** Under which records the employer keeps the person. Copies of an older release don't have them. */
-  selves?: string[]
+  /** Under which records the employer keeps the person. */
+  selves: string[]
   tickets: Ticket[]
   jobs: Job[]
   /** Jobs that the person is on the crew of. */
@@ -120,7 +120,7 @@ export const { today } = crew
 export function contextOf(user: SignedIn, facts: Facts, now = new Date()) {
   const { profile, tickets, jobs, crewOf, platform } = facts
   const settings = facts.settings ?? {}
-  const selves = [...new Set([user.id, ...(facts.selves ?? [])])]
+  const selves = [...new Set([user.id, ...facts.selves])]
   const myJobs = jobs.filter(
     ({ id, assigned_to, lead_worker }) =>
       selves.some((self) => self === assigned_to || self === lead_worker) || crewOf.includes(id),

@@ -7,7 +7,16 @@ import type { Facts, Job } from './context'
 import { isSignedIn } from './session'
 import type { Shift } from './shift'
 
-const NOTHING: Facts = { profile: {}, tickets: [], jobs: [], crewOf: [], settings: null, platform: {}, brand: null }
+const NOTHING: Facts = {
+  profile: {},
+  selves: [],
+  tickets: [],
+  jobs: [],
+  crewOf: [],
+  settings: null,
+  platform: {},
+  brand: null,
+}
 
 /** What this phone learned when it last had signal. */
 export function keptFacts(person: string): Facts | null {

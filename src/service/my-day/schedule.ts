@@ -5,7 +5,6 @@ import { explain } from '../../core/failure'
 import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
-import { forget } from '../../core/memory'
 import { $ } from '../../core/page'
 import { rightNow } from '../../core/right-time'
 import { lastRead, ownWaiting, readOrRecall } from '../../core/sync/reads'
@@ -36,11 +35,7 @@ export const schedule = view<{ jobs: Job[]; tasks: Task[] }>({
     return { jobs: crew().myJobs, tasks: await stillOpen(tasks) }
   },
   draw: ({ tasks }) => drawChanged($('sched-root')!, agenda(agendaOf(crew().myJobs, tasks, crew().today()))),
-  wire() {
-    $('wk-monthbtn')!.addEventListener('click', toggleMonth)
-    // Older releases kept a copy of the tasks here, whose photos would take the room of everything else.
-    forget(`zb_cache_schedule_${crew().user.id}`)
-  },
+  wire: () => $('wk-monthbtn')!.addEventListener('click', toggleMonth),
   respond: {
     stage: (id, _tasks, { dataset }) => moveOn(id, dataset.stage as Stage, redraw),
     seen,

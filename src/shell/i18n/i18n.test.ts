@@ -163,11 +163,7 @@ test('without a translation service our own texts show, and the rest stays Engli
     const answer = await route.fetch()
     await route.fulfill({ response: answer, body: (await answer.text()).replace('/translation/get', '') })
   })
-  await page.evaluate(() => {
-    localStorage.setItem('wrenfold_lang', 'fr')
-    // Kept by an earlier release.
-    localStorage.setItem('zb_tr_fr', JSON.stringify({ 'Super-admins': 'Super-admins [fr]' }))
-  })
+  await page.evaluate(() => localStorage.setItem('wrenfold_lang', 'fr'))
   await page.goto(`${backend.url}/app/worker.html`)
   const tabs = page.locator('.botnav [data-view]')
   await tabs.filter({ hasText: 'Pointeuse' }).waitFor()
