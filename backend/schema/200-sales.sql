@@ -1,6 +1,6 @@
 -- Customers, what is sold to them, and the money they owe and pay. Estimates and expenses have files of their own.
 
--- The people and companies a business works for. Documents name them by id, older ones by name. The link to a customer's own
+-- The people and companies a business works for. Documents name them by id, or by their name alone. The link to a customer's own
 -- account shows what they were billed, so only those who see money read it.
 create table if not exists private.customers (
   id uuid primary key default gen_random_uuid(),
@@ -198,7 +198,7 @@ create table if not exists recurring_invoices (
   -- The customer's record, as names change, and the day of the month that the runs keep to where a month has it.
   customer_id uuid references private.customers on delete set null,
   run_day smallint,
-  created_at timestamptz default now()
+  created_at timestamptz not null default now()
 );
 create index if not exists recurring_invoices_due on recurring_invoices (owner, next_run);
 create index if not exists recurring_invoices_customer on recurring_invoices (customer_id);
@@ -272,8 +272,8 @@ create table if not exists invoices (
   -- An invoice names the template that it was made from and the period that it bills, so that no period is billed twice.
   recurring_id uuid references recurring_invoices on delete set null,
   recurring_period date,
-  -- An invoice may have received more than its ledger holds: it was marked as paid, or is from before there was one. That came in on one
-  -- day, whatever was paid since.
+  -- An invoice may have received more than its ledger holds: it was marked as paid. That came in on one day, whatever was
+  -- paid since.
   marked_on date,
   -- What was billed before and is taken off this invoice. A copy of it asks for the whole again.
   less_billed numeric,

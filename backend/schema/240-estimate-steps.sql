@@ -167,8 +167,8 @@ begin
   update estimates set working_option = p_option, job_id = coalesce(job_id, p_job) where id = held.id;
 end $$;
 
--- Bills what is left of a priced change order, once, to the customer of its project: draws of the contract may hold a part of it, and older ones
--- that don't tell may reach so far into it. `p_invoice` and `p_beyond` as above.
+-- Bills what is left of a priced change order, once, to the customer of its project: draws of the contract may hold a part of it.
+-- `p_invoice` and `p_beyond` as above.
 create or replace function bill_change_order(p_change_order uuid, p_invoice uuid, p_beyond boolean default false) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare

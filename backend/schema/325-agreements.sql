@@ -93,12 +93,10 @@ language sql stable security definer set search_path = public as $$
   cross join lateral (select greatest(least(own, price), a.billed - greatest(agreed - price, 0)) as counted) shared
 $$;
 
--- What extra work asks for now. The contract holds it: older draws, which don't tell, may reach so far into that.
+-- What extra work asks for now.
 create or replace function wf.due_of_extra(extra private.change_orders) returns numeric
 language sql stable security definer set search_path = public as $$
-  select greatest(0, round(least(extra.amount - told.billed_amount(extra), (
-    select contract_value - drawn from wf.contracts(array[extra.job_id]) join private.jobs on id = job
-    where extra.decided_at is not null and extra.status <> 'rejected')), 2))
+  select greatest(0, round(extra.amount - told.billed_amount(extra), 2))
 $$;
 
 -- What a job asks for now: a visit its price, a project what is done and not drawn. Nothing is known where no price was agreed.

@@ -40,7 +40,7 @@ begin
   if extra.id is not null then
     agreed := extra.amount;
     due := wf.due_of_extra(extra);
-    billed := agreed - due; -- older draws, which name no invoice, included
+    billed := agreed - due;
   elsif job.id is not null and not wf.is_one_visit(job) and p_kind <> 'work_order' then
     agreed := job.contract_value;
     select agreed - unbilled, greatest(to_draw, 0) into billed, due from wf.contracts(array[job.id]);

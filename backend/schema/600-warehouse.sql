@@ -122,7 +122,7 @@ create policy "The office reads stock movements" on stock_movements for select
   using (employer = any ((select wf.businesses('read'))::uuid[]));
 revoke insert, update, delete on stock_movements from anon, authenticated;
 
--- Orders to suppliers. The crew's requests begin here as `pending_office`; the older register knew open, received, closed.
+-- Orders to suppliers. The crew's requests begin here as `pending_office`; a project's own list knows open, received, closed.
 create table if not exists purchase_orders (
   id uuid primary key default gen_random_uuid(),
   employer uuid not null references private.profiles on delete cascade,
@@ -251,10 +251,7 @@ begin
   new.sent_items := new.items;
   new.sent_vendor := new.vendor;
   if tg_op = 'UPDATE' then
-    -- older requests don't say what was sent: the office has priced it since
-    new.items := wf.merge_items(old.items, coalesce(old.sent_items, (
-      select jsonb_agg(item || '{"cost": null}' order by place) from jsonb_array_elements(old.items) with ordinality given (item, place))),
-      new.items);
+    new.items := wf.merge_items(old.items, old.sent_items, new.items);
     if new.vendor is not distinct from old.sent_vendor then new.vendor := old.vendor; end if;
     if new.items <> new.sent_items then
       new.amount := (select coalesce(round(sum((item ->> 'qty')::numeric * (item ->> 'cost')::numeric), 2), 0) from jsonb_array_elements(new.items) item);

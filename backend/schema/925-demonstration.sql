@@ -2,11 +2,7 @@
 
 -- Its records are found by their names again. Nobody else can tell their ids, and take one before.
 create table if not exists wf.demonstration_key (key text not null);
-insert into wf.demonstration_key
-select case when exists (
-    select from growth_excluded_tenants where client_id = md5('demonstration business')::uuid and reason = 'demonstration tenant')
-  then 'demonstration' else gen_random_uuid()::text end
-where not exists (select from wf.demonstration_key);
+insert into wf.demonstration_key select gen_random_uuid() where not exists (select from wf.demonstration_key);
 
 create or replace function wf.demo_id(name text) returns uuid language sql stable as $$
   select md5((select key from wf.demonstration_key) || ' ' || name)::uuid

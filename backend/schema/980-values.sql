@@ -1,7 +1,7 @@
 -- The database knows numbers and days that are none: "NaN", "Infinity". A single one, from whoever may add a row, would
 -- spoil each sum and list it gets into, so no table takes them. Nor a number with thousands of digits: pages read it as
--- infinite, and a few hundred of them hold everybody up.
-create or replace function wf.take_real_values(name regclass default null) returns void language plpgsql as $$
+-- infinite, and a few hundred of them hold everybody up. Each release looks anew, for it may bring columns.
+do $$
 declare
   place record;
 begin
@@ -9,7 +9,7 @@ begin
     select attrelid::regclass as held_in, string_agg(format(case atttypid
       when 'numeric'::regtype then 'abs(%I) < 1e15' else 'isfinite(%I)' end, attname), ' and ') as sound
     from pg_attribute join pg_class on pg_class.oid = attrelid
-    where relkind = 'r' and relnamespace in ('public'::regnamespace, 'private'::regnamespace) and attrelid = coalesce(name, attrelid)
+    where relkind = 'r' and relnamespace in ('public'::regnamespace, 'private'::regnamespace)
       and attnum > 0 and not attisdropped and atttypid in ('numeric'::regtype, 'date'::regtype, 'timestamptz'::regtype)
     group by attrelid
   loop
@@ -17,5 +17,3 @@ begin
       place.held_in, place.sound);
   end loop;
 end $$;
-revoke execute on function wf.take_real_values from public, anon, authenticated;
-select wf.take_real_values();

@@ -1402,7 +1402,7 @@ export interface Database {
         active: boolean
         amount: number | null
         category: string | null
-        created_at: string | null
+        created_at: string
         customer_id: string | null
         customer_name: string | null
         frequency: string | null
