@@ -47,12 +47,17 @@ begin
   end if;
   insert into warehouse_shifts (employer, staff_id, person_id, location_id) values (member.employer, p_staff, member.user_id, p_location);
 end $$;
-create or replace function wf.end_warehouse_shifts(ids uuid[]) returns void language sql security definer set search_path = public as $$
-  update warehouse_shifts set clock_out = least(now(), clock_in + interval '12 hours'), forgotten = clock_in < now() - interval '12 hours'
-  where id = any (ids) and clock_out is null
+
+-- Ends running shifts. One that its person or the office clocks out took as long as it ran, up to 16 hours. Of any other only the person
+-- knows when it was over: it ends after twelve hours at most, and waits for the office.
+create or replace function wf.end_warehouse_shifts(ids uuid[], clocked_out boolean default false) returns void
+language sql security definer set search_path = public as $$
+  update warehouse_shifts s set forgotten = not known, clock_out = case when known then now() else least(now(), clock_in + interval '12 hours') end
+  from (select id as running, clocked_out and clock_in >= now() - interval '16 hours' as known from warehouse_shifts where id = any (ids)) ended
+  where s.id = running and clock_out is null
 $$;
 create or replace function wf.end_forgotten_shifts() returns void language sql security definer set search_path = public as $$
-  select wf.end_warehouse_shifts(array(select id from warehouse_shifts where clock_out is null and clock_in < now() - interval '12 hours'))
+  select wf.end_warehouse_shifts(array(select id from warehouse_shifts where clock_out is null and clock_in < now() - interval '16 hours'))
 $$;
 
 -- Nobody can end the shift of somebody who has left the roster, so it ends with their place there.
@@ -72,7 +77,7 @@ end $$;
 create or replace function clock_out_staff(p_staff uuid) returns void language plpgsql security definer set search_path = public as $$
 begin
   perform wf.require((select employer from warehouse_staff where id = p_staff), 'work');
-  perform wf.end_warehouse_shifts(array(select id from warehouse_shifts where staff_id = p_staff and clock_out is null));
+  perform wf.end_warehouse_shifts(array(select id from warehouse_shifts where staff_id = p_staff and clock_out is null), true);
 end $$;
 
 -- What the crew's own phone shows and does. Somebody who isn't on the roster gets nothing.
@@ -127,6 +132,6 @@ declare
 begin
   update warehouse_shifts set out_lat = p_lat, out_lng = p_lng where staff_id = (wf.roster()).id and clock_out is null returning id into running;
   if not found then raise exception 'You aren''t on shift.' using errcode = '42501'; end if;
-  perform wf.end_warehouse_shifts(array[running]);
+  perform wf.end_warehouse_shifts(array[running], true);
 end $$;
 revoke execute on function wf.end_warehouse_shifts, wf.end_forgotten_shifts from public, anon, authenticated;

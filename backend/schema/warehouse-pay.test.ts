@@ -110,3 +110,37 @@ test('a shift that nobody ended is over after twelve hours, and paid once the of
   expect(await waiting()).toEqual([])
   expect((await standing())[0]).toContain('forgotten')
 })
+
+test('whoever is clocked out worked as long as that took, up to 16 hours; any other end waits for the office', async () => {
+  const staff = async (person: string) => {
+    const found = await backend.sql('select id from warehouse_staff where user_id = $1 and active', [idOf(person)])
+    if (found[0]) return found[0].id as string
+    const row = `insert into warehouse_staff (employer, name, role, user_id) values ($1, $2, 'picker', $3) returning id`
+    return (await backend.sql(row, [firm, person, idOf(person)]))[0]!.id as string
+  }
+  const [mine, colleague] = [await staff('crew'), await staff('lead')]
+  const [owner, phone] = [backend.client('owner'), backend.client('crew')]
+  const setActive = (table: string, id: string) => async () => {
+    for (const active of [false, true]) await backend.sql(`update ${table} set active = $2 where id = $1`, [id, active])
+  }
+  const byOffice = () => owner.rpc('clock_out_staff', { p_staff: mine })
+  for (const [how, began, end, ...counted] of [
+    ['by the office', 15.5, byOffice, 15.5, false],
+    ['by its person', 13, () => phone.rpc('wh_clock_out'), 13, false],
+    ['too late', 16.5, byOffice, 12, true],
+    ['by leaving the roster', 5, setActive('warehouse_staff', mine), 5, true],
+    ['by archiving', 5, setActive('private.profiles', idOf('crew')), 5, true],
+  ] as const) {
+    await backend.sql('delete from warehouse_shifts')
+    const row = `insert into warehouse_shifts (employer, staff_id, person_id, clock_in) values ($1, $2, $3, now() - $4::float * interval '1 hour')`
+    await backend.sql(row, [firm, mine, idOf('crew'), began])
+    // A colleague clocks in before.
+    if (began < 16) expect((await owner.rpc('clock_in_staff', { p_staff: colleague })).error).toBeNull()
+    await end()
+    const hours = 'round(extract(epoch from clock_out - clock_in) / 3600, 1)::float'
+    const [ended] = await backend.sql(`select ${hours} as hours, forgotten from warehouse_shifts where staff_id = $1`, [
+      mine,
+    ])
+    expect([how, ...Object.values(ended!)]).toEqual([how, ...counted])
+  }
+})
