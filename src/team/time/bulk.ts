@@ -12,9 +12,9 @@ import type { Range } from '../team'
 
 /**
  * Approves every closed shift of the range but the long ones, which need a reason each. `listed` is the person whose
- * shifts stand below the button, which is about everybody's.
+ * shifts stand below the button, which is about everybody's. `done` is called before the team is read anew.
  */
-export async function bulkApprove(range: Range, listed?: string): Promise<void> {
+export async function bulkApprove(range: Range, listed: string | undefined, done: () => void): Promise<void> {
   const waiting = await unapproved(manager.business, range).catch(({ message }) =>
     toast(`Couldn't load entries: ${explain(message)}`),
   )
@@ -41,7 +41,9 @@ export async function bulkApprove(range: Range, listed?: string): Promise<void> 
     okText: 'Approve',
   })
   if (!sure) return
-  if (await approveShown(fine)) load()
+  if (!(await approveShown(fine))) return
+  done()
+  load()
 }
 
 function unapproved(business: string, { from, until }: Range) {
@@ -49,7 +51,7 @@ function unapproved(business: string, { from, until }: Range) {
     let read = supa
       .from('time_entries')
       .select(
-        'id, worker, clock_in, clock_out, breaks, flagged_review, correction_notes, injured, hours_accurate, worker_added',
+        'id, worker, clock_in, clock_out, breaks, active_break_start, punched_until, flagged_review, correction_notes, injured, hours_accurate, worker_added',
       )
       .eq('employer', business)
       .not('clock_out', 'is', null)

@@ -39,6 +39,7 @@ interface Time {
 
 /** Whose shifts are listed; nobody chosen means everybody's. */
 let chosen: string | null = null
+let business = ''
 
 /** There is a list of the crew, and nobody was chosen in it. */
 const isCrewShown = () => Boolean($('te-roster')) && !chosen
@@ -58,7 +59,7 @@ const time = teamView<Time>({
     approve: (id, { shifts }) => approve(shifts.find((shift) => shift.id === id)!),
     edit,
     delete: (id, { shifts }) => remove(shifts.find((shift) => shift.id === id)!),
-    'approve-all': () => bulkApprove(range(), manager.team.nameOf.get(chosen ?? '')),
+    'approve-all': () => bulkApprove(range(), manager.team.nameOf.get(chosen ?? ''), () => turnTo(null)),
     export: () => handOut('No time entries to export.', (rows) => downloadCSV('wrenfold-timesheet.csv', rows)),
     print: () =>
       handOut('No time entries in this range to print.', (rows) =>
@@ -117,8 +118,9 @@ function turnTo(worker: string | null): void {
 
 /** There may be tens of thousands of shifts: the crew's list needs none. */
 async function readRange(team: Team): Promise<Time> {
-  // After the team was read anew the view begins with the crew.
-  if (team !== time.data?.team) turnTo(null)
+  // Whoever reviews somebody's shifts goes on with them while others punch. Another business begins with its crew.
+  if (manager.business !== business) turnTo(null)
+  business = manager.business
   if (isCrewShown()) return { team, crew: await readCrewTime(manager.business, range()), shifts: [] }
   return { team, shifts: await readListed(team, chosen) }
 }
