@@ -47,6 +47,8 @@ create table if not exists time_entries (
   cut_off timestamptz,
   -- The record that it was worked under, once that has become one with its worker's: the hours keep their terms of pay.
   worked_as uuid,
+  -- Until when another device of its worker still sent punches for it, though it had ended on one.
+  punched_until timestamptz,
   -- Whether the office looks at it only because nobody had ended it, or a break. What a phone says later may settle that.
   flagged_for_end boolean not null default false,
   foreign key (job_id, employer) references private.jobs (id, employer)
@@ -57,8 +59,8 @@ create index if not exists time_entries_job on time_entries (job_id, clock_in de
 create index if not exists time_entries_open on time_entries (employer) where clock_out is null;
 create index if not exists time_entries_latest on time_entries (clock_in desc);
 
-select wf.name_steps('give_work', 'employ_shift', 'guard_shift', 'end_break', 'doubt_times', 'doubt_doubled', 'doubt_end', 'unsign',
-  'without_lost_job', 'log_activity', 'remember_deleted', 'tell_injury');
+select wf.name_steps('give_work', 'employ_shift', 'guard_shift', 'doubt_times', 'doubt_doubled', 'doubt_end', 'unsign',
+  'without_lost_job', 'log_activity', 'remember_deleted', 'doubt_both', 'tell_injury');
 -- A shift that the office begins runs on the phone of whoever works it.
 create or replace trigger before_10_give_work before insert or update of worker on time_entries
   for each row when (new.clock_out is null) execute function wf.give_work('worker', 'also who has left');
@@ -68,27 +70,25 @@ create or replace trigger before_20_employ before insert on time_entries for eac
 -- What a phone sends late never undoes what the office decided.
 create or replace trigger before_30_guard before insert or update on time_entries for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.guard_shift();
-create or replace trigger before_40_its_break before update on time_entries for each row
-  when (new.clock_out is not null and new.active_break_start is not null) execute function wf.end_break();
 -- It runs after the guard, whose name comes first.
-create or replace trigger before_50_times before insert or update on time_entries for each row
+create or replace trigger before_40_times before insert or update on time_entries for each row
   when (current_user = 'authenticated' and (new.clock_in > now() or new.clock_out > now() or new.clock_out < new.clock_in
     or new.clock_out > new.clock_in + interval '16 hours' or new.clock_in < '2020-01-01'))
   execute function wf.doubt_times();
 -- Hours that overlap would be paid twice.
-create or replace trigger before_60_twice before insert or update of worker, clock_in, clock_out on time_entries for each row
+create or replace trigger before_50_twice before insert or update of worker, clock_in, clock_out on time_entries for each row
   when (current_user = 'authenticated' and new.clock_out is not null and not new.approved) execute function wf.doubt_doubled();
 -- Nobody ended the shift, or its break: the office asks.
-create or replace trigger before_70_unended before insert or update on time_entries for each row
+create or replace trigger before_60_unended before insert or update on time_entries for each row
   when (current_user = 'authenticated') execute function wf.doubt_end();
 -- A signature holds for the hours that it was given for.
-create or replace trigger before_80_unsign before update on time_entries for each row
+create or replace trigger before_70_unsign before update on time_entries for each row
   when (old.attested_at is not null
     and ((old.clock_in, old.clock_out, old.breaks) is distinct from (new.clock_in, new.clock_out, new.breaks)
       or old.worker <> new.worker and current_user = 'authenticated'))
   execute function wf.unsign();
 -- The office may have deleted the job while a phone had no signal.
-create or replace trigger before_90_without_lost_job before insert or update of job_id on time_entries for each row
+create or replace trigger before_80_without_lost_job before insert or update of job_id on time_entries for each row
   when (new.job_id is not null and new.worker = auth.uid()) execute function wf.without_lost_job();
 -- The office reads in the trail who it was.
 create or replace trigger after_10_log_activity after insert or delete on time_entries for each row when (auth.uid() is not null)
@@ -99,10 +99,13 @@ create or replace trigger after_20_log_changes after update on time_entries for 
   execute function wf.log_activity('employer', 'cost_category', 'Shift');
 -- A late punch doesn't bring a deleted shift back.
 create or replace trigger after_30_remember_deleted after delete on time_entries for each row execute function wf.remember_deleted();
+-- A device without signal may have gone on in a shift that had ended, while the next one ran.
+create or replace trigger after_40_doubt_both after insert or update on time_entries for each row
+  when (current_user = 'authenticated' and new.worker = auth.uid()) execute function wf.doubt_both();
 -- An injury rings in the office,
-create or replace trigger after_40_tell_injury after insert on time_entries for each row when (new.injured) execute function wf.tell_injury();
+create or replace trigger after_50_tell_injury after insert on time_entries for each row when (new.injured) execute function wf.tell_injury();
 -- also when it is told at the end of the shift.
-create or replace trigger after_50_tell_injury_later after update on time_entries for each row
+create or replace trigger after_60_tell_injury_later after update on time_entries for each row
   when (new.injured and old.injured is not true) execute function wf.tell_injury();
 create or replace function told.billed(shift time_entries) returns boolean language sql stable as $$ select wf.is_billed('shift', shift.id) $$;
 create or replace function told.billed_invoice(shift time_entries) returns uuid language sql stable as $$ select wf.billed_on('shift', shift.id) $$;
@@ -134,27 +137,62 @@ create or replace function wf.is_ended(shift time_entries) returns boolean langu
 $$;
 
 -- Two devices of a person may each know breaks that the other has never heard of, and both send whole shifts. A break is known by
--- its start. The earlier end of two holds, and one that nobody ended is over with the shift.
+-- its start. Whoever presses "End break" works again, so the first end after a start holds, whichever break the device meant. Whoever clocks
+-- out ends the one that runs, too. The limit, the office and an archiving leave it running, so that it takes no time off.
 create or replace function wf.join_breaks(before time_entries, after time_entries) returns time_entries language plpgsql as $$
 declare
-  ended constant timestamptz := case when wf.is_ended(before) then least(before.clock_out, after.clock_out) else after.clock_out end;
+  punched constant jsonb := coalesce(before.breaks, '[]') || coalesce(after.breaks, '[]');
+  ended constant timestamptz := case when wf.is_ended(before) then least(before.clock_out, after.clock_out) when wf.is_ended(after) then after.clock_out end;
   running timestamptz;
+  over timestamptz;
 begin
-  select coalesce(jsonb_agg(punched order by place), '[]') into after.breaks from (
-    select (array_agg(b order by (b ->> 'end_time')::timestamptz, place))[1] as punched, min(place) as place
-    from jsonb_array_elements(coalesce(before.breaks, '[]') || coalesce(after.breaks, '[]')) with ordinality punch (b, place)
-    group by date_trunc('second', (b ->> 'start_time')::timestamptz)) known;
+  select coalesce(jsonb_agg(known || case when (known ->> 'end_time')::timestamptz > began
+    then jsonb_build_object('end_time', wf.end_among(punched, began)) else '{}' end order by place), '[]') into after.breaks
+  from (
+    select (array_agg(b order by (b ->> 'end_time')::timestamptz, place))[1] as known, min((b ->> 'start_time')::timestamptz) as began, min(place) as place
+    from jsonb_array_elements(punched) with ordinality punch (b, place)
+    group by date_trunc('second', (b ->> 'start_time')::timestamptz)) each_once;
   perform wf.require_short(after.breaks, 50, 'A shift can have at most %s breaks.');
-  select began into running from unnest(array[before.active_break_start, after.active_break_start]) with ordinality b (began, place)
-  where began is not null and not exists (select from jsonb_array_elements(after.breaks) over
-    where date_trunc('second', (over ->> 'start_time')::timestamptz) = date_trunc('second', began))
+  select began into running from unnest(array[before.active_break_start, after.active_break_start]) with ordinality known (began, place)
+  where began is not null and not exists (select from jsonb_array_elements(after.breaks) b
+    where date_trunc('second', (b ->> 'start_time')::timestamptz) = date_trunc('second', began))
   order by place limit 1;
-  if running < ended then
-    after.breaks := after.breaks || jsonb_build_object('id', gen_random_uuid(), 'start_time', running, 'end_time', least(ended, now()));
+  over := least(ended, (wf.end_among(punched, running) #>> '{}')::timestamptz);
+  if running < over then
+    after.breaks := after.breaks || jsonb_build_object('id', gen_random_uuid(), 'start_time', running, 'end_time', least(over, now()));
   end if;
-  after.active_break_start := case when ended is null then running end;
+  after.active_break_start := case when over is null then running end;
   return after;
 end $$;
+create or replace function wf.end_among(breaks jsonb, began timestamptz) returns jsonb language sql stable as $$
+  select b -> 'end_time' from jsonb_array_elements(breaks) with ordinality punch (b, place)
+  where (b ->> 'end_time')::timestamptz > began order by (b ->> 'end_time')::timestamptz, place limit 1
+$$;
+
+-- Of a shift that the office has settled a phone still tells one thing: when a break was over that was left running. Whoever approved the
+-- hours looks at them again.
+create or replace function wf.end_left_break(settled time_entries, sent time_entries) returns time_entries language plpgsql as $$
+declare
+  ended jsonb := (
+    select b from jsonb_array_elements(sent.breaks) b
+    where date_trunc('second', (b ->> 'start_time')::timestamptz) = date_trunc('second', settled.active_break_start)
+      and (b ->> 'end_time')::timestamptz <> sent.clock_out limit 1);
+begin
+  if ended is null then
+    raise exception 'The office has already settled this shift. Ask them to correct it.' using errcode = '42501';
+  end if;
+  settled.breaks := coalesce(settled.breaks, '[]') || ended;
+  settled.active_break_start := null;
+  settled.flagged_review := settled.flagged_review or settled.approved;
+  settled.approved := false; settled.approved_by := null; settled.approved_at := null;
+  return settled;
+end $$;
+
+-- The last moment that a shift tells of.
+create or replace function wf.last_punch(shift time_entries) returns timestamptz language sql stable as $$
+  select greatest(case when wf.is_ended(shift) then shift.clock_out end, shift.active_break_start, shift.punched_until, (
+    select max(greatest((b ->> 'start_time')::timestamptz, (b ->> 'end_time')::timestamptz)) from jsonb_array_elements(shift.breaks) b))
+$$;
 
 -- A phone without signal explains a few days. What comes later waits for the office, like a shift that was added afterwards.
 create or replace function wf.is_late(shift time_entries) returns boolean language sql stable as $$
@@ -174,6 +212,7 @@ declare
   changed text[];
   corrected boolean;
   first time_entries;
+  last_punch timestamptz;
   by_office boolean := coalesce(wf.may(new.employer, 'payroll'), false);
 begin
   -- Only the person signs, by the procedure for it.
@@ -184,7 +223,7 @@ begin
     if not by_office then
       new.approved := false; new.approved_by := null; new.approved_at := null;
       new.edited_by := null; new.edited_at := null; new.correction_notes := null;
-      new.worker_added := false; new.cut_off := null; new.worked_as := null;
+      new.worker_added := false; new.cut_off := null; new.worked_as := null; new.punched_until := null;
       if new.worker = auth.uid() and wf.is_late(new) then new := wf.hold_late(new); end if;
     elsif new.edited_at is not null then
       new.edited_by := auth.uid();
@@ -201,11 +240,13 @@ begin
     -- Leads correct their own shifts, too. Everybody else's phone sends whole shifts that hold no correction.
     corrected := new.edited_at is distinct from old.edited_at and cardinality(wf.led_jobs()) > 0;
     if old.approved or old.edited_at > old.clock_out and not (corrected and old.edited_by = auth.uid()) then
-      raise exception 'The office has already settled this shift. Ask them to correct it.' using errcode = '42501';
+      return wf.end_left_break(old, new);
     end if;
     -- What the office has to look at stays so until it has.
     new.flagged_review := old.flagged_review and not old.flagged_for_end or new.flagged_review;
+    new.punched_until := old.punched_until;
     if not corrected then
+      last_punch := greatest(wf.last_punch(old), wf.last_punch(new));
       new.clock_in := old.clock_in;
       if old.edited_at is not null then new.job_id := old.job_id; new.cost_category := old.cost_category; end if;
       new.edited_by := old.edited_by; new.edited_at := old.edited_at;
@@ -225,12 +266,13 @@ begin
         first.active_break_start := null;
         new := first;
       end if;
+      if wf.is_ended(new) and last_punch > new.clock_out + interval '1 minute' then new.punched_until := last_punch; end if;
     end if;
     new.approved := old.approved; new.approved_by := old.approved_by; new.approved_at := old.approved_at;
     new.correction_notes := old.correction_notes;
     new.worker_added := old.worker_added; new.cut_off := old.cut_off; new.worked_as := old.worked_as;
     if wf.is_late(new) and not wf.is_late(old) then new := wf.hold_late(new); end if;
-  elsif wf.crew_of() is null or not changed <@ '{clock_in, clock_out, job_id, cost_category, task_notes, breaks, flagged_review,
+  elsif wf.crew_of() is null or not changed <@ '{clock_in, clock_out, job_id, cost_category, task_notes, flagged_review,
     correction_notes, approved, approved_by, approved_at, edited_by, edited_at}'
   then
     raise exception 'You don''t have the right to change this shift.' using errcode = '42501';
@@ -241,18 +283,10 @@ begin
   end if;
   -- An approval and a correction carry the name of who is signed in.
   if new.approved and changed && '{approved, approved_by}' then new.approved_by := auth.uid(); end if;
-  if new.edited_at is distinct from old.edited_at then new.edited_by := auth.uid(); end if;
-  return new;
-end $$;
-
--- Whoever else ends a shift ends the break that runs in it. It goes by the triggers' names after the guard.
-create or replace function wf.end_break() returns trigger language plpgsql as $$
-begin
-  if new.active_break_start < new.clock_out then
-    new.breaks := coalesce(new.breaks, '[]')
-      || jsonb_build_object('id', gen_random_uuid(), 'start_time', new.active_break_start, 'end_time', new.clock_out);
+  if new.edited_at is distinct from old.edited_at then
+    new.edited_by := auth.uid();
+    new.punched_until := null;
   end if;
-  new.active_break_start := null;
   return new;
 end $$;
 
@@ -275,11 +309,17 @@ begin
   return new;
 end $$;
 
+-- Whether two shifts of a person ran at the same time, as far as any of their devices knew.
+create or replace function wf.ran_at_once(one time_entries, other time_entries) returns boolean language sql stable as $$
+  select one.clock_in < greatest(wf.end_of(other), other.punched_until) - interval '1 minute'
+    and greatest(wf.end_of(one), one.punched_until) > other.clock_in + interval '1 minute'
+$$;
+
 -- Whether a person has another shift at the same time, under whichever record: punched on two devices, or punched and logged by hand.
 create or replace function wf.is_doubled(shift time_entries) returns boolean language sql stable as $$
   select exists (
     select from time_entries t where t.worker = any (wf.records_of(shift.worker)) and t.id <> shift.id and t.clock_in > shift.clock_in - interval '2 days'
-      and t.clock_in < shift.clock_out - interval '1 minute' and wf.end_of(t) > shift.clock_in + interval '1 minute')
+      and wf.ran_at_once(t, shift))
 $$;
 
 -- Its hours would be paid twice, so the office looks at them, whoever wrote them.
@@ -292,22 +332,46 @@ begin
   return new;
 end $$;
 
+-- A punch stays with the shift that it names. Where that had ended on another device and the next one ran, only the person knows what was
+-- worked in which: the office looks at both, and neither changes.
+create or replace function wf.doubt_both() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  beside uuid[];
+begin
+  if tg_op = 'UPDATE' and new.punched_until is not distinct from old.punched_until then return null; end if;
+  beside := array(
+    select id from time_entries t
+    where worker = any (wf.records_of(new.worker)) and id <> new.id and clock_in > new.clock_in - interval '2 days'
+      and coalesce(punched_until, new.punched_until) is not null and wf.ran_at_once(t, new));
+  if beside <> '{}' then perform wf.look_again(beside || new.id); end if;
+  return null;
+end $$;
+
+create or replace function wf.look_again(shifts uuid[]) returns void language sql as $$
+  update time_entries set flagged_review = true, flagged_for_end = false, approved = false, approved_by = null, approved_at = null
+  where id = any (shifts)
+$$;
+
 -- Whoever forgets to end a break works on unpaid. The office looks at one of more than an hour that lasted until the clock-out, as at a
--- shift that was closed after twelve hours, unless the real end arrives after all: from another device, or late.
+-- shift that nobody ended, until the real end arrives after all: from another device, or late.
 create or replace function wf.doubt_end() returns trigger language plpgsql as $$
 declare
-  rested_on boolean := new.clock_out is not null and not new.approved and exists (
+  unended boolean := new.clock_out is not null and not new.approved and not wf.may(new.employer, 'payroll') and (not wf.is_ended(new) or exists (
     select from jsonb_array_elements(new.breaks) b
-    where (b ->> 'end_time')::timestamptz > new.clock_out - interval '1 second' and (b ->> 'start_time')::timestamptz < new.clock_out - interval '1 hour')
-    and not wf.may(new.employer, 'payroll');
+    where (b ->> 'end_time')::timestamptz > new.clock_out - interval '1 second' and (b ->> 'start_time')::timestamptz < new.clock_out - interval '1 hour'));
 begin
-  -- What is sent again counts as joined with what is known.
-  if tg_op = 'INSERT' and exists (select from time_entries where id = new.id) then return new; end if;
-  new.flagged_for_end := rested_on and new.flagged_review is not true;
-  if tg_op = 'UPDATE' and old.clock_out is null and old.flagged_review is not true and new.flagged_review and not wf.is_ended(new) then
-    new.flagged_for_end := new.clock_out is not null;
+  if tg_op = 'INSERT' then
+    -- What is sent again counts as joined with what is known.
+    if exists (select from time_entries where id = new.id) then return new; end if;
+  elsif new.edited_at is distinct from old.edited_at then
+    new.flagged_for_end := false;
+    return new;
+  -- The device that ends a forgotten shift flags it for nothing else.
+  elsif old.clock_out is null and old.flagged_review is not true and not wf.is_ended(new) then
+    new.flagged_review := new.flagged_review and not unended;
   end if;
-  new.flagged_review := new.flagged_review or rested_on;
+  new.flagged_for_end := unended and new.flagged_review is not true;
+  new.flagged_review := new.flagged_review or unended;
   return new;
 end $$;
 

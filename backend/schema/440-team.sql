@@ -96,9 +96,9 @@ end $$;
 create or replace function list_time_entries(p_employer uuid, p_from timestamptz default null, p_until timestamptz default null,
   p_worker uuid default null) returns json language sql stable as $$
   select coalesce(json_strip_nulls(json_agg(listed)), '[]') from (
-    select id, worker, worked_as, job_id, clock_in, clock_out, breaks, in_lat, in_lng, geo_flag, geo_distance, injured, hours_accurate,
-      breaks_taken, flagged_review, correction_notes, note, task_notes, worker_added, attested_at, unsigned_at, edited_at, edited_by,
-      approved, approved_by, approved_at
+    select id, worker, worked_as, job_id, clock_in, clock_out, breaks, active_break_start, punched_until, in_lat, in_lng, geo_flag,
+      geo_distance, injured, hours_accurate, breaks_taken, flagged_review, correction_notes, note, task_notes, worker_added, attested_at,
+      unsigned_at, edited_at, edited_by, approved, approved_by, approved_at
     from time_entries
     where employer = p_employer and clock_in >= coalesce(p_from, '-infinity') and clock_in < coalesce(p_until, 'infinity')
       and (p_worker is null or worker = p_worker)

@@ -367,27 +367,67 @@ test('a shift ends once, whatever a second device still shows', async () => {
   expect(await stored(forgotten)).toMatchObject({ clock_out: new Date('2026-04-15T02:00Z') })
 })
 
-test('a break ends with its shift, whoever ends that, and in time though the office had corrected the start', async () => {
+test('whoever clocks out ends the break that runs; left running it takes nothing off, until its real end arrives', async () => {
+  await backend.sql('delete from time_entries where worker = $1', [idOf('crew')])
+  await backend.sql('update client_settings set auto_lunch = false where client_id = $1', [firm])
+  const day = new Date(Date.now() - 86_400_000).toISOString().slice(0, 10)
+  const at = (time: string) => `${day}T${time}Z`
   const began = (name: string) =>
-    shift(name, '2026-04-18T08:00Z', null, { active_break_start: '2026-04-18T12:00Z', edited_at: '2026-04-18T09:00Z' })
-  const rested = async (id: string) => {
-    const { breaks, active_break_start } = await stored(id)
-    return [active_break_start, ...breaks.map((one: any) => new Date(one.end_time).getUTCHours())]
+    shift(name, at('01:00'), null, { active_break_start: at('05:00'), edited_at: at('02:00') })
+  const paid = async (id: string) => {
+    const [{ hours }] = (await backend.sql(
+      'select hours from time_entries t join wf.worked($2) w on w.worker = t.worker and w.clock_in = t.clock_in where id = $1',
+      [id, firm],
+    )) as [{ hours: number }]
+    const { approved, flagged_review } = await stored(id)
+    await backend.sql('delete from time_entries where id = $1 and active_break_start is null', [id])
+    return [hours, approved, flagged_review]
   }
-  const byOffice = await began('ended by the office')
-  await backend.client('office').from('time_entries').update({ clock_out: '2026-04-18T17:00Z' }).eq('id', byOffice)
-  expect(await rested(byOffice)).toEqual([null, 17])
-  const id = await began('ended on another phone')
-  const punch = { id, employer: firm, worker: idOf('crew'), clock_in: '2026-04-18T08:00Z' }
-  const save = (more: object) =>
-    backend
-      .client('crew')
-      .from('time_entries')
-      .upsert({ ...punch, ...more } as any, { onConflict: 'id' })
-  expect((await save({ breaks: [], clock_out: '2026-04-18T17:00Z' })).error).toBeNull()
-  const ended = { start_time: '2026-04-18T12:00Z', end_time: '2026-04-18T13:00Z' }
-  expect((await save({ breaks: [ended], active_break_start: null })).error).toBeNull()
-  expect(await rested(id)).toEqual([null, 13])
+  const phone = (id: string, more: object) => {
+    const punch = { id, employer: firm, worker: idOf('crew'), clock_in: at('01:00'), ...more }
+    return backend.client('crew').from('time_entries').upsert(punch, { onConflict: 'id' })
+  }
+  const lunch = { breaks: [{ start_time: at('05:00'), end_time: at('05:30') }], active_break_start: null }
+
+  const onTablet = await began('ended on a device that knows of no break')
+  expect((await phone(onTablet, { breaks: [], clock_out: at('09:00') })).error).toBeNull()
+  expect(await paid(onTablet)).toEqual([4, false, true])
+
+  const change = (who: 'office' | 'crew' | 'lead', more: object) => (id: string) =>
+    backend.client(who).from('time_entries').update(more).eq('id', id)
+  const limit = { clock_out: at('13:00'), flagged_review: true }
+  const office = change('office', { clock_out: at('09:00'), edited_at: new Date().toISOString() })
+  const archive = async () => {
+    for (const active of [false, true]) {
+      await backend.sql('update private.profiles set active = $2 where id = $1', [idOf('crew'), active])
+    }
+  }
+  const approve = (id: string) => backend.client('office').rpc('approve_time_entries', { p_ids: [id] })
+  const sign = () =>
+    backend.client('crew').rpc('worker_attest_period', { p_from: '2020-01-01', p_to: day, p_sig: 'Sam Okafor' })
+  for (const [how, steps, hours, after] of [
+    ['by the office', [office], 8, [7.5, false, false]],
+    ['at the limit', [change('crew', limit)], 12, [11.5, false, true]],
+    ['at the limit, by the lead', [change('lead', limit)], 12, [11.5, false, true]],
+    ['by archiving', [archive], 12, [11.5, false, true]],
+    ['and signed', [office, sign], 8, [7.5, false, false]],
+    ['and approved', [office, approve], 8, [7.5, false, true]],
+  ] as const) {
+    const id = await began(`ended ${how}`)
+    for (const step of steps) expect(await step(id), how).not.toMatchObject({ error: expect.anything() })
+    expect((await paid(id))[0], how).toBe(hours)
+    expect((await phone(id, lunch)).error, how).toBeNull()
+    expect(await paid(id), how).toEqual(after)
+  }
+
+  // A clock-out that comes after the office's says nothing of when the break was over.
+  const late = await began('ended by both')
+  await office(late)
+  const rest = [{ start_time: at('05:00'), end_time: at('10:00') }]
+  expect((await phone(late, { breaks: rest, active_break_start: null, clock_out: at('10:00') })).error?.code).toBe(
+    '42501',
+  )
+  expect((await paid(late))[0]).toBe(8)
 })
 
 test('a shift that the office opens again waits for its end, and for an approval', async () => {

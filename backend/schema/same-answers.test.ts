@@ -1,10 +1,13 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { DUE_DATES, OWN_TERMS } from '../../src/business/due-date.cases'
 import { AGREED } from '../../src/business/estimate-options.cases'
+import { fmtHrs, netHoursOf } from '../../src/business/hours'
+import { PAID_HOURS } from '../../src/business/hours.cases'
 import { OWN_NAMES, TAX_CASES } from '../../src/business/sales-tax.cases'
 import { SUMS } from '../../src/sales/tax.cases'
+import { type PaidTime, paidShiftsOf } from '../../src/team/team'
 import { startBackend, type TestBackend } from '../../tests/backend'
-import { firm } from '../seed/world'
+import { firm, idOf } from '../seed/world'
 
 // What a page shows while somebody types and the database stores afterwards is worked out by both. Each rule has a table of cases, which
 // the page's own tests run as well.
@@ -75,5 +78,29 @@ test('pages and database know of the same agreed price', async () => {
       [JSON.stringify(estimate)],
     )
     expect([what, answer]).toEqual([what, [{ price, net: net ?? 0 }]])
+  }
+})
+
+test('pages and database pay the same hours of a shift, also where pages work out what all of them were worth', async () => {
+  const owner = backend.client('owner')
+  for (const [what, { clock_in, clock_out, breaks, active_break_start }, rule, hours] of PAID_HOURS) {
+    const { auto_lunch, auto_lunch_threshold_min = null, auto_lunch_deduct_min = null } = rule
+    const settings = 'auto_lunch = $2, auto_lunch_threshold_min = $3, auto_lunch_deduct_min = $4'
+    await backend.sql(`update client_settings set ${settings}, earlier_rules = '[]' where client_id = $1`, [
+      firm,
+      auto_lunch,
+      auto_lunch_threshold_min,
+      auto_lunch_deduct_min,
+    ])
+    await backend.sql('delete from time_entries where employer = $1', [firm])
+    await backend.sql(
+      `insert into time_entries (employer, worker, clock_in, clock_out, breaks, active_break_start) values ($1, $2, $3, $4, $5, $6)`,
+      [firm, idOf('crew'), clock_in, clock_out, JSON.stringify(breaks), active_break_start],
+    )
+    const [worked] = await backend.sql('select coalesce(hours, 0) as hours from wf.worked($1)', [firm])
+    const { data } = await owner.rpc('list_paid_time', { p_employer: firm }).throwOnError()
+    const [known] = (data as unknown as PaidTime[]).flatMap(paidShiftsOf)
+    const told = [worked!.hours, netHoursOf(known!, rule)].map((sum) => Number(fmtHrs(sum)))
+    expect([what, ...told]).toEqual([what, hours, hours])
   }
 })

@@ -20,6 +20,8 @@ export interface Shift {
   clock_in?: Instant | null
   clock_out?: Instant | null
   breaks?: { start_time?: Instant | null; end_time?: Instant | null }[] | null
+  /** When the break began that runs. One that still runs after the shift takes no time off. */
+  active_break_start?: Instant | null
 }
 
 /** The settings that say how many hours of a shift are paid, and to which days they belong. */
@@ -75,12 +77,19 @@ export function endedItself({ clock_in, clock_out }: Shift): boolean {
   return Math.abs(hrs(clock_in, clock_out) - FORGOTTEN) < 1 / 3600
 }
 
-/** Whether somebody may have forgotten to end a break and worked on: it lasted for more than an hour until the clock-out. */
-export function restedToTheEnd({ clock_out, breaks }: Shift): boolean {
+/** The break that nobody ended while the shift ran: it lasted until the clock-out, or has no end at all. */
+export function unendedBreak({ clock_out, breaks, active_break_start }: Shift) {
+  if (active_break_start) return { start_time: active_break_start, end_time: null }
   const end = timeOf(clock_out)
-  return Boolean(
-    breaks?.some(({ start_time, end_time }) => timeOf(end_time) > end - 1000 && timeOf(start_time) < end - HOUR),
+  return breaks?.find(
+    ({ start_time, end_time }) => timeOf(start_time) < end && (!end_time || timeOf(end_time) > end - 1000),
   )
+}
+
+/** Whether somebody may have forgotten to end a break and worked on: it lasted for more than an hour until the clock-out. */
+export function restedToTheEnd(shift: Shift): boolean {
+  const { start_time, end_time } = unendedBreak(shift) ?? {}
+  return Boolean(end_time) && timeOf(start_time) < timeOf(shift.clock_out) - HOUR
 }
 
 /** Whether there was a break. One that began after the end, as the times were corrected, is none. */

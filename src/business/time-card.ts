@@ -7,7 +7,8 @@ import { personOnDevice } from '../core/person'
 import { saveNew } from '../core/save-new'
 import type { Database } from '../core/tables'
 import { toast } from '../core/toast'
-import { instantOf, localTime, type Place } from './calendar'
+import { type Instant, instantOf, localTime, type Place, timeOf, workTime } from './calendar'
+import { type Break, unendedBreak } from './hours'
 import { stampedNotes } from './hours-notes'
 import { nameOf } from './people/names'
 import { settingsOf } from './settings'
@@ -25,6 +26,8 @@ export interface TimeCardOptions {
   actorName?: string | null
   /** Where the shift was worked, when the page doesn't know the business's settings. */
   place?: Place
+  /** Whether a break that nobody ended in time can be put right, too. */
+  withBreak?: boolean
 }
 
 const SIGNATURE_OFF = 'The hours have changed, so the worker’s signature under them is off.'
@@ -41,8 +44,9 @@ export async function editTimeCard(entry: Partial<TimeEntry> | null, options: Ti
   const isNew = Boolean(options.isNew || !entry?.id)
   const id = uuid()
   const place = options.place ?? settingsOf(entry?.employer ?? employer ?? '')
-  const typed = (at: string | null | undefined) => (at ? localTime(at, place) : '')
-  const before = { in: typed(entry?.clock_in), out: typed(entry?.clock_out) }
+  const typed = (at: Instant | null | undefined) => (at ? localTime(at, place) : '')
+  const left = options.withBreak ? unendedBreak(entry as Hours) : undefined
+  const before = { in: typed(entry?.clock_in), out: typed(entry?.clock_out), rest: typed(left?.end_time) }
   const write = async (content: Partial<TimeEntry>, values: Record<string, any>) => {
     if (isNew) return saveNew('time_entries', { id, ...content }, { workerId, ...values })
     const answer = await supa.from('time_entries').update(content).eq('id', entry!.id!).select('attested_at, approved')
@@ -64,6 +68,7 @@ export async function editTimeCard(entry: Partial<TimeEntry> | null, options: Ti
     const row: Partial<TimeEntry> = {
       ...(touched('in', before.in) && { clock_in: instant(values.in)! }),
       ...(touched('out', before.out) && { clock_out: instant(values.out) }),
+      ...(left && touched('rest', before.rest) && withBreakOver(current as Hours, left, instant(values.rest))),
       ...(touched('job', entry?.job_id) && { job_id: values.job || null }),
       ...(touched('cost', entry?.cost_category) && { cost_category: values.cost.trim() || null }),
       task_notes: stampedNotes(current?.task_notes, { isNew, actorName: actor, reason: values.reason }),
@@ -85,8 +90,14 @@ export async function editTimeCard(entry: Partial<TimeEntry> | null, options: Ti
       ? 'Log a completed shift for this crew member — it flows straight into payroll. Recorded with your name for the pay trail.'
       : `${workerName ? `${workerName}\n\n` : ''}Adjust this shift for the worker. Your name, the time, and your reason are recorded on the entry for the pay trail.`,
     okText: isNew ? 'Add shift' : 'Save changes',
-    fields: cardFields(entry, { isNew, before, job: jobField(entry, jobs, entry?.employer ?? employer ?? '') }),
-    validate: timesFault,
+    fields: cardFields(entry, {
+      isNew,
+      before,
+      job: jobField(entry, jobs, entry?.employer ?? employer ?? ''),
+      restSince: left && workTime(left.start_time, place),
+    }),
+    validate: (values) =>
+      timesFault(values) ?? (values.rest !== before.rest && restFault(values, typed(left?.start_time))),
     async save(values) {
       if (isNew && !workerId) return
       sent.answer = await store(values)
@@ -100,8 +111,10 @@ export async function editTimeCard(entry: Partial<TimeEntry> | null, options: Ti
 interface Card {
   isNew: boolean
   /** The times as the fields show them. */
-  before: { in: string; out: string }
+  before: { in: string; out: string; rest: string }
   job: Partial<Field>
+  /** When the break began whose end can be said. */
+  restSince?: string
 }
 
 function jobField(entry: Partial<TimeEntry> | null, jobs: TimeCardOptions['jobs'], business: string): Partial<Field> {
@@ -121,7 +134,7 @@ function jobField(entry: Partial<TimeEntry> | null, jobs: TimeCardOptions['jobs'
   }
 }
 
-function cardFields(entry: Partial<TimeEntry> | null, { isNew, before, job }: Card): Field[] {
+function cardFields(entry: Partial<TimeEntry> | null, { isNew, before, job, restSince }: Card): Field[] {
   return [
     { name: 'in', label: 'Clock in', type: 'datetime-local', value: before.in, required: true },
     {
@@ -133,6 +146,17 @@ function cardFields(entry: Partial<TimeEntry> | null, { isNew, before, job }: Ca
         ? "leave blank only if they're still on the clock"
         : 'leave blank if the worker is still on the clock',
     },
+    ...(restSince
+      ? [
+          {
+            name: 'rest',
+            label: 'End of the break',
+            type: 'datetime-local',
+            value: before.rest,
+            hint: `began at ${restSince}; without an end it takes no time off`,
+          },
+        ]
+      : []),
     {
       name: 'job',
       label: 'Job',
@@ -162,10 +186,20 @@ export async function correctShift(id: string, options: TimeCardOptions, called 
   return Boolean(result)
 }
 
-/** Without the notes as they are by now, a correction would take away what was noted meanwhile. */
-async function reread(id: string): Promise<Pick<TimeEntry, 'task_notes'> | null> {
-  const { data } = await supa.from('time_entries').select('task_notes').eq('id', id).maybeSingle().throwOnError()
+type Hours = Pick<TimeEntry, 'clock_out' | 'active_break_start'> & { breaks: Break[] | null }
+type LeftBreak = NonNullable<ReturnType<typeof unendedBreak>>
+
+/** Without the notes and breaks as they are by now, a correction would take away what was noted meanwhile. */
+async function reread(id: string): Promise<Pick<TimeEntry, 'task_notes' | 'breaks' | 'active_break_start'> | null> {
+  const read = supa.from('time_entries').select('task_notes, breaks, active_break_start').eq('id', id)
+  const { data } = await read.maybeSingle().throwOnError()
   return data
+}
+
+/** The breaks of a shift once one of them was over then. */
+function withBreakOver({ breaks }: Hours, { start_time }: LeftBreak, end_time: string | null): Partial<TimeEntry> {
+  const isOther = (one: Break) => timeOf(one.start_time) !== timeOf(start_time)
+  return { breaks: [...(breaks ?? []).filter(isOther), { id: uuid(), start_time, end_time }], active_break_start: null }
 }
 
 function timesFault(values: Record<string, any>): string | null {
@@ -174,4 +208,12 @@ function timesFault(values: Record<string, any>): string | null {
   if (Number.isNaN(start)) return 'Enter a valid clock-in time.'
   if (values.out && Number.isNaN(end)) return 'Enter a valid clock-out time.'
   return end <= start ? 'Clock-out must be after clock-in.' : null
+}
+
+function restFault({ rest, out }: Record<string, any>, since: string): string | false {
+  return (
+    Boolean(rest) &&
+    (rest < since || Boolean(out && rest > out)) &&
+    "The break can't end before it began, nor after the clock-out."
+  )
 }

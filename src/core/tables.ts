@@ -1714,6 +1714,7 @@ export interface Database {
         note: string | null
         out_lat: number | null
         out_lng: number | null
+        punched_until: string | null
         task_id: string | null
         task_notes: string | null
         unsigned_at: string | null

@@ -63,8 +63,8 @@ export async function readTeam(business: string): Promise<Team> {
 
 /** What `list_time_entries` answers of each shift. */
 const SHIFT =
-  'id, worker, worked_as, job_id, clock_in, clock_out, breaks, in_lat, in_lng, geo_flag, geo_distance, injured, hours_accurate, ' +
-  'breaks_taken, flagged_review, correction_notes, note, task_notes, worker_added, attested_at, unsigned_at, edited_at, ' +
+  'id, worker, worked_as, job_id, clock_in, clock_out, breaks, active_break_start, punched_until, in_lat, in_lng, geo_flag, ' +
+  'geo_distance, injured, hours_accurate, breaks_taken, flagged_review, correction_notes, note, task_notes, worker_added, attested_at, unsigned_at, edited_at, ' +
   'edited_by, approved, approved_by, approved_at'
 
 /** One shift as it is now. Null when it is gone. */

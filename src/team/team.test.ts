@@ -86,6 +86,44 @@ test('a correction answers what the worker asked for and keeps the job', async (
   expect(await shift(id)).toMatchObject({ job_id, flagged_review: false, approved: false, edited_by: firm })
 })
 
+test('the office sees what a break took, and says when one was over that nobody ended', async () => {
+  const at = (time: string) => `2026-02-19T${time}Z`
+  const day = { clock_in: at('14:00'), flagged_review: true }
+  const slept = await shiftOf(lena.id, 'forgot the break', 8.4, {
+    ...day,
+    breaks: [{ id: idOf('long break'), start_time: at('18:00'), end_time: at('22:24') }],
+  })
+  const left = await shiftOf(lena.id, 'left on a break', 8.4, {
+    ...day,
+    clock_in: '2026-02-20T14:00Z',
+    active_break_start: '2026-02-20T18:00Z',
+  })
+  await backend.sql('update client_settings set auto_lunch = false where client_id = $1', [firm])
+  const page = await open('view-team-time', { timezoneId: 'America/Edmonton' })
+  await page.fill('#date-from', '2026-02-19')
+  await page.fill('#date-to', '2026-02-20')
+  await page.locator('#te-crew tr', { hasText: 'Lena Fuchs' }).click()
+  for (const [id, hours, remark, day] of [
+    [slept, '4.00− 4.40 break', /On a break from 11:00.a\.m\. until the clock-out/, '2026-02-19'],
+    [left, '8.40', /Break from 11:00.a\.m\. never ended: no time comes off/, '2026-02-20'],
+  ] as const) {
+    const row = page.locator(`#time-list tr[data-id="${id}"]`)
+    await row.getByText(remark).waitFor()
+    expect(await row.locator('[data-label="Hours"]').textContent()).toBe(hours)
+    await row.getByText('Edit').click()
+    await page.getByLabel('Reason for this change').fill('Back at 11:30')
+    await page.getByLabel('End of the break').fill(`${day}T10:30`)
+    await page.click('text=Save changes')
+    await page.getByText("The break can't end before it began").waitFor()
+    await page.getByLabel('End of the break').fill(`${day}T11:30`)
+    await page.click('text=Save changes')
+    await row.getByText('7.90').waitFor()
+    await row.getByText(remark).waitFor({ state: 'detached' })
+    expect(await shift(id)).toMatchObject({ active_break_start: null, breaks: [{ end_time: `${day}T18:30:00.000Z` }] })
+  }
+  await backend.sql('update client_settings set auto_lunch = true where client_id = $1', [firm])
+})
+
 test('a whole period is approved and exported', async () => {
   await shiftOf(lena.id, 'first', 8, { clock_in: '2026-02-02T14:00Z' })
   await shiftOf(idOf('crew'), 'second', 9, { clock_in: '2026-02-03T14:00Z', worker_added: true, flagged_review: true })

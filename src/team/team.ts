@@ -18,6 +18,8 @@ export type Shift = Pick<
   | 'job_id'
   | 'clock_in'
   | 'clock_out'
+  | 'active_break_start'
+  | 'punched_until'
   | 'in_lat'
   | 'in_lng'
   | 'geo_flag'

@@ -6,7 +6,7 @@ import { toast } from '../../core/toast'
 import { crew } from '../context'
 import { savePunch } from '../hours'
 import { _fullRow, breakEnded } from './row'
-import { showClock } from './view'
+import { showClock, tellOtherDevice } from './view'
 
 export async function punchBreak(): Promise<void> {
   const shift = crew.openEntry
@@ -20,6 +20,6 @@ export async function punchBreak(): Promise<void> {
     const { error } = await savePunch(_fullRow(shift, { flagged_review: clockAhead() !== 0 }))
     if (error) toast(`Couldn't update your break: ${error.message}`)
     // The office may have ended the shift meanwhile.
-    void crew.refresh()
+    void crew.refresh().then(() => tellOtherDevice(shift))
   })
 }

@@ -4,7 +4,6 @@ import { uuid } from '../../core/device/ids'
 import { clearOpenShift, getOpenShift, setOpenShift } from '../../core/device/open-shift'
 import { getLoc } from '../../core/device/position'
 import { openDialog } from '../../core/dialog'
-import { fmtSince } from '../../core/format'
 import { $ } from '../../core/page'
 import { distanceText } from '../../core/point'
 import { clockAhead } from '../../core/right-time'
@@ -17,7 +16,7 @@ import type { Shift } from '../shift'
 import { findStop } from './gates'
 import { checkSite, type SiteCheck } from './geofence'
 import { openPaper } from './signature'
-import { label, showClock, showClockedOut } from './view'
+import { label, showClock, showClockedOut, tellOtherDevice } from './view'
 
 declare global {
   interface Window {
@@ -39,10 +38,7 @@ async function begin(job: string, costCategory: string): Promise<void> {
   label($('clock-status')!, 'clock.locating', 'Getting your location…')
   const locating = getLoc()
   const [stop, isOn] = await Promise.all([findStop(job), isOnElsewhere()])
-  if (isOn) {
-    const since = fmtSince(crew.openEntry?.clock_in)
-    return toast(`You have been on the clock since ${since}: you clocked in on another phone or tablet.`)
-  }
+  if (isOn) return tellOtherDevice(null)
   if (stop) {
     showClockedOut()
     if (stop.paper) return openPaper(stop.paper, stop.message)

@@ -20,7 +20,7 @@ import { offerDailyReport } from './daily-report'
 import { checkSite } from './geofence'
 import { isOverdue } from './open-shift'
 import { _fullRow, breakEnded, TIMED_WRONG } from './row'
-import { showClock } from './view'
+import { showClock, tellOtherDevice } from './view'
 
 type Task = Database['public']['Tables']['worker_tasks']['Row']
 type Answers = Record<'breaks_taken' | 'injured' | 'hours_accurate', boolean>
@@ -80,7 +80,7 @@ export async function confirmSignOff(): Promise<void> {
       "Thanks — because you reported an injury, this shift is flagged so your supervisor follows up. If it's serious, tell your foreman now.",
     )
   }
-  void crew.refresh().then(() => tellEndedBefore(shift.id, ended.clock_out))
+  void crew.refresh().then(() => (crew.openEntry ? tellOtherDevice(shift) : tellEndedBefore(shift.id, ended.clock_out)))
   await offerDailyReport(shift.job_id)
 }
 

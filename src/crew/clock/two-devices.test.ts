@@ -5,7 +5,7 @@ import { type Client, startBackend, type TestBackend } from '../../../tests/back
 import { netHoursOf } from '../../business/hours'
 import { crew } from '../context'
 import { type Shift, withPunches } from '../shift'
-import { openShiftOf } from './open-shift'
+import { LONGEST_SHIFT, openShiftOf } from './open-shift'
 import { _fullRow, breakEnded } from './row'
 
 // Days of somebody with a phone and a tablet, of which either may lose its signal and the phone's clock may be wrong. Whatever is pressed
@@ -26,11 +26,12 @@ beforeAll(async () => {
 })
 afterAll(() => backend?.close())
 
-type Press = 'clock in' | 'begin break' | 'end break' | 'clock out'
+type Press = 'clock in' | 'begin break' | 'end break' | 'switch job' | 'clock out'
 
 /** What the clock does on one device, without its page. */
 class Device {
   hasSignal = true
+  lost = false
   open: Shift | null = null
   private kept: Shift | null = null
   private known: Shift[] = []
@@ -38,7 +39,7 @@ class Device {
 
   constructor(
     readonly name: string,
-    private readonly ahead = 0,
+    readonly ahead = 0,
   ) {}
 
   async look(now: number): Promise<void> {
@@ -52,14 +53,18 @@ class Device {
     const punches = this.waiting.map((payload) => ({ payload }))
     const shifts = withPunches(this.known, punches)
     const asked = { kept: this.kept, shifts, fresh: this.hasSignal, earlier, punches, online: this.hasSignal, now }
-    const { open, drop, unsent } = openShiftOf(asked)
+    const { open, drop, unsent, overdue } = openShiftOf(asked)
+    for (const { id, clock_in } of overdue) {
+      const clock_out = new Date(Date.parse(clock_in) + LONGEST_SHIFT).toISOString()
+      await client.from('time_entries').update({ clock_out, flagged_review: true }).eq('id', id).throwOnError()
+    }
     if (drop) this.kept = null
     this.open = open && { ...open }
     if (unsent) await this.write(open!, now)
   }
 
-  /** Answers whether this device offers that. */
-  async press(what: Press, now: number): Promise<boolean> {
+  /** Answers the shift that it is about; nothing where this device doesn't offer that. */
+  async press(what: Press, now: number): Promise<Shift | undefined> {
     await this.look(now)
     const shift = this.open
     const isResting = Boolean(shift?.active_break_start)
@@ -67,25 +72,28 @@ class Device {
       'clock in': !shift,
       'begin break': shift && !isResting,
       'end break': isResting,
+      'switch job': shift,
       'clock out': shift,
     }
-    if (!offers[what]) return false
+    if (!offers[what]) return
     const time = new Date(now + this.ahead).toISOString()
-    const ended = shift ? breakEnded(shift, time) : {}
-    const next = {
-      'clock in': { id: randomUUID(), clock_in: time },
-      'begin break': { active_break_start: time },
-      'end break': ended,
-      'clock out': { ...ended, clock_out: time },
+    const ended = { ...shift, ...(shift && breakEnded(shift, time)), clock_out: time } as Shift
+    const begun: Shift = { id: randomUUID(), clock_in: time }
+    const written = {
+      'clock in': [begun],
+      'begin break': [{ ...shift, active_break_start: time } as Shift],
+      'end break': [{ ...shift, ...(shift && breakEnded(shift, time)) } as Shift],
+      'switch job': [ended, begun],
+      'clock out': [ended],
     }[what]
-    const after = { ...shift, ...next } as Shift
-    this.kept = after.clock_out ? null : after
-    const { clock_out = null } = after
-    await this.write(
-      _fullRow(after, { ...(clock_out && { clock_out }), ...(this.ahead && { flagged_review: true }) }),
-      now,
-    )
-    return true
+    const last = written.at(-1)!
+    this.kept = last.clock_out ? null : last
+    for (const row of written) {
+      const { clock_out } = row
+      this.waiting.push(_fullRow(row, { ...(clock_out && { clock_out }), flagged_review: this.ahead !== 0 }))
+    }
+    await this.look(now)
+    return last
   }
 
   private async write(row: Shift, now: number): Promise<void> {
@@ -100,7 +108,7 @@ async function faultOf(seed: number): Promise<string | undefined> {
   roll()
   const some = (most: number) => Math.floor(roll() * most)
   const devices = [new Device('phone', roll() < 0.2 ? 3 * HOUR : 0), new Device('tablet')] as const
-  const morning = Math.floor(Date.now() / (24 * HOUR)) * 24 * HOUR - 16 * HOUR
+  const morning = Math.floor(Date.now() / (24 * HOUR)) * 24 * HOUR - 40 * HOUR
   const [breakfast, lunch] = [120 + some(60), 300 + some(60)] as const
   const steps: [minute: number, what: Press | Device][] = [
     [0, 'clock in'],
@@ -110,38 +118,57 @@ async function faultOf(seed: number): Promise<string | undefined> {
     [lunch + 30, 'end break'],
     [540, 'clock out'],
   ]
+  const forgets = roll() < 0.2
+  if (forgets) steps.splice(4 + some(2), 1)
+  if (roll() < 0.6) steps.push([60 + some(420) + 0.25, 'switch job'])
   // Signals come and go.
-  for (let change = 0; change < 7; change++) steps.push([some(530) + 0.5, devices[some(2)]!])
+  for (let change = some(8); change > 0; change--) steps.push([some(530) + 0.5, devices[some(2)]!])
   const told: string[] = []
-  let worked = 9 * 60
-  let restsSince: number | null = null
+  /** Minutes of work in each shift. */
+  const worked = new Map<string, number>()
+  let at = ''
+  let since: number | null = null
+  const stop = (minute: number) => {
+    if (since !== null) worked.set(at, worked.get(at)! + minute - since)
+    since = null
+  }
   await backend.sql('delete from time_entries where worker = $1', [sam])
   for (const [minute, what] of steps.sort(([one], [other]) => one - other)) {
     const now = morning + minute * MINUTE
     if (what instanceof Device) {
       what.hasSignal = !what.hasSignal
+      what.lost = true
       told.push(`${minute} ${what.name} ${what.hasSignal ? 'finds' : 'loses'} its signal`)
       await what.look(now)
       continue
     }
     // What the device at hand doesn't offer is done on the other one, if that does.
     const [one, other] = roll() < 0.6 ? devices : [devices[1], devices[0]]
-    const used = (await one.press(what, now)) ? one : (await other.press(what, now)) ? other : null
-    told.push(`${minute} ${used?.name ?? 'nothing'}: ${what}`)
-    if (used && what === 'begin break') restsSince = minute
-    else if (restsSince !== null && (what === 'clock out' || (used && what === 'end break'))) {
-      worked -= minute - restsSince
-      restsSince = null
-    }
+    let used = one
+    let shift = await one.press(what, now)
+    if (!shift) shift = await (used = other).press(what, now)
+    told.push(`${minute} ${shift ? used.name : 'nothing'}: ${what}`)
+    if (!shift) continue
+    if (what !== 'end break') stop(minute)
+    if (what === 'clock in' || what === 'switch job') worked.set((at = shift.id), 0)
+    if (what !== 'begin break' && what !== 'clock out') since ??= minute
   }
   for (const device of [...devices, ...devices]) {
     device.hasSignal = true
-    await device.look(morning + 10 * HOUR)
+    await device.look(morning + 24 * HOUR)
   }
-  const [shift, ...more] = (await client.rpc('my_time_entries').throwOnError()).data as unknown as Shift[]
-  const stored = Math.round(netHoursOf(shift as object) * 60)
-  if (shift!.clock_out && (stored === worked || shift!.flagged_review) && !more.length) return
-  return [`day ${seed}: ${stored} minutes for ${worked}`, ...told].join('\n')
+  // Nobody can know until when they worked.
+  if (since !== null) worked.set(at, Number.POSITIVE_INFINITY)
+  const shifts = (await client.rpc('my_time_entries').throwOnError()).data as unknown as Shift[]
+  const wrong = shifts.filter((shift) => {
+    const differs = Math.abs(netHoursOf(shift as object) * 60 - (worked.get(shift.id) ?? 0)) > 0.1
+    return (differs || !shift.clock_out) && !shift.flagged_review
+  })
+  const flagged = shifts.filter(({ flagged_review }) => flagged_review).length
+  const isSure = !forgets && devices.every(({ ahead, lost }) => !ahead && !lost)
+  if (shifts.length === worked.size && !wrong.length && !(isSure && flagged)) return
+  const sums = shifts.map((shift) => `${netHoursOf(shift as object) * 60} minutes for ${worked.get(shift.id)}`)
+  return [`day ${seed}: ${sums.join(', ')}`, ...told].join('\n')
 }
 
 test('no work is lost or paid twice unseen, whichever device knows of it', async () => {

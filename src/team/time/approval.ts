@@ -15,7 +15,7 @@ export async function approve({ id, clock_in, clock_out }: Shift): Promise<boole
   const { data: shift, error } = await supa
     .from('time_entries')
     .select(
-      'clock_in, clock_out, breaks, id, worker, flagged_review, correction_notes, injured, hours_accurate, worker_added',
+      'clock_in, clock_out, breaks, active_break_start, punched_until, id, worker, flagged_review, correction_notes, injured, hours_accurate, worker_added',
     )
     .eq('id', id)
     .maybeSingle()
@@ -52,7 +52,7 @@ async function askWhy(length: number): Promise<string | null> {
 }
 
 export async function edit(id: string): Promise<boolean> {
-  return Boolean(await correctShift(id, { actorId: window.__auditActor }))
+  return Boolean(await correctShift(id, { actorId: window.__auditActor, withBreak: true }))
 }
 
 export async function remove(shift: Shift): Promise<boolean> {

@@ -1,5 +1,5 @@
 import { workDate, workTime } from '../../business/calendar'
-import { fmtHrs, geoBadge } from '../../business/hours'
+import { breakMin, fmtHrs, geoBadge, restedToTheEnd, unendedBreak } from '../../business/hours'
 import { approvesTime } from '../../business/managing'
 import { settingsOf } from '../../business/settings'
 import { mapLink } from '../../core/device/position'
@@ -36,7 +36,7 @@ const shifts = heldTable<Listed>({
     },
     { head: 'In', text: ({ shift }) => workTime(shift.clock_in, settingsOf(manager.business)), as: 'time ac-third' },
     { head: 'Out', cell: outCell, as: 'time ac-third' },
-    { head: 'Hours', text: ({ hours }) => fmtHrs(hours), as: 'num ac-third', sort: 'hours' },
+    { head: 'Hours', cell: hoursCell, as: 'num ac-third', sort: 'hours' },
     { head: 'Cost', text: ({ cost }) => cost && money(cost), as: 'num cost', sort: 'cost' },
     { head: 'Job', text: (line) => jobOf(line)?.name, as: 'job' },
     { head: 'Foreman', text: foremanOf, as: 'ac-off' },
@@ -68,6 +68,17 @@ function outCell({ shift: { clock_out } }: Line): Markup {
   return html`${workTime(clock_out, settingsOf(manager.business))}`
 }
 
+/** Breaks that take time off are told beside what is left. */
+function hoursCell({ shift, hours }: Line): Markup {
+  const rested = shift.clock_out ? breakMin(shift) / 60 : 0
+  return html`${fmtHrs(hours)}${rested > 0.01 && html`<small title="${breaksOf(shift)}">− ${fmtHrs(rested)} break</small>`}`
+}
+
+function breaksOf({ breaks }: Shift): string {
+  const place = settingsOf(manager.business)
+  return (breaks ?? []).map((one) => `${workTime(one.start_time, place)} – ${workTime(one.end_time, place)}`).join(', ')
+}
+
 function actionsCell({ shift }: Line): Markup {
   return html`<div class="acts"><span class="where">${mapLink(shift.in_lat, shift.in_lng)}${geoBadge(shift)}</span>
     ${
@@ -91,15 +102,32 @@ function attention({ injured, hours_accurate, breaks_taken, flagged_review, work
 }
 
 function remarks(shift: Shift): Markup {
-  const { correction_notes: wish, note, unsigned_at, edited_at, edited_by, task_notes, approved } = shift
+  const { clock_out, correction_notes: wish, note, unsigned_at, edited_at, edited_by, task_notes, approved } = shift
   const editor = manager.team.nameOf.get(edited_by ?? '')
   const asked = request(shift, wish)
   return html`${asked}
     ${unsigned_at && html`<small class="wish" title="A signature holds for the hours that it was given for.${!approved && ' The worker is asked to sign again.'}">Hours changed after the worker signed them</small>`}
     ${wish && !asked && html`<small class="said" title="What was asked and answered about this shift">${pictured(wish)}</small>`}
+    ${clock_out && !approved && unended(shift)}
     ${note && html`<small class="said" title="What was said when this shift began or was entered">${pictured(note)}</small>`}
     ${edited_at && html`<small title="This entry was manually adjusted by the office.">edited${editor && ` by ${editor}`} · ${fmtDate(edited_at)}</small>`}
     ${task_notes && html`<small class="said" title="Worker notes / adjustment reasons">${pictured(task_notes)}</small>`}`
+}
+
+/** What was punched and may be wrong, as nobody ended it in time. */
+function unended(shift: Shift): Markup[] {
+  const place = settingsOf(manager.business)
+  const rest = unendedBreak(shift)
+  const since = workTime(rest?.start_time, place)
+  const until = workTime(shift.punched_until, place)
+  const found: [unknown, string, string][] = [
+    [restedToTheEnd(shift), `On a break from ${since} until the clock-out`, 'Edit says when it was over.'],
+    [rest && !rest.end_time, `Break from ${since} never ended: no time comes off`, 'Edit says when it was over.'],
+    [shift.punched_until, `Another phone or tablet went on until ${until}`, 'Look at what else they punched by then.'],
+  ]
+  return found.flatMap(([holds, text, hint]) =>
+    holds ? html`<small class="wish" title="${hint}">${text}</small>` : [],
+  )
 }
 
 function request({ worker_added, approved, flagged_review }: Shift, wish: string | null): Markup | null {

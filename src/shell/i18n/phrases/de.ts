@@ -544,8 +544,11 @@ export const phrases: Phrases = {
   'the worker called the hours inaccurate': 'die Stunden wurden als ungenau gemeldet',
   'added by the worker': 'selbst nachgetragen',
   'a fix was asked for': 'Korrektur gewünscht',
-  'there is another shift at the same time, so hours are paid twice':
-    'eine andere Schicht liegt zur selben Zeit, die Stunden würden doppelt bezahlt',
+  'there is another shift at the same time, so hours may be paid twice':
+    'eine andere Schicht liegt zur selben Zeit, Stunden könnten doppelt bezahlt werden',
+  'another phone or tablet went on in it after it had ended':
+    'ein anderes Handy oder Tablet lief darin weiter, als sie schon beendet war',
+  'a break was never ended, so it takes no time off': 'eine Pause wurde nie beendet und zieht deshalb keine Zeit ab',
   'a break went on until the clock-out': 'eine Pause dauerte bis zum Ausstempeln',
   'closed automatically after {0} hours': 'nach {0} Stunden automatisch beendet',
   'flagged for review': 'zur Prüfung markiert',

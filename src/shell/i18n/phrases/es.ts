@@ -539,8 +539,11 @@ export const phrases: Phrases = {
   'the worker called the hours inaccurate': 'el trabajador dijo que las horas no son exactas',
   'added by the worker': 'agregado por el trabajador',
   'a fix was asked for': 'se pidió una corrección',
-  'there is another shift at the same time, so hours are paid twice':
-    'hay otro turno a la misma hora: esas horas se pagan dos veces',
+  'there is another shift at the same time, so hours may be paid twice':
+    'hay otro turno a la misma hora: puede que se paguen horas dos veces',
+  'another phone or tablet went on in it after it had ended':
+    'otro teléfono o tableta siguió en él cuando ya había terminado',
+  'a break was never ended, so it takes no time off': 'una pausa no se terminó nunca, así que no resta tiempo',
   'a break went on until the clock-out': 'una pausa duró hasta la salida',
   'closed automatically after {0} hours': 'cerrado automáticamente tras {0} horas',
   'flagged for review': 'marcado para revisar',

@@ -545,8 +545,11 @@ export const phrases: Phrases = {
   'the worker called the hours inaccurate': 'le salarié a dit que les heures sont inexactes',
   'added by the worker': 'ajouté par le salarié',
   'a fix was asked for': 'une correction a été demandée',
-  'there is another shift at the same time, so hours are paid twice':
-    'un autre poste a lieu en même temps : ces heures sont payées deux fois',
+  'there is another shift at the same time, so hours may be paid twice':
+    'un autre poste a lieu en même temps : des heures risquent d’être payées deux fois',
+  'another phone or tablet went on in it after it had ended':
+    'un autre téléphone ou une tablette a continué dedans après sa fin',
+  'a break was never ended, so it takes no time off': 'une pause n’a jamais été terminée et ne retire donc aucun temps',
   'a break went on until the clock-out': 'une pause a duré jusqu’à la fin du poste',
   'closed automatically after {0} hours': 'clôturé automatiquement après {0} heures',
   'flagged for review': 'à vérifier',

@@ -525,8 +525,10 @@ export const phrases: Phrases = {
   'the worker called the hours inaccurate': 'कर्मचारी ने घंटे गलत बताए',
   'added by the worker': 'कर्मचारी ने जोड़ा',
   'a fix was asked for': 'सुधार माँगा गया',
-  'there is another shift at the same time, so hours are paid twice':
-    'उसी समय दूसरी शिफ़्ट है, इसलिए घंटों का दोहरा भुगतान होगा',
+  'there is another shift at the same time, so hours may be paid twice':
+    'उसी समय दूसरी शिफ़्ट है, इसलिए घंटों का दोहरा भुगतान हो सकता है',
+  'another phone or tablet went on in it after it had ended': 'ख़त्म होने के बाद भी दूसरे फ़ोन या टैबलेट पर यह चलती रही',
+  'a break was never ended, so it takes no time off': 'एक ब्रेक कभी ख़त्म नहीं किया गया, इसलिए उसका समय नहीं कटता',
   'a break went on until the clock-out': 'एक ब्रेक काम खत्म करने तक चलता रहा',
   'closed automatically after {0} hours': '{0} घंटे बाद अपने आप बंद',
   'flagged for review': 'जाँच के लिए चिह्नित',

@@ -534,8 +534,11 @@ export const phrases: Phrases = {
   'the worker called the hours inaccurate': 'работник назвал часы неточными',
   'added by the worker': 'добавлено работником',
   'a fix was asked for': 'попросили исправить',
-  'there is another shift at the same time, so hours are paid twice':
-    'в это же время есть другая смена, часы оплатятся дважды',
+  'there is another shift at the same time, so hours may be paid twice':
+    'в это же время есть другая смена, часы могут быть оплачены дважды',
+  'another phone or tablet went on in it after it had ended':
+    'на другом телефоне или планшете она шла и после окончания',
+  'a break was never ended, so it takes no time off': 'перерыв так и не закончили, поэтому время не вычитается',
   'a break went on until the clock-out': 'перерыв длился до конца смены',
   'closed automatically after {0} hours': 'закрыто автоматически через {0} ч',
   'flagged for review': 'отмечено на проверку',

@@ -1566,4 +1566,15 @@ export const phrases: Phrases = {
   'step: Return': 'Zurückgeben',
   'tax: Rate': 'Satz',
   'step: Order': 'Bestellen:',
+  // Breaks in the crew’s time
+  '− # break': '− # Pause',
+  'On a break from {0} until the clock-out': 'Pause ab {0} bis zum Ausstempeln',
+  'Break from {0} never ended: no time comes off': 'Pause ab {0} nie beendet: Es geht keine Zeit ab',
+  'Another phone or tablet went on until {0}': 'Ein anderes Handy oder Tablet lief weiter bis {0}',
+  'Edit says when it was over.': 'Unter „Bearbeiten“ lässt sich sagen, wann sie vorbei war.',
+  'Look at what else they punched by then.': 'Sehen Sie nach, was bis dahin sonst gestempelt wurde.',
+  'End of the break': 'Ende der Pause',
+  'began at {0}; without an end it takes no time off': 'begann um {0}; ohne Ende zieht sie keine Zeit ab',
+  "The break can't end before it began, nor after the clock-out.":
+    'Die Pause kann weder vor ihrem Beginn noch nach dem Ausstempeln enden.',
 }

@@ -1566,4 +1566,15 @@ export const phrases: Phrases = {
   'step: Return': 'Devolver',
   'tax: Rate': 'Tasa',
   'step: Order': 'Pedir',
+  // Breaks in the crew’s time
+  '− # break': '− # de pausa',
+  'On a break from {0} until the clock-out': 'En pausa desde las {0} hasta la salida',
+  'Break from {0} never ended: no time comes off': 'Pausa desde las {0} sin terminar: no resta tiempo',
+  'Another phone or tablet went on until {0}': 'Otro teléfono o tableta siguió hasta las {0}',
+  'Edit says when it was over.': 'En Editar se indica cuándo terminó.',
+  'Look at what else they punched by then.': 'Mira qué más se fichó hasta entonces.',
+  'End of the break': 'Fin de la pausa',
+  'began at {0}; without an end it takes no time off': 'empezó a las {0}; sin fin no resta tiempo',
+  "The break can't end before it began, nor after the clock-out.":
+    'La pausa no puede terminar antes de empezar ni después de la salida.',
 }

@@ -1565,4 +1565,15 @@ export const phrases: Phrases = {
   'step: Return': 'Rendre',
   'tax: Rate': 'Taux',
   'step: Order': 'Commander',
+  // Breaks in the crew’s time
+  '− # break': '− # de pause',
+  'On a break from {0} until the clock-out': 'En pause de {0} jusqu’au départ',
+  'Break from {0} never ended: no time comes off': 'Pause depuis {0} jamais terminée : aucun temps retiré',
+  'Another phone or tablet went on until {0}': 'Un autre téléphone ou une tablette a continué jusqu’à {0}',
+  'Edit says when it was over.': '« Modifier » permet de dire quand elle s’est terminée.',
+  'Look at what else they punched by then.': 'Regardez ce qui a été pointé d’autre jusque-là.',
+  'End of the break': 'Fin de la pause',
+  'began at {0}; without an end it takes no time off': 'commencée à {0} ; sans fin, elle ne retire aucun temps',
+  "The break can't end before it began, nor after the clock-out.":
+    'La pause ne peut finir ni avant son début ni après le départ.',
 }

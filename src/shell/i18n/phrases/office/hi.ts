@@ -1557,4 +1557,15 @@ export const phrases: Phrases = {
   'step: Return': 'लौटाएँ',
   'tax: Rate': 'दर',
   'step: Order': 'मँगाएँ',
+  // Breaks in the crew’s time
+  '− # break': '− # ब्रेक',
+  'On a break from {0} until the clock-out': '{0} से काम ख़त्म करने तक ब्रेक पर',
+  'Break from {0} never ended: no time comes off': '{0} से ब्रेक कभी ख़त्म नहीं हुआ: कोई समय नहीं कटता',
+  'Another phone or tablet went on until {0}': 'दूसरा फ़ोन या टैबलेट {0} तक चलता रहा',
+  'Edit says when it was over.': 'बदलने में बताया जा सकता है कि वह कब ख़त्म हुआ।',
+  'Look at what else they punched by then.': 'देखें कि तब तक और क्या दर्ज हुआ।',
+  'End of the break': 'ब्रेक का अंत',
+  'began at {0}; without an end it takes no time off': '{0} पर शुरू हुआ; अंत के बिना कोई समय नहीं कटता',
+  "The break can't end before it began, nor after the clock-out.":
+    'ब्रेक अपने शुरू होने से पहले या काम ख़त्म होने के बाद समाप्त नहीं हो सकता।',
 }

@@ -1562,4 +1562,15 @@ export const phrases: Phrases = {
   'step: Return': 'Вернуть',
   'tax: Rate': 'Ставка',
   'step: Order': 'Заказать',
+  // Breaks in the crew’s time
+  '− # break': '− # перерыв',
+  'On a break from {0} until the clock-out': 'Перерыв с {0} до конца смены',
+  'Break from {0} never ended: no time comes off': 'Перерыв с {0} не закончен: время не вычитается',
+  'Another phone or tablet went on until {0}': 'На другом телефоне или планшете смена шла до {0}',
+  'Edit says when it was over.': 'В правке можно указать, когда он закончился.',
+  'Look at what else they punched by then.': 'Посмотрите, что ещё отмечено к этому времени.',
+  'End of the break': 'Конец перерыва',
+  'began at {0}; without an end it takes no time off': 'начался в {0}; без конца время не вычитается',
+  "The break can't end before it began, nor after the clock-out.":
+    'Перерыв не может закончиться раньше своего начала или после конца смены.',
 }

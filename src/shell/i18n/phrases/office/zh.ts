@@ -1549,4 +1549,14 @@ export const phrases: Phrases = {
   'step: Return': '归还',
   'tax: Rate': '税率',
   'step: Order': '订购',
+  // Breaks in the crew’s time
+  '− # break': '− # 休息',
+  'On a break from {0} until the clock-out': '从 {0} 休息至下班打卡',
+  'Break from {0} never ended: no time comes off': '从 {0} 开始的休息从未结束：不扣时间',
+  'Another phone or tablet went on until {0}': '另一部手机或平板一直打卡到 {0}',
+  'Edit says when it was over.': '可在“编辑”中填写结束时间。',
+  'Look at what else they punched by then.': '请查看到那时还有哪些打卡。',
+  'End of the break': '休息结束',
+  'began at {0}; without an end it takes no time off': '开始于 {0}；没有结束时间则不扣时间',
+  "The break can't end before it began, nor after the clock-out.": '休息不能早于开始或晚于下班打卡结束。',
 }
