@@ -308,7 +308,6 @@ begin
         salary_basis = gone.salary_basis, pay_cadence = gone.pay_cadence where id = kept_id;
     end if;
   end if;
-  perform wf.retire_record(gone_id);
 end $$;
 
 -- Whether anything was ever agreed on with somebody. It may have ended.
@@ -319,8 +318,14 @@ revoke execute on function wf.retire_record, wf.join_pay from public, anon, auth
 
 -- Two records turn out to be one person's, and the same hours may stand under both: the office looks at them again.
 create or replace function wf.doubt_joined(shifts uuid[]) returns void language sql as $$
-  update time_entries t set flagged_review = true, flagged_for_end = false, approved = false, approved_by = null, approved_at = null
-  where id = any (shifts) and clock_out is not null and wf.is_doubled(t)
+  select wf.look_again(array(select id from time_entries t where id = any (shifts) and clock_out is not null and wf.is_doubled(t)))
+$$;
+
+-- They may also be on the clock under both. The shift of the record that stays goes on, and the other ends where that began.
+create or replace function wf.join_running(gone uuid, kept uuid) returns void language sql as $$
+  update time_entries t set clock_out = greatest(t.clock_in, own.clock_in), flagged_review = true
+  from time_entries own
+  where t.worker = gone and t.clock_out is null and own.worker = kept and own.clock_out is null
 $$;
 
 -- Moves all that a business keeps of a duplicate onto the person it keeps, and retires the duplicate.
@@ -345,12 +350,20 @@ begin
   delete from job_crew d using job_crew k where d.employer = firm and d.worker = p_from and k.worker = p_to and k.job_id = d.job_id;
   delete from specialist_endorsements d using specialist_endorsements k
   where d.employer_id = firm and d.profile_id = p_from and k.profile_id = p_to and k.type = d.type;
+  -- On the roster, too, whoever is on shift stays so.
+  update warehouse_shifts s set staff_id = kept.id
+  from warehouse_staff kept, warehouse_staff gone
+  where kept.user_id = p_to and kept.active and gone.user_id = p_from and gone.active and gone.employer = firm and s.staff_id = gone.id
+    and s.clock_out is null and not exists (select from warehouse_shifts where staff_id = kept.id and clock_out is null);
   update warehouse_staff set active = false
   where employer = firm and user_id = p_from and exists (select from warehouse_staff where user_id = p_to and active);
 
   perform wf.join_pay(p_from, p_to);
+  perform wf.join_running(p_from, p_to);
   mine := array(select id from time_entries where worker = p_from and employer = firm);
   moved := wf.replace_person(firm, p_from, p_to, false);
+  -- What still ran under it would end with it.
+  perform wf.retire_record(id) from private.profiles where id = p_from and employer = firm;
   perform wf.doubt_joined(mine);
   return jsonb_build_object('payments', moved -> 'worker_payments', 'time_entries', moved -> 'time_entries');
 end $$;

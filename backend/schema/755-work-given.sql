@@ -45,10 +45,7 @@ begin
   loop
     continue when known.reached = known.before;
     delete from job_crew j where worker = known.before and exists (select from job_crew where job_id = j.job_id and worker = known.reached);
-    -- Of two running shifts of one person the phone's goes on.
-    update time_entries t set clock_out = greatest(t.clock_in, own.clock_in), flagged_review = true
-    from time_entries own
-    where t.worker = known.before and t.clock_out is null and own.worker = known.reached and own.clock_out is null;
+    perform wf.join_running(known.before, known.reached);
     for place in
       select tgrelid::regclass as held_in, split_part(encode(tgargs, 'escape'), '\000', 1) as named from pg_trigger
       where tgfoid = 'wf.give_work'::regproc

@@ -269,6 +269,49 @@ test('a duplicate’s records move to the person who stays', async () => {
   expect(await profile(from)).toMatchObject({ active: false })
 })
 
+test('whoever is on the clock under a record that becomes another’s stays on it', async () => {
+  const [from, to] = [randomUUID(), idOf('crew')]
+  await backend.sql(`insert into private.profiles (id, role, employer, managed) values ($1, 'worker', $2, true)`, [
+    from,
+    firm,
+  ])
+  await backend.sql('delete from time_entries where employer = $1', [firm])
+  const begin = async (worker: string, hours: number) => {
+    const row =
+      'insert into time_entries (employer, worker, clock_in) values ($1, $2, now() - make_interval(hours => $3)) returning id'
+    return (await backend.sql(row, [firm, worker, hours]))[0]!.id
+  }
+  const onRoster = async (person: string) => {
+    const row = `insert into warehouse_staff (employer, name, role, user_id) values ($1, 'Sam', 'picker', $2) returning id`
+    return (await backend.sql(row, [firm, person]))[0]!.id
+  }
+  await backend.sql('delete from warehouse_shifts')
+  await backend.sql('update warehouse_staff set active = false where user_id = $1', [to])
+  const [gone, kept] = [await onRoster(from), await onRoster(to)]
+  await backend.client('owner').rpc('clock_in_staff', { p_staff: gone })
+  const shift = await begin(from, 3)
+  const merge = (p_from: string) => backend.client('owner').rpc('merge_worker', { p_from, p_to: to })
+  expect((await merge(from)).error).toBeNull()
+  const running = () =>
+    backend.sql('select id, worker from time_entries where employer = $1 and clock_out is null', [firm])
+  expect(await running()).toEqual([{ id: shift, worker: to }])
+  expect(await backend.sql('select staff_id, person_id, clock_out from warehouse_shifts')).toEqual([
+    { staff_id: kept, person_id: to, clock_out: null },
+  ])
+
+  // Under both the clock of the record that stays goes on.
+  const other = randomUUID()
+  await backend.sql(`insert into private.profiles (id, role, employer, managed) values ($1, 'worker', $2, true)`, [
+    other,
+    firm,
+  ])
+  await begin(other, 5)
+  expect((await merge(other)).error).toBeNull()
+  expect(await running()).toEqual([{ id: shift, worker: to }])
+  const hours = 'select round(extract(epoch from clock_out - clock_in) / 3600)::int as hours from time_entries'
+  expect(await backend.sql(`${hours} where employer = $1 and flagged_review`, [firm])).toEqual([{ hours: 2 }])
+})
+
 test('hours keep their rate when two records become one, in the office, on the phone and in the jobs’ costs', async () => {
   const [before, now] = [idOf('before the login'), idOf('crew')]
   await backend.sql('delete from time_entries where employer = $1', [firm])
