@@ -118,6 +118,10 @@ test('a missed shift waits for the office', async () => {
   ] as const) {
     expect((await add(from, to, more)).error?.message).toMatch(reason)
   }
+  const ago = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString()
+  await shift('running', ago(3), null)
+  expect((await add(ago(2), ago(1))).error?.message, 'on the clock by then').toMatch(/already have a shift/)
+  await backend.sql('delete from time_entries where id = $1', [idOf('running')])
   const owner = backend.client('owner').rpc('worker_add_missed_shift', {
     p_clock_in: '2026-05-05T13:00Z',
     p_clock_out: '2026-05-05T15:00Z',

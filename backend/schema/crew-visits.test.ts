@@ -230,6 +230,20 @@ test('work that takes another day begins anew there, and the first day stays in 
   expect(schedule.jobs.map((job: any) => job.id)).not.toContain(id)
 })
 
+test('the crew bills no visit that it hasn’t finished', async () => {
+  await backend.sql('update client_settings set worker_can_invoice = true where client_id = $1', [firm])
+  const [{ id }] = (await backend.sql(
+    `insert into private.jobs (employer, name, lead_worker, scheduled_date, contract_value, arrived_at)
+     values ($1, 'Half a bathroom', $2, current_date, 900, now()) returning id`,
+    [firm, idOf('crew')],
+  )) as [{ id: string }]
+  const raise = async () => (await crew.rpc('worker_invoice_visit', { p_job: id })).error?.message
+  expect(await raise()).toBe('Finish the visit first.')
+  expect(await backend.sql('select from invoices where job_id = $1', [id])).toEqual([])
+  await step('done', { p_job: id })
+  expect(await raise()).toBeUndefined()
+})
+
 test('the crew raises one draft of a finished visit, where it may, and learns no amount', async () => {
   const raise = () => crew.rpc('worker_invoice_visit', { p_job: job })
   await backend.sql('update client_settings set worker_can_invoice = false where client_id = $1', [firm])

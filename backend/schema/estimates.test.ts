@@ -101,7 +101,8 @@ test('a deposit stays as long as the invoice of the rest counts on it', async ()
   await convert(id, 0, rest)
   const remove = (invoice: string) => office.from('invoices').delete().eq('id', invoice).select('id')
   const lower = (invoice: string) => office.from('invoices').update({ amount: 200 }).eq('id', invoice)
-  for (const change of [remove, lower]) {
+  const cancel = (invoice: string) => office.from('invoices').update({ status: 'void' }).eq('id', invoice)
+  for (const change of [remove, lower, cancel]) {
     expect((await change(deposit)).error?.message).toMatch(
       /^This deposit was taken off invoice \S+\. Delete that one first\.$/,
     )

@@ -43,6 +43,27 @@ test.each([
   else expect(data).toBeNull()
 })
 
+test('an office clerk reads what they were paid themselves, and what nobody else earns', async () => {
+  await backend.sql(`insert into auth.users (id, email) values ($1, 'ona@demo.test')`, [idOf(member)])
+  await backend.sql(
+    `insert into worker_payments (employer, worker, amount) select $1, worker, 500 from unnest($2::uuid[]) worker`,
+    [firm, [idOf('crew'), idOf(member)]],
+  )
+  await backend.sql(`insert into rate_cards (employer, level, rate) values ($1, 'Helper', 24)`, [firm])
+  const read = async (who: Demo) => {
+    const client = backend.client(who)
+    const payments = (await client.rpc('list_worker_payments', { p_employer: firm })).data as { worker: string }[]
+    const time = (await client.rpc('crew_time', { p_employer: firm })).data as { cost: number }[]
+    return {
+      paid: [idOf('crew'), idOf(member)].map((person) => payments.some(({ worker }) => worker === person)),
+      rates: Boolean((await client.from('rate_cards').select('rate')).data?.length),
+      costs: time.some(({ cost }) => cost > 0),
+    }
+  }
+  expect(await read('bookkeeper')).toEqual({ paid: [true, true], rates: true, costs: true })
+  expect(await read(member)).toEqual({ paid: [false, true], rates: false, costs: false })
+})
+
 test.each([
   ['the own phone number', 'crew', 'crew', { phone: '1' }, true],
   ['the own pay', 'crew', 'crew', { pay_rate: 99 }, false],

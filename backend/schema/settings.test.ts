@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startBackend, type TestBackend } from '../../tests/backend'
+import { addLooker, startBackend, type TestBackend } from '../../tests/backend'
 import { type Demo, firm, idOf } from '../seed/world'
 
 let backend: TestBackend
@@ -40,6 +40,28 @@ test.each([
   const stored = await backend.client('boss').from('client_settings').select('*').eq('client_id', firm).single()
   if (allowed) expect(stored.data).toMatchObject(change)
   else expect(stored.data).not.toMatchObject(change)
+})
+
+test('how hours become pay is up to who runs payroll, whoever else keeps the books', async () => {
+  await addLooker(backend)
+  await backend.sql(`update agency_staff set role = 'bookkeeper' where user_id = $1`, [idOf('affiliate')])
+  const save = async (who: Demo, change: object) => {
+    const changed = backend.client(who).from('client_settings').update(change).eq('client_id', firm).select()
+    return (await changed).data?.length ?? 0
+  }
+  const rules = {
+    ot_enabled: false,
+    ot_daily_reg: 9,
+    ot_daily_double: 13,
+    auto_lunch: false,
+    auto_lunch_threshold_min: 400,
+    auto_lunch_deduct_min: 20,
+    payroll_warehouse_from: '2026-01-01',
+  }
+  expect(await save('affiliate', { default_notes: 'Thank you' })).toBe(1)
+  for (const [rule, value] of Object.entries(rules))
+    expect([rule, await save('affiliate', { [rule]: value })]).toEqual([rule, 0])
+  expect(await save('bookkeeper', rules)).toBe(1)
 })
 
 test('who manages the business decides where its customers pay, and its owner hears of it', async () => {

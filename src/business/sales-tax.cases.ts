@@ -6,6 +6,8 @@ export const TAX_CASES: [settings: TaxSettings, gst: number, pst: number, charge
   [{ country: 'Canada', province: 'ON' }, 13, 0, true],
   [{ province: ' Québec ', gst_rate: null, pst_rate: null }, 5, 9.975, true, true],
   [{ province: 'BC' }, 5, 7, true],
+  [{ province: 'mb' }, 5, 7, true],
+  [{ province: 'Manitoba' }, 5, 7, true],
   [{ province: 'saskatchewan', gst_number: ' ' }, 5, 6, true],
   [{ province: 'Alberta', gst_number: '12345 RT' }, 5, 0, true],
   [{ province: 'Nova Scotia' }, 14, 0, true],
