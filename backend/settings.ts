@@ -1,5 +1,6 @@
 import { resolve } from 'node:path'
 import { isMailAddress } from './providers/address'
+import { faultOf } from './providers/keys'
 import { StartFailure } from './start-failure'
 
 export interface Settings {
@@ -47,6 +48,11 @@ export function readSettings(environment: Record<string, string | undefined> = p
     throw new StartFailure(
       'The setting SMTP_URL is no address of a mail server. It looks like smtps://name%40firm.example:password@smtp.firm.example; in name and password, @ is written as %40, # as %23, / as %2F and : as %3A.',
     )
+  }
+  for (const name of ['STRIPE_SECRET_KEY', 'VAPID_PRIVATE_KEY'] as const) {
+    const key = environment[name]?.trim()
+    const fault = key && faultOf(name, key)
+    if (fault) throw new StartFailure(`The setting ${name} can’t be used. ${fault}`)
   }
   const owner = environment.WRENFOLD_OWNER?.trim().toLowerCase() || null
   if (owner && !isMailAddress(owner)) {

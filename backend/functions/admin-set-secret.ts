@@ -1,5 +1,5 @@
 import { hurry } from '../providers/delivery'
-import { isPushKey } from '../providers/push'
+import { faultOf } from '../providers/keys'
 import { isSecretName, keepSecret } from '../providers/secrets'
 import { Failure, personOf, type ServerFunction } from './function'
 
@@ -13,9 +13,8 @@ export const adminSetSecret: ServerFunction = async (call) => {
   if (!isSecretName(name)) throw new Failure('There is no service with this key.')
   if (typeof value !== 'string' || !value.trim()) throw new Failure('Enter a value.')
   if (value.length > LONGEST) throw new Failure('This is too long for a key. Paste the key alone.')
-  if (name === 'VAPID_PRIVATE_KEY' && !isPushKey(value.trim())) {
-    throw new Failure('This is no VAPID private key: those have 43 letters and digits.')
-  }
+  const fault = faultOf(name, value.trim())
+  if (fault) throw new Failure(fault)
   await call.context.database.transaction(async (connection) => {
     await keepSecret(connection, call.context, name, value)
     await connection.query(

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { backendForTest, type TestBackend } from '../../tests/backend'
 import { readSecrets } from '../providers/secrets'
+import { readSettings } from '../settings'
 
 const call = async (backend: TestBackend, who: 'owner' | 'boss', name: string, body: object = {}) =>
   (await backend.client(who).functions.invoke(name, { body })).data
@@ -14,6 +15,7 @@ test('the super-admin alone sets the keys of services, which nobody reads again'
     ['boss', { ...key, name: 'constructor' }],
     ['boss', { ...key, value: '  ' }],
     ['boss', { name: 'VAPID_PRIVATE_KEY', value: 'anything' }],
+    ['boss', { name: 'STRIPE_SECRET_KEY', value: 'pk_live_1' }],
   ] as const) {
     expect(await call(backend, who, 'admin-set-secret', body)).toMatchObject({ ok: false, error: expect.any(String) })
   }
@@ -32,4 +34,11 @@ test('the super-admin alone sets the keys of services, which nobody reads again'
   // Moved under another name, it would be sent to another service.
   await backend.sql(`update local.secrets set name = 'GEMINI_API_KEY' where name = 'RESEND_API_KEY'`)
   expect(await readSecrets(backend.context)).not.toHaveProperty('GEMINI_API_KEY')
+})
+
+test.each([
+  ['STRIPE_SECRET_KEY', 'pk_live_1'],
+  ['VAPID_PRIVATE_KEY', 'BPublicKeysAreLonger'],
+])('%s=%s ends the start with a word', (name, key) => {
+  expect(() => readSettings({ [name]: key })).toThrow(`The setting ${name} can’t be used.`)
 })

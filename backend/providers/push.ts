@@ -1,23 +1,8 @@
-import { createECDH } from 'node:crypto'
 import { generateRequestDetails, generateVAPIDKeys } from 'web-push'
 import type { Context } from '../context'
 import { ask, type Carrier, NotSent } from './carrier'
+import { publicKeyOf } from './keys'
 import { keepSecret, readSecrets } from './secrets'
-
-/** A key of the P-256 curve as push services know it: its 32 bytes as 43 signs. */
-export function isPushKey(key: string): boolean {
-  return /^[\w-]{43}$/.test(key) && publicKeyOf(key) !== null
-}
-
-function publicKeyOf(key: string): string | null {
-  try {
-    const pair = createECDH('prime256v1')
-    pair.setPrivateKey(key, 'base64url')
-    return pair.getPublicKey('base64url')
-  } catch {
-    return null
-  }
-}
 
 /** Makes the server's keys at the first start, and anew when those it has can't be read. */
 export async function makePushKeys(context: Context): Promise<void> {
