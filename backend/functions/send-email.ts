@@ -1,5 +1,6 @@
 import { spend } from '../limits'
 import { isMailAddress, sendMail } from '../providers/messages'
+import { withLastingPhotos } from '../storage/service'
 import { keepAllowance } from './allowance'
 import { Failure, type FunctionCall, type Person, type ServerFunction, senderOf, sentOrSaid } from './function'
 
@@ -27,7 +28,7 @@ export const sendEmail: ServerFunction = async (call) => {
     to: to.trim(),
     // A line break would begin another header.
     subject: subject.replace(/\s+/g, ' ').trim(),
-    text: html,
+    text: withLastingPhotos(html, person.id, call.context.secret),
     replyTo: answered,
     business: person.business,
     sender: person.id,

@@ -162,6 +162,22 @@ describe('addresses', () => {
     expect(await inWindow.text()).toContain('<h1>This link has expired</h1>')
   })
 
+  test('one that somebody made ends with their job, but stays in the mails that they wrote', async () => {
+    const [photo, office] = [`field/${idOf('office')}/1.png`, backend.client('office')]
+    const files = office.storage.from('project-docs')
+    await files.upload(photo, new Blob(['tap'], { type: 'image/png' }))
+    expect((await files.createSignedUrl(photo, 3_000_000_000)).error).toMatchObject({ status: 400 })
+    const own = (await files.createSignedUrl(photo, 90 * 24 * 3600)).data!.signedUrl
+    const mail = { to: 'dana@marlow.test', subject: 'Your visit', html: `<img src="${own}">` }
+    expect((await office.functions.invoke('send-email', { body: mail })).data).toEqual({ ok: true })
+    const [sent] = await backend.sql('select body from local.outbox order by id desc limit 1')
+    const mailed = /<img src="([^"]+)">/.exec(sent!.body)![1]!
+    const open = async () => [(await fetch(own)).status, (await fetch(mailed)).status]
+    expect(await open()).toEqual([200, 200])
+    await backend.sql('update profiles set active = false where id = $1', [idOf('office')])
+    expect(await open()).toEqual([404, 200])
+  })
+
   test('several are signed at once, and only of files that the caller may read', async () => {
     const { data } = await bucket('owner').createSignedUrls([own, 'missing.txt'], 60, { download: 'Bericht ä.txt' })
     expect(data).toMatchObject([

@@ -21,6 +21,8 @@ interface Call {
 
 /** What a bucket takes when it doesn't say so itself. */
 const LARGEST_FILE = 50 * 1024 * 1024
+/** Seconds that a link can last: a mail's reader may look at its photos weeks later. */
+const LONGEST_LINK = 90 * 24 * 3600
 
 const HANDLERS = new Map<string, (call: Required<Call>) => Promise<Response>>([
   ['GET /public/*/*', openPublic],
@@ -53,7 +55,10 @@ async function openPublic(call: Required<Call>): Promise<Response> {
   return deliver(call, isPublic ? await findFile(context.database, bucket, name) : undefined, 'public')
 }
 
-const GONE = ['This file is gone', 'It has been deleted since this link was made.'] as const
+const GONE = [
+  'This file is gone',
+  'It has been deleted since this link was made, or whoever made the link may no longer see it.',
+] as const
 const EXPIRED = [
   'This link has expired',
   'Links to files work for a short while. Go back to where you found it and open the file again.',
@@ -63,7 +68,7 @@ async function openSigned(call: Required<Call>): Promise<Response> {
   const { request, url, context, bucket, name } = call
   const claims = readToken(url.searchParams.get('token') ?? '', context.secret)
   const isValid = claims?.file === `${bucket}/${name}`
-  const file = isValid ? await findFile(context.database, bucket, name) : undefined
+  const file = isValid ? await findFor(context, claims.by, bucket, name) : undefined
   // People follow these links from pages that have stood open for a while.
   if (!file && request.headers.get('accept')?.includes('text/html')) {
     const [title, text] = isValid ? GONE : EXPIRED
@@ -71,6 +76,13 @@ async function openSigned(call: Required<Call>): Promise<Response> {
   }
   if (!isValid) throw refuse(400, 'InvalidJWT', 'This link has expired. Open the file again.')
   return deliver(call, file, 'private')
+}
+
+/** What somebody has shared stays open for as long as they may see it themselves. */
+function findFor({ database }: Context, person: unknown, bucket: string, name: string) {
+  if (!person) return findFile(database, bucket, name)
+  const maker: Caller = { role: 'authenticated', claims: { sub: person } }
+  return database.as(maker, (connection) => findFile(connection, bucket, name))
 }
 
 async function openOwn(call: Required<Call>): Promise<Response> {
@@ -137,8 +149,8 @@ async function signSeveral(call: Required<Call>): Promise<Response> {
 
 /** Addresses that open a file for a while without a sign-in: only of files that the caller may read. */
 async function sign({ caller, context, bucket }: Call, names: string[], expiresIn: unknown) {
-  if (typeof expiresIn !== 'number' || !(expiresIn > 0)) {
-    throw refuse(400, 'InvalidRequest', 'expiresIn is a number of seconds above 0')
+  if (typeof expiresIn !== 'number' || !(expiresIn > 0 && expiresIn <= LONGEST_LINK)) {
+    throw refuse(400, 'InvalidRequest', `expiresIn is a number of seconds from 1 to ${LONGEST_LINK}`)
   }
   const { rows } = await context.database.as(caller, (connection) => {
     return connection.query('select name from storage.objects where bucket_id = $1 and name = any ($2)', [
@@ -152,14 +164,22 @@ async function sign({ caller, context, bucket }: Call, names: string[], expiresI
       const error = 'Either the object does not exist or you do not have access to it'
       return { path, signedURL: null, error }
     }
-    return { path, signedURL: signedPath(bucket!, path, expiresIn, context.secret), error: null }
+    return { path, signedURL: signedPath(bucket!, path, expiresIn, context.secret, caller.claims.sub), error: null }
   })
 }
 
-/** Where somebody without a sign-in opens a file for so many seconds. */
-export function signedPath(bucket: string, path: string, seconds: number, secret: Uint8Array): string {
-  const token = makeToken({ file: `${bucket}/${path}`, exp: Math.floor(Date.now() / 1000 + seconds) }, secret)
-  return `/object/sign/${bucket}/${path}?token=${token}`
+/** Where somebody without a sign-in opens a file for so many seconds; `by` has made the link. */
+export function signedPath(bucket: string, path: string, seconds: number, secret: Uint8Array, by?: unknown): string {
+  const exp = Math.floor(Date.now() / 1000 + seconds)
+  return `/object/sign/${bucket}/${path}?token=${makeToken({ file: `${bucket}/${path}`, exp, by }, secret)}`
+}
+
+/** The photos in a mail are its reader's: they stay when whoever wrote it leaves the business. */
+export function withLastingPhotos(mail: string, writer: string, secret: Uint8Array): string {
+  return mail.replace(/(?<=\?token=)[\w-]+\.[\w-]+\.[\w-]+/g, (token) => {
+    const { by, ...given } = readToken(token, secret) ?? {}
+    return by === writer ? makeToken(given, secret) : token
+  })
 }
 
 async function remove({ request, caller, context, bucket }: Required<Call>): Promise<Response> {
