@@ -174,6 +174,29 @@ test('overtime and lunch decide what is earned from their day on', async () => {
   await sam.getByText('$160.00').first().waitFor()
 })
 
+test('rules of pay that could not be read can’t be changed until they are', async () => {
+  await backend.sql('update client_settings set ot_enabled = true, ot_daily_reg = 7.5 where client_id = $1', [firm])
+  const page = await openPage(backend, 'dashboard.html', { as: 'owner', expectedErrors: /Failed to load/ })
+  await page.route('**/rest/v1/client_settings*', (route) => route.abort())
+  await page.evaluate(() => window.__showView?.('view-team-payroll'))
+  await page.getByRole('button', { name: 'Settings', exact: true }).click()
+  await page.getByText('could not be loaded.', { exact: false }).first().waitFor()
+  const controls = page.locator('#ot-panel, #labor-panel').locator('input, select')
+  expect(await controls.evaluateAll((all) => all.filter((control) => !control.matches(':disabled')).length)).toBe(0)
+  await page.unrouteAll()
+  await page.locator('#view-team-payroll [data-read-again]').click()
+  await page.locator('#ot-enabled:enabled:checked').waitFor()
+  // A colleague changes another rule meanwhile.
+  await backend.sql('update client_settings set ot_daily_reg = 7 where client_id = $1', [firm])
+  await page.uncheck('#ot-enabled')
+  await page.locator('#ot-msg', { hasText: 'Saved ✓' }).waitFor()
+  expect(await page.inputValue('#ot-reg')).toBe('7')
+  expect(
+    await backend.sql('select ot_enabled, ot_daily_reg from client_settings where client_id = $1', [firm]),
+  ).toEqual([{ ot_enabled: false, ot_daily_reg: '7' }])
+  await backend.sql('update client_settings set earlier_rules = null where client_id = $1', [firm])
+})
+
 test('who comes back to payroll after a while sees what was worked meanwhile', async () => {
   const page = await openPage(backend, 'dashboard.html#view-team-payroll', { as: 'owner' })
   const sam = page.locator('#payroll-list tr', { hasText: 'Sam Okafor' })

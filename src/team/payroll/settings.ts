@@ -10,16 +10,32 @@ import { draw, html } from '../../core/html'
 import { $, say } from '../../core/page'
 import { manager, refresh } from '../manager'
 
-const CONTROLS = ['auto-lunch', 'ot-enabled', 'ot-reg', 'ot-double', 'pay-zone', 'labor-markup']
+const box = (id: string) => $<HTMLInputElement>(id)!
+const hoursIn = (id: string, usual: number) => Number(box(id).value) || usual
+
+/** What each control saves: nothing but what it says, for a colleague may have changed the others since. */
+const CONTROLS = {
+  'auto-lunch': () =>
+    saveRule('auto-lunch-msg', {
+      auto_lunch: box('auto-lunch').checked,
+      auto_lunch_threshold_min: 300,
+      auto_lunch_deduct_min: 30,
+    }),
+  'ot-enabled': () => saveRule('ot-msg', { ot_enabled: box('ot-enabled').checked }),
+  'ot-reg': () => saveRule('ot-msg', { ot_daily_reg: hoursIn('ot-reg', 8) }),
+  'ot-double': () => saveRule('ot-msg', { ot_daily_double: hoursIn('ot-double', 12) }),
+  'pay-zone': () => save('pay-zone-msg', { time_zone: box('pay-zone').value }),
+  'labor-markup': () => save('labor-markup-msg', { default_labor_markup: markupIn(box('labor-markup')) }),
+}
+
+const markupIn = ({ value }: HTMLInputElement) => (Number(value) > 0 ? Number(value) : null)
 
 /** The rules that say which hours are paid, and for how much. Those of lunch stand with the hours, the others with payroll. */
 export function wireSettings(): void {
-  $('auto-lunch')?.addEventListener('change', saveLunch)
-  $('pay-zone')?.addEventListener('change', saveZone)
-  $('labor-markup')?.addEventListener('change', saveMarkup)
-  for (const id of ['ot-enabled', 'ot-reg', 'ot-double']) $(id)?.addEventListener('change', saveOvertime)
+  for (const [id, change] of Object.entries(CONTROLS)) $(id)?.addEventListener('change', change)
 }
 
+/** Shows the rules as they are stored. Until they have been read none of them can be changed. */
 export function drawSettings(): void {
   const rules = settingsOf(manager.business)
   tick('auto-lunch', rules.auto_lunch)
@@ -28,7 +44,7 @@ export function drawSettings(): void {
   fill('ot-double', rules.ot_daily_double || 12)
   fill('labor-markup', rules.default_labor_markup)
   drawZones(rules.time_zone || deviceZone())
-  for (const id of CONTROLS) {
+  for (const id of Object.keys(CONTROLS)) {
     const control = $<HTMLInputElement>(id)
     if (control) control.disabled = !approvesTime()
   }
@@ -43,36 +59,13 @@ function drawZones(own: string): void {
 }
 
 function tick(id: string, on?: boolean | null): void {
-  const box = $<HTMLInputElement>(id)
-  if (box) box.checked = Boolean(on)
+  const control = $<HTMLInputElement>(id)
+  if (control) control.checked = Boolean(on)
 }
 
 function fill(id: string, number?: number | null): void {
   const field = $<HTMLInputElement>(id)
   if (field) field.value = String(number ?? '')
-}
-
-function saveLunch(): Promise<void> {
-  const auto_lunch = $<HTMLInputElement>('auto-lunch')!.checked
-  return saveRule('auto-lunch-msg', { auto_lunch, auto_lunch_threshold_min: 300, auto_lunch_deduct_min: 30 })
-}
-
-function saveOvertime(): Promise<void> {
-  const hours = (id: string, usual: number) => Number($<HTMLInputElement>(id)!.value) || usual
-  return saveRule('ot-msg', {
-    ot_enabled: $<HTMLInputElement>('ot-enabled')!.checked,
-    ot_daily_reg: hours('ot-reg', 8),
-    ot_daily_double: hours('ot-double', 12),
-  })
-}
-
-function saveZone(): Promise<boolean> {
-  return save('pay-zone-msg', { time_zone: $<HTMLSelectElement>('pay-zone')!.value })
-}
-
-function saveMarkup(): Promise<boolean> {
-  const markup = Number($<HTMLInputElement>('labor-markup')!.value)
-  return save('labor-markup-msg', { default_labor_markup: markup > 0 ? markup : null })
 }
 
 /** What was worked before today keeps the rules of its time, unless somebody says that this one began earlier. */
@@ -110,12 +103,12 @@ async function save(line: string, rules: Partial<SettingsRow>): Promise<boolean>
     supa
       .from('client_settings')
       .upsert({ client_id: business, ...rules }, { onConflict: 'client_id' })
-      .select('earlier_rules')
+      .select('*')
       .single(),
   )
   saving = write
   const { data, error } = await write
-  if (!error) Object.assign(settingsOf(business), rules, data)
+  if (!error) Object.assign(settingsOf(business), data)
   // Another change is on its way, which the controls already show.
   if (saving !== write) return false
   await refresh()
