@@ -133,15 +133,19 @@ language sql stable security definer set search_path = public as $$
   select coalesce(-sum(amount), 0) from invoice_payments where returned_of = payment
 $$;
 
-create or replace function correct_invoice_payment(p_payment uuid, p_amount numeric, p_method text, p_paid_on date) returns void
+-- Corrects what is given of a payment; the rest stays as it is.
+create or replace function correct_invoice_payment(p_payment uuid, p_amount numeric default null, p_method text default null, p_paid_on date default null) returns void
 language plpgsql security definer set search_path = public as $$
 declare
   held constant invoices := wf.hold_invoice_of(p_payment);
   marked constant numeric := wf.locked_mark(held);
   gone_back constant numeric := wf.gone_back_of(p_payment);
-  before numeric;
+  before invoice_payments;
 begin
-  select amount into before from invoice_payments where id = p_payment;
+  select * into before from invoice_payments where id = p_payment;
+  p_amount := coalesce(p_amount, before.amount);
+  p_method := coalesce(p_method, before.method);
+  p_paid_on := coalesce(p_paid_on, before.paid_on);
   if (round(p_amount, 2) > 0 and p_amount < 1e12) is not true then
     raise exception 'Enter an amount greater than 0.';
   elsif round(p_amount, 2) < gone_back then
@@ -149,7 +153,7 @@ begin
   end if;
   update invoice_payments set amount = round(p_amount, 2), method = p_method, paid_on = p_paid_on where id = p_payment;
   -- Another day or method says nothing of what came in.
-  if before <> round(p_amount, 2) then perform wf.sum_payments(held.id, marked); end if;
+  if before.amount <> round(p_amount, 2) then perform wf.sum_payments(held.id, marked); end if;
   update invoices set payment_method = p_method, paid_on = p_paid_on, marked_on = coalesce(marked_on, paid_on, issued_on) where id = held.id;
   perform wf.issue_receipt(held.id);
 end $$;
@@ -169,7 +173,9 @@ end $$;
 -- Sets what came in for an invoice altogether, or nothing when its payment turned out to be none. `p_before` is what the office
 -- saw there: a payment that came in meanwhile is never undone. The ledger follows, from what came in last on: that is what the office
 -- sees there, and takes its day and method. Earlier payments keep theirs.
-create or replace function correct_received(p_invoice uuid, p_before numeric, p_amount numeric, p_method text, p_paid_on date) returns void
+create or replace function correct_received(
+  p_invoice uuid, p_before numeric, p_amount numeric, p_method text default null, p_paid_on date default null
+) returns void
 language plpgsql security definer set search_path = public as $$
 declare
   held invoices := wf.hold_invoice(p_invoice);
@@ -184,6 +190,8 @@ declare
   payment invoice_payments;
   kept numeric;
 begin
+  p_method := coalesce(p_method, held.payment_method);
+  p_paid_on := coalesce(p_paid_on, held.paid_on);
   if held.amount_paid is distinct from p_before then
     raise exception 'Another payment was recorded for this invoice meanwhile. Cancel, and look at the list again before you correct it.';
   elsif received >= 0 is not true or p_amount > held.amount + 0.005 then

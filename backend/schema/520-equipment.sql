@@ -82,10 +82,10 @@ create policy "The crew logs what it takes and returns" on equipment_log for ins
   with check (employer = (select wf.crew_of()) and by_uid = (select wf.person()) and worker = any ((select wf.selves())::uuid[]));
 
 -- Moves an item on and notes it, as long as it is what the page saw, in the hands of `p_held_by`: two people never take one tool.
--- Only what is out has a holder or a job. Asked for again after a lost answer, it is done already.
+-- Only what is out has a holder or a job. The day of the next service stays unless one is given; an empty one clears it. Asked for again after a lost answer, it is done already.
 create or replace function move_equipment(
   p_id uuid, p_was text, p_status text, p_action text, p_worker uuid default null, p_job uuid default null, p_note text default null,
-  p_next_service date default null, p_held_by uuid default null
+  p_next_service text default null, p_held_by uuid default null
 ) returns void language plpgsql as $$
 declare
   before private.equipment;
@@ -99,7 +99,7 @@ begin
     raise exception 'somebody else has moved this item meanwhile.' using errcode = '42501';
   end if;
   update private.equipment set status = p_status, assigned_to = holder, assigned_job = place,
-    next_service = case p_action when 'service' then p_next_service else next_service end
+    next_service = case when p_next_service is null then next_service else nullif(p_next_service, '')::date end
   where id = p_id;
   insert into equipment_log (employer, equipment_id, action, by_uid, worker, job_id, note)
   values (before.employer, p_id, p_action, wf.person(), coalesce(holder, before.assigned_to), coalesce(place, before.assigned_job),

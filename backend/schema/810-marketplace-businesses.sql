@@ -106,16 +106,22 @@ begin
   update marketplace_acceptances set withdrawn_at = now() where client_id = wf.acting_business() and withdrawn_at is null;
 end $$;
 
--- What a business wants to be sent.
-create or replace function set_marketplace_profile(p_trades text[], p_country text, p_region text, p_city text) returns void
+-- What a business wants to be sent. What isn't given stays, in all that it tells of itself here.
+create or replace function set_marketplace_profile(
+  p_trades text[] default null, p_country text default null, p_region text default null, p_city text default null
+) returns void
 language plpgsql security definer set search_path = public as $$
 begin
   perform wf.require(wf.acting_business(), 'manage');
-  insert into client_settings as kept (client_id, marketplace_trades, marketplace_country, marketplace_region, marketplace_city)
-  values (wf.acting_business(), array(select key from marketplace_trades where key = any (p_trades) order by sort, key),
-    nullif(left(trim(p_country), 80), ''), nullif(left(trim(p_region), 80), ''), nullif(left(trim(p_city), 80), ''))
-  on conflict (client_id) do update set marketplace_trades = excluded.marketplace_trades, marketplace_country = excluded.marketplace_country,
-    marketplace_region = excluded.marketplace_region, marketplace_city = excluded.marketplace_city;
+  insert into client_settings (client_id) values (wf.acting_business()) on conflict do nothing;
+  if p_trades is not null then
+    update client_settings set marketplace_trades = array(select key from marketplace_trades where key = any (p_trades) order by sort, key)
+    where client_id = wf.acting_business();
+  end if;
+  update client_settings set marketplace_country = nullif(coalesce(left(trim(p_country), 80), marketplace_country), ''),
+    marketplace_region = nullif(coalesce(left(trim(p_region), 80), marketplace_region), ''),
+    marketplace_city = nullif(coalesce(left(trim(p_city), 80), marketplace_city), '')
+  where client_id = wf.acting_business();
   perform wf.match_jobs(wf.acting_business());
 end $$;
 

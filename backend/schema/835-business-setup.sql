@@ -72,16 +72,16 @@ language sql security definer set search_path = public as $$
   on conflict (client_id) do update set bypassed_at = excluded.bypassed_at, bypass_note = excluded.bypass_note
 $$;
 
--- Keeps a licence, an insurance or the like: a photo that isn't given stays, and what has changed waits to be checked again.
+-- Keeps a licence, an insurance or the like: a number or photo that isn't given stays, and what has changed waits to be checked again.
 create or replace function wf.keep_credential(business uuid, kind text, number text, photo text, note text) returns void
 language sql security definer set search_path = public as $$
   insert into business_credentials as kept (client_id, kind, number, photo, note)
   values (business, kind, left(nullif(trim(number), ''), 80), photo, note)
   on conflict (client_id, kind) do update set
-    number = excluded.number,
+    number = case when keep_credential.number is null then kept.number else excluded.number end,
     photo = coalesce(excluded.photo, kept.photo),
     note = coalesce(excluded.note, kept.note),
-    verified_status = case when excluded.number is not distinct from kept.number
+    verified_status = case when (keep_credential.number is null or excluded.number is not distinct from kept.number)
       and (excluded.photo is null or excluded.photo = kept.photo) then kept.verified_status end,
     updated_at = now()
 $$;

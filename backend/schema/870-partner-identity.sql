@@ -48,15 +48,16 @@ create or replace function wf.drop_left_papers() returns void language sql secur
 $$;
 revoke execute on function wf.drop_left_papers from public, anon, authenticated;
 
--- The brand that the businesses of a partner see while they have none themselves.
-create or replace function set_affiliate_brand(p_name text, p_logo text, p_color text) returns void
+-- The brand that the businesses of a partner see while they have none themselves. What isn't given stays.
+create or replace function set_affiliate_brand(p_name text default null, p_logo text default null, p_color text default null) returns void
 language plpgsql security definer set search_path = public as $$
 begin
   if wf.partner() is null then raise exception 'This is for partners.' using errcode = '42501'; end if;
   if length(trim(p_name)) > 60 then raise exception 'The name is too long: 60 characters at most.'; end if;
   if trim(p_logo) !~* '^(https://[^\s"''<>]+)?$' or length(p_logo) > 2000 then raise exception 'The address of the logo has to begin with https://.'; end if;
   if p_color !~* '^#[0-9a-f]{6}$' then raise exception 'Choose a colour.'; end if;
-  update affiliate_profiles set brand_name = nullif(trim(p_name), ''), brand_logo_url = nullif(trim(p_logo), ''), brand_color = p_color
+  update affiliate_profiles set brand_name = nullif(coalesce(trim(p_name), brand_name), ''),
+    brand_logo_url = nullif(coalesce(trim(p_logo), brand_logo_url), ''), brand_color = coalesce(p_color, brand_color)
   where user_id = wf.partner();
 end $$;
 

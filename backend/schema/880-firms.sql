@@ -153,7 +153,8 @@ create or replace function my_agency_brand() returns jsonb language sql stable s
   from wf.firms() f left join agency_accounts a on a.user_id = f.firm order by f.role <> 'owner', f.firm limit 1
 $$;
 
-create or replace function set_agency_brand(p_name text, p_logo text, p_color text) returns jsonb
+-- Of the brand as of the firm's place in the directory, what isn't given stays, and an empty text clears.
+create or replace function set_agency_brand(p_name text default null, p_logo text default null, p_color text default null) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   own_firm constant uuid := wf.own_firm();
@@ -165,9 +166,12 @@ begin
   if new_color !~* '^#[0-9a-f]{3,8}$' then return '{"ok": false, "error": "Choose a colour."}'; end if;
   if new_logo !~ '^data:image/(png|jpeg|webp|gif|svg\+xml);base64,[A-Za-z0-9+/=]+$' then return '{"ok": false, "error": "The logo has to be a picture."}'; end if;
   if length(new_logo) > 700000 then return '{"ok": false, "error": "The logo is too large: half a megabyte at most."}'; end if;
-  insert into agency_accounts (user_id, firm_name, brand_name, brand_logo, brand_color)
-  values (own_firm, (select business from private.profiles where id = own_firm), new_name, new_logo, new_color)
-  on conflict (user_id) do update set brand_name = excluded.brand_name, brand_logo = excluded.brand_logo, brand_color = excluded.brand_color;
+  insert into agency_accounts (user_id, firm_name) values (own_firm, (select business from private.profiles where id = own_firm))
+  on conflict do nothing;
+  update agency_accounts set brand_name = case when p_name is null then brand_name else new_name end,
+    brand_logo = case when p_logo is null then brand_logo else new_logo end,
+    brand_color = case when p_color is null then brand_color else new_color end
+  where user_id = own_firm;
   return '{"ok": true, "error": null}';
 end $$;
 
@@ -178,17 +182,19 @@ create or replace function my_directory_profile() returns jsonb language sql sta
   from (select wf.own_firm() as id) f left join agency_accounts a on a.user_id = f.id
 $$;
 
-create or replace function set_my_directory_profile(p_opt_in boolean, p_region text, p_website text, p_bio text, p_specialties text)
-returns void language plpgsql security definer set search_path = public as $$
+create or replace function set_my_directory_profile(
+  p_opt_in boolean default null, p_region text default null, p_website text default null, p_bio text default null, p_specialties text default null
+) returns void language plpgsql security definer set search_path = public as $$
 declare
   own_firm constant uuid := wf.own_firm();
 begin
   if length(p_bio) > 400 then raise exception 'The bio is too long: 400 characters at most.'; end if;
-  insert into agency_accounts (user_id, firm_name, dir_opt_in, dir_region, dir_website, dir_bio, dir_specialties)
-  values (own_firm, (select business from private.profiles where id = own_firm), coalesce(p_opt_in, false), left(p_region, 200),
-    left(p_website, 300), p_bio, left(p_specialties, 300))
-  on conflict (user_id) do update set dir_opt_in = excluded.dir_opt_in, dir_region = excluded.dir_region, dir_website = excluded.dir_website,
-    dir_bio = excluded.dir_bio, dir_specialties = excluded.dir_specialties;
+  insert into agency_accounts (user_id, firm_name) values (own_firm, (select business from private.profiles where id = own_firm))
+  on conflict do nothing;
+  update agency_accounts set dir_opt_in = coalesce(p_opt_in, dir_opt_in), dir_region = nullif(coalesce(left(p_region, 200), dir_region), ''),
+    dir_website = nullif(coalesce(left(p_website, 300), dir_website), ''), dir_bio = nullif(coalesce(p_bio, dir_bio), ''),
+    dir_specialties = nullif(coalesce(left(p_specialties, 300), dir_specialties), '')
+  where user_id = own_firm;
 end $$;
 
 -- Whether somebody signed up within the partner programme's window: whoever was here before was brought by nobody.

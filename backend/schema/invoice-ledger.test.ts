@@ -44,6 +44,8 @@ test('an invoice is paid in parts, corrected and reversed, and gets one receipt'
   expect((await correct(0)).error?.message).toBe('Enter an amount greater than 0.')
   await correct(30)
   expect(await stateOf(id)).toMatchObject({ status: 'unpaid', paid: 90, method: 'Cheque', on: '2026-02-01' })
+  await office.rpc('correct_invoice_payment', { p_payment: first, p_paid_on: '2026-02-02' })
+  expect(await stateOf(id), 'only the day').toMatchObject({ paid: 90, method: 'Cheque', on: '2026-02-02' })
   await correct(130)
   expect(await stateOf(id)).toMatchObject({ status: 'paid', paid: 190, receipts: 1 })
 

@@ -2014,8 +2014,8 @@ export interface Database {
       console_start: { Args: { p_today: string | null }; Returns: Json }
       convert_estimate: { Args: { p_estimate: string | null; p_option: number | null; p_invoice: string | null; p_beyond?: boolean | null }; Returns: Json }
       convert_workorder_to_invoice: { Args: { p_wo_id: string | null; p_owner: string | null; p_customer: string | null; p_customer_id: string | null; p_subject: string | null; p_job_id: string | null; p_inv_items: Json | null; p_subtotal: number | null; p_wo_lines: Json | null; p_status: string | null; p_decided_by: string | null; p_version?: number | null; p_invoice?: string | null; p_beyond?: boolean | null }; Returns: Json }
-      correct_invoice_payment: { Args: { p_payment: string | null; p_amount: number | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
-      correct_received: { Args: { p_invoice: string | null; p_before: number | null; p_amount: number | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
+      correct_invoice_payment: { Args: { p_payment: string | null; p_amount?: number | null; p_method?: string | null; p_paid_on?: string | null }; Returns: undefined }
+      correct_received: { Args: { p_invoice: string | null; p_before: number | null; p_amount: number | null; p_method?: string | null; p_paid_on?: string | null }; Returns: undefined }
       correct_visit_report: { Args: { p_job: string | null; p_change: Json | null; p_day?: string | null }; Returns: boolean | null }
       cost_request_proof: { Args: { p_id: string | null }; Returns: string | null }
       create_delivery: { Args: { p_dest_type: string | null; p_job: string | null; p_customer_id: string | null; p_customer_name: string | null; p_dest_address: string | null; p_source: string | null; p_driver: string | null; p_proof: string | null; p_items: Json | null; p_notes: string | null; p_id?: string | null }; Returns: undefined }
@@ -2210,8 +2210,8 @@ export interface Database {
       seed_demo_tenant: { Args: Record<PropertyKey, never>; Returns: Json }
       service_request_status: { Args: { req: string | null }; Returns: Json }
       set_account_review: { Args: { p_client: string | null; p_status: string | null }; Returns: undefined }
-      set_affiliate_brand: { Args: { p_name: string | null; p_logo: string | null; p_color: string | null }; Returns: undefined }
-      set_agency_brand: { Args: { p_name: string | null; p_logo: string | null; p_color: string | null }; Returns: Json }
+      set_affiliate_brand: { Args: { p_name?: string | null; p_logo?: string | null; p_color?: string | null }; Returns: undefined }
+      set_agency_brand: { Args: { p_name?: string | null; p_logo?: string | null; p_color?: string | null }; Returns: Json }
       set_agency_status: { Args: { p_id: string | null; p_status: string | null }; Returns: undefined }
       set_allow_worker_referrals: { Args: { p_allow: boolean | null }; Returns: undefined }
       set_business_areas: { Args: { p_areas: string[] | null }; Returns: undefined }
@@ -2222,10 +2222,10 @@ export interface Database {
       set_line_fulfilment: { Args: { p_line: string | null; p_fulfilment: string | null }; Returns: undefined }
       set_marketplace_cities: { Args: { p_cities: string[] | null }; Returns: undefined }
       set_marketplace_email_jobs: { Args: { p_on: boolean | null }; Returns: undefined }
-      set_marketplace_profile: { Args: { p_trades: string[] | null; p_country: string | null; p_region: string | null; p_city: string | null }; Returns: undefined }
+      set_marketplace_profile: { Args: { p_trades?: string[] | null; p_country?: string | null; p_region?: string | null; p_city?: string | null }; Returns: undefined }
       set_marketplace_services: { Args: { p_service_ids: string[] | null }; Returns: undefined }
       set_my_churn_reason: { Args: { p_reason: string | null }; Returns: undefined }
-      set_my_directory_profile: { Args: { p_opt_in: boolean | null; p_region: string | null; p_website: string | null; p_bio: string | null; p_specialties: string | null }; Returns: undefined }
+      set_my_directory_profile: { Args: { p_opt_in?: boolean | null; p_region?: string | null; p_website?: string | null; p_bio?: string | null; p_specialties?: string | null }; Returns: undefined }
       set_my_payout_method: { Args: { p_method: string | null; p_email?: string | null; p_note?: string | null }; Returns: undefined }
       set_pick_count: { Args: { p_item: string | null; p_count: number | null }; Returns: boolean | null }
       set_staff_clients: { Args: { p_staff_id: string | null; p_client_ids: string[] | null }; Returns: undefined }

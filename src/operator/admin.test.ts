@@ -207,14 +207,16 @@ test('the platform’s settings are saved whole, and not over what could not be 
   await page.fill('#sys-radius', '300')
   await page.fill('#sys-threshold', '')
   await page.fill('#sys-banner', 'Back at noon')
+  // Somebody else switches texting on meanwhile.
+  await backend.sql('update app_settings set sms_enabled = true')
   await page.getByText('Enable system-wide announcement banner').click()
   await page.locator('#sys-form .btn').click()
   await page.locator('#global-system-banner', { hasText: 'Back at noon' }).waitFor()
   expect(
     await backend.sql(
-      'select business_name, default_geofence_radius_meters::int as radius, budget_alert_threshold_percentage::int as threshold from app_settings',
+      'select business_name, default_geofence_radius_meters::int as radius, budget_alert_threshold_percentage::int as threshold, sms_enabled from app_settings',
     ),
-  ).toEqual([{ business_name: 'Wrenfold', radius: 300, threshold: 80 }])
+  ).toEqual([{ business_name: 'Wrenfold', radius: 300, threshold: 80, sms_enabled: true }])
   const logo = { name: 'logo.png', mimeType: 'image/png', buffer: Buffer.from('no picture') }
   await page.setInputFiles('#set-logo', logo)
   await page.locator('#set-form .btn').click()

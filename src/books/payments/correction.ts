@@ -1,5 +1,6 @@
 import { logAudit } from '../../business/audit'
 import { METHODS, methodsWith } from '../../business/payment-method'
+import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -12,7 +13,7 @@ const SLACK = 0.005
 
 /** Sets right what came in for an invoice, or takes it back. Answers whether the list may be older than the invoice now. */
 export async function correctPayment(invoice: PaidInvoice): Promise<boolean> {
-  const { id, number, customer_name, amount: total, amount_paid: before, payment_method: method } = invoice
+  const { id, number, customer_name, amount: total, amount_paid: before, payment_method: known } = invoice
   const whose = [number, customer_name].filter(Boolean).join(' · ')
   let refused = false
   const entered = await openDialog({
@@ -24,8 +25,8 @@ export async function correctPayment(invoice: PaidInvoice): Promise<boolean> {
         name: 'method',
         label: 'Method',
         type: 'select',
-        value: method ?? METHODS[0],
-        options: methodsWith(method),
+        value: known ?? METHODS[0],
+        options: methodsWith(known),
       },
       { name: 'date', label: 'Date received', type: 'date', value: invoice.paid_on || today10() },
       {
@@ -39,8 +40,13 @@ export async function correctPayment(invoice: PaidInvoice): Promise<boolean> {
       return Number(amount) > total + SLACK && `Amount received can't exceed the invoice total (${money(total)}).`
     },
     async save({ amount, method, date }) {
-      const correction = { p_amount: cents(Number(amount)), p_method: method, p_paid_on: date || today10() }
-      const { error } = await supa.rpc('correct_received', { p_invoice: id, p_before: before, ...correction })
+      // Somebody else may have corrected how and when it came since the list was read.
+      const how = changesTo<object>(
+        { p_method: known, p_paid_on: invoice.paid_on },
+        { p_method: method, p_paid_on: date || today10() },
+      )
+      const correction = { p_invoice: id, p_before: before, p_amount: cents(Number(amount)), ...how }
+      const { error } = await supa.rpc('correct_received', correction)
       refused ||= Boolean(error)
       return error && `Couldn't update the payment: ${explain(error.message)}`
     },

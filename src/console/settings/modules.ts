@@ -38,7 +38,8 @@ async function saveModules(business: string): Promise<void> {
   say('mod-msg', 'Saving…')
   const changed = boxes().filter(({ checked, defaultChecked }) => checked !== defaultChecked)
   // The rest stays as others have chosen it by now.
-  await readSettings(business)
+  const read = await readSettings(business)
+  if (read.error) return say('mod-msg', whyUnsaved('choice', read.error), 'err')
   const others = (settingsOf(business).hidden_modules ?? []).filter(
     (view) => !changed.some(({ dataset }) => dataset.mod === view),
   )

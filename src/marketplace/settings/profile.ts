@@ -43,7 +43,7 @@ const profile = view<Profile>({
       changed(stored)
     },
     photo: (_id, stored, field) => take(field as HTMLInputElement, stored),
-    saveProfile: (_id, stored) => save(stored),
+    saveProfile: save,
   },
   wire(element) {
     element.addEventListener('keydown', (event) => {
@@ -119,14 +119,13 @@ async function take({ files, dataset }: HTMLInputElement, stored: Profile): Prom
 }
 
 /** Stores what was changed here. The rest may have been changed elsewhere since this page was read. */
-async function save(stored: Profile): Promise<void> {
+async function save(): Promise<void> {
   say('biz-msg', 'Saving…')
   const [towns, typed, taken] = [areas, new Map(numbers), new Map(photos)]
   const { error } = towns ? await supa.rpc('set_business_areas', { p_areas: towns }) : { error: null }
   if (error) return say('biz-msg', `Not saved: ${explain(error.message)}`, 'err')
   for (const kind of KINDS.filter((one) => typed.has(one) || taken.has(one))) {
-    const number = typed.get(kind) ?? heldOf(stored, kind)?.number
-    const paper = { p_kind: kind, p_number: number?.trim() || null, p_photo: taken.get(kind) ?? null, p_note: null }
+    const paper = { p_kind: kind, p_number: typed.get(kind) ?? null, p_photo: taken.get(kind) ?? null, p_note: null }
     const { error } = await supa.rpc('save_business_credential', paper)
     if (error) return say('biz-msg', `Areas saved, but ${kind} was not: ${explain(error.message)}`, 'err')
   }

@@ -1,4 +1,5 @@
 import { managesBusiness } from '../../business/managing'
+import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { alsoHalfDone } from '../../core/half-done'
@@ -134,7 +135,7 @@ async function save(): Promise<void> {
   const now = entered()
   const { p_trades: trades, p_region: region } = now.profile
   const steps = [
-    ['profile', 'Not saved: ', () => supa.rpc('set_marketplace_profile', now.profile)],
+    ['profile', 'Not saved: ', () => supa.rpc('set_marketplace_profile', changesTo(before.profile ?? {}, now.profile))],
     [
       'services',
       'Trades and area saved, but the work list was not: ',

@@ -13,15 +13,17 @@ interface Declared {
   usual?: PlatformSettings
   /** What is stored beyond the texts of its fields. It throws to say why nothing is. */
   also?: (entered: PlatformSettings) => PlatformSettings | Promise<PlatformSettings>
-  shown?: (settings: PlatformSettings) => void
+  filled?: (settings: PlatformSettings) => void
   saved?: (settings: PlatformSettings) => unknown
   done?: string
 }
 
 /** A form over some of the platform's settings: its fields are named as the columns that they hold. */
-export function platformForm({ name, usual = {}, also, shown, saved, done = 'Saved ✓' }: Declared): void {
+export function platformForm({ name, usual = {}, also, filled, saved, done = 'Saved ✓' }: Declared): void {
   const line = `${name}-msg`
   const form = $<HTMLFormElement>(`${name}-form`)
+  /** What the fields said when they were filled. */
+  let shown: Record<string, unknown> = {}
   lazyView(`${name}-form`, async () => {
     const { data, error } = await supa.from('app_settings').select('*').eq('id', 1).maybeSingle()
     // Saving an empty form would empty the settings.
@@ -33,7 +35,10 @@ export function platformForm({ name, usual = {}, also, shown, saved, done = 'Sav
       if (field.type === 'checkbox') (field as HTMLInputElement).checked = value === true
       else field.value = String(value ?? '')
     }
-    shown?.(data ?? {})
+    // What is usual counts as entered as long as nothing is stored.
+    const isStored = ([column]: [string, unknown]) => settings[column] != null || !(column in usual)
+    shown = Object.fromEntries(Object.entries(textsOf(form!)).filter(isStored))
+    filled?.(data ?? {})
     form!.querySelector('fieldset')!.disabled = false
   })
   // What was said of the last save doesn't hold for what is typed now.
@@ -44,10 +49,16 @@ export function platformForm({ name, usual = {}, also, shown, saved, done = 'Sav
     void busy(form.querySelector<HTMLElement>('.btn'), async () => {
       say(line, 'Saving…')
       try {
-        const entered = textsOf(form)
-        const settings = { ...entered, ...(await also?.(entered)), updated_at: new Date().toISOString() }
-        const { error } = await supa.from('app_settings').upsert({ id: 1, ...settings })
+        const entered: Record<string, unknown> = textsOf(form)
+        const settings = { ...entered, ...(await also?.(entered)) }
+        // The rest may have been changed elsewhere since the form was filled.
+        const changed = Object.entries(settings).filter(
+          ([column]) => !(column in entered) || entered[column] !== shown[column],
+        )
+        const row = { ...Object.fromEntries(changed), updated_at: new Date().toISOString() }
+        const { error } = await supa.from('app_settings').upsert({ id: 1, ...row })
         if (error) return say(line, whyUnsaved('settings', error, 'Save'), 'err')
+        shown = entered
         // Whoever needs them on this page reads them anew.
         window.__appSettings = null
         await saved?.(settings)

@@ -19,7 +19,7 @@ export function startIdentity(): void {
   platformForm({
     name: 'set',
     usual: { primary_color: '#2a9d8f', country: 'Canada', currency: 'CAD' },
-    shown({ logo_url }) {
+    filled({ logo_url }) {
       if (logo_url) show(logo_url)
       void mountAliasFill('set-email')
     },

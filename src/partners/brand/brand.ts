@@ -1,4 +1,5 @@
 import { busy } from '../../core/busy'
+import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
 import { whyUnsaved } from '../../core/failure'
 import { html } from '../../core/html'
@@ -20,6 +21,9 @@ const NO_LOGO =
 
 const field = (id: string) => $<HTMLInputElement>(id)!
 
+/** What is stored, as far as this page knows. */
+let stored: Partial<Record<'p_name' | 'p_logo' | 'p_color', string>> = {}
+
 /** The brand that the partner's clients see while they have none themselves. Read once: what somebody types stays. */
 export async function affLoadBrand(): Promise<void> {
   const fields = $<HTMLFieldSetElement>('ab-fields')!
@@ -32,9 +36,10 @@ export async function affLoadBrand(): Promise<void> {
   fields.disabled = error !== null
   if (error) return offerAgain()
   say('ab-msg')
-  field('ab-name').value = data?.brand_name ?? ''
-  field('ab-logo').value = data?.brand_logo_url ?? ''
-  if (data?.brand_color) field('ab-color').value = data.brand_color
+  stored = { p_name: data?.brand_name ?? '', p_logo: data?.brand_logo_url ?? '', p_color: data?.brand_color ?? '' }
+  field('ab-name').value = stored.p_name!
+  field('ab-logo').value = stored.p_logo!
+  if (stored.p_color) field('ab-color').value = stored.p_color
   $('ab-save')!.onclick = () => busy($('ab-save'), save)
 }
 
@@ -49,12 +54,10 @@ async function save(): Promise<void> {
   const name = field('ab-name').value.trim()
   const logo = field('ab-logo').value.trim()
   say('ab-msg', 'Saving…')
-  const { error } = await supa.rpc('set_affiliate_brand', {
-    p_name: name,
-    p_logo: logo,
-    p_color: field('ab-color').value,
-  })
+  const brand = { p_name: name, p_logo: logo, p_color: field('ab-color').value }
+  const { error } = await supa.rpc('set_affiliate_brand', changesTo(stored, brand))
   if (error) return say('ab-msg', outdated(error) || whyUnsaved('brand', error, '“Save brand”'), 'err')
+  stored = brand
   if (!name) return say('ab-msg', 'Saved. Without a name your clients see Wrenfold’s own brand.')
   say('ab-msg', SAVED, 'ok')
   // Their pages open pictures of the same sites as this one.

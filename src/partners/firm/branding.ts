@@ -1,5 +1,6 @@
 import { platformBrand, showBrand } from '../../business/branding'
 import { checkLogo } from '../../business/logo'
+import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { $, say } from '../../core/page'
@@ -14,6 +15,9 @@ interface Brand {
   color: string
 }
 
+/** What is stored, as far as this page knows. */
+let stored: Brand
+
 /** Puts the firm's brand over the platform's, for everybody who works there, and opens the form for its owner. */
 export async function startBranding(isOwner: boolean): Promise<void> {
   const { data } = await supa.rpc('my_agency_brand')
@@ -23,6 +27,7 @@ export async function startBranding(isOwner: boolean): Promise<void> {
   $('wl-gate')!.hidden = Boolean(brand)
   $('wl-editor')!.hidden = !brand
   if (!brand) return
+  stored = brand
   $<HTMLInputElement>('wl-name')!.value = brand.name
   if (brand.color) $<HTMLInputElement>('wl-color')!.value = brand.color
   preview(brand.logo)
@@ -60,13 +65,11 @@ async function save(): Promise<void> {
   const image = $<HTMLImageElement>('wl-logo-preview')!
   const brand = { name: entered('wl-name'), logo: image.hidden ? '' : image.src, color: entered('wl-color') }
   say('wl-msg', 'Saving…')
-  const { data, error } = await supa.rpc('set_agency_brand', {
-    p_name: brand.name,
-    p_logo: brand.logo,
-    p_color: brand.color,
-  })
+  const { name: p_name, logo: p_logo, color: p_color } = changesTo(stored, brand)
+  const { data, error } = await supa.rpc('set_agency_brand', { p_name, p_logo, p_color })
   const answer = data as { ok?: boolean; error?: string } | null
   if (!answer?.ok) return say('wl-msg', answer?.error || (error && explain(error.message)) || "Couldn't save.", 'err')
+  stored = brand
   say('wl-msg', 'Saved ✓ — your brand is live across the console.', 'ok')
   await apply(brand)
 }

@@ -1,3 +1,4 @@
+import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { $, say } from '../../core/page'
@@ -20,6 +21,17 @@ const FIELDS = {
   bio: 'ag-dir-bio',
 } as const
 
+/** What the form said when it was filled. */
+let shown: ReturnType<typeof profileIn>
+
+const profileIn = () => ({
+  p_opt_in: $<HTMLInputElement>('ag-dir-optin')!.checked,
+  p_region: entered(FIELDS.region),
+  p_website: entered(FIELDS.website),
+  p_bio: entered(FIELDS.bio),
+  p_specialties: entered(FIELDS.specialties),
+})
+
 /** How the firm presents itself to businesses that look for a bookkeeper. */
 export async function startDirectory(): Promise<void> {
   $('ag-dir')!.hidden = false
@@ -37,6 +49,7 @@ export async function startDirectory(): Promise<void> {
   for (const [name, field] of Object.entries(FIELDS)) {
     $<HTMLInputElement>(field)!.value = profile[name as keyof typeof FIELDS] ?? ''
   }
+  shown = profileIn()
   $('ag-dir-form')!.querySelector('fieldset')!.disabled = false
   if (!profile.verified)
     say('ag-dir-msg', 'Set this up now — your firm appears publicly once your business is verified.')
@@ -44,13 +57,10 @@ export async function startDirectory(): Promise<void> {
 
 async function save(): Promise<void> {
   say('ag-dir-msg', 'Saving…')
-  const { error } = await supa.rpc('set_my_directory_profile', {
-    p_opt_in: $<HTMLInputElement>('ag-dir-optin')!.checked,
-    p_region: entered(FIELDS.region) || null,
-    p_website: entered(FIELDS.website) || null,
-    p_bio: entered(FIELDS.bio) || null,
-    p_specialties: entered(FIELDS.specialties) || null,
-  })
-  if (error) say('ag-dir-msg', `Couldn't save: ${explain(error.message)}`, 'err')
-  else say('ag-dir-msg', '✓ Saved — your public directory profile is updated.', 'ok')
+  const profile = profileIn()
+  // The rest may have been changed on another page since.
+  const { error } = await supa.rpc('set_my_directory_profile', changesTo(shown, profile))
+  if (error) return say('ag-dir-msg', `Couldn't save: ${explain(error.message)}`, 'err')
+  shown = profile
+  say('ag-dir-msg', '✓ Saved — your public directory profile is updated.', 'ok')
 }

@@ -40,9 +40,8 @@ const team = view<Team>({
   // Without the clients nothing could be assigned but their absence.
   unread: 'Your team could not be loaded.',
   async read() {
-    const [{ data, error }, clients] = await Promise.all([supa.rpc('my_agency_staff'), readClients()])
-    if (error) throw new Error(error.message)
-    return { members: data as Member[], clients: clients.filter(({ own }) => own) }
+    const [members, clients] = await Promise.all([readMembers(), readClients()])
+    return { members, clients: clients.filter(({ own }) => own) }
   },
   draw({ members, clients }) {
     const none = html`<tr><td colspan="5">No team members yet — invite your first above.</td></tr>`
@@ -74,6 +73,12 @@ const team = view<Team>({
 export function startStaff(): void {
   lazyView('ag-staff-list', () => team.open(''))
   onSubmit('ag-staff-form', invite)
+}
+
+async function readMembers(): Promise<Member[]> {
+  const { data, error } = await supa.rpc('my_agency_staff')
+  if (error) throw new Error(error.message)
+  return data as Member[]
 }
 
 function row(member: Member, clients: Client[]): Markup {
@@ -108,10 +113,14 @@ function choiceRow({ id, email, client_ids }: Member, clients: Client[]): Markup
 }
 
 async function save(id: string): Promise<boolean> {
-  const ticked = [...document.querySelectorAll<HTMLInputElement>('#ag-choice input:checked')]
+  const boxes = [...document.querySelectorAll<HTMLInputElement>('#ag-choice input')]
+  const changed = boxes.filter(({ checked, defaultChecked }) => checked !== defaultChecked)
+  // The others stay as they are by now.
+  const { client_ids } = (await readMembers()).find((member) => member.id === id) ?? { client_ids: [] }
+  const others = client_ids.filter((client) => !changed.some(({ value }) => value === client))
   const { error } = await supa.rpc('set_staff_clients', {
     p_staff_id: id,
-    p_client_ids: ticked.map(({ value }) => value),
+    p_client_ids: [...others, ...changed.flatMap(({ checked, value }) => (checked ? value : []))],
   })
   if (error) {
     toast(`Couldn't save: ${explain(error.message)}`)

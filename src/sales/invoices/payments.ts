@@ -2,6 +2,7 @@ import { logAudit } from '../../business/audit'
 import { rememberMethod, usualMethod } from '../../business/customers/customers'
 import { balanceOf } from '../../business/owed'
 import { METHODS, methodsWith } from '../../business/payment-method'
+import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { type Field, openDialog } from '../../core/dialog'
@@ -50,12 +51,15 @@ export async function editPayment(invoice: Invoice, payment: Payment): Promise<b
     method: payment.method,
     paid_on: payment.paid_on,
     async save(entered) {
-      const { error } = await supa.rpc('correct_invoice_payment', { p_payment: payment.id, ...entered })
+      // A colleague may have corrected the rest since the list was read.
+      const known = { p_amount: payment.amount, p_method: payment.method, p_paid_on: payment.paid_on }
+      const change = changesTo<object>(known, entered)
+      const { error } = await supa.rpc('correct_invoice_payment', { p_payment: payment.id, ...change })
       return error && `Couldn't update the payment: ${explain(error.message)}`
     },
   })
-  const label = saved && `Payment on ${invoice.number ?? ''} set to ${invMoney(saved.p_amount)}`
-  if (label) logAudit('invoice', 'payment_edited', invoice.id, label)
+  const change = saved?.p_amount === payment.amount ? 'corrected' : `set to ${invMoney(saved?.p_amount)}`
+  if (saved) logAudit('invoice', 'payment_edited', invoice.id, `Payment on ${invoice.number ?? ''} ${change}`)
   return isTried
 }
 

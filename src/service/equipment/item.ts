@@ -57,7 +57,7 @@ interface Move {
   worker?: string | null
   job?: string | null
   note?: string
-  nextService?: string
+  nextService?: string | undefined
 }
 
 /** Moves an item on, as long as it is what the page shows. Answers what kept it from that. */
@@ -73,7 +73,7 @@ export async function move(
     p_worker: worker || undefined,
     p_job: job || undefined,
     p_note: note,
-    p_next_service: nextService || undefined,
+    p_next_service: nextService,
     p_held_by: holder ?? undefined,
   })
   return error

@@ -234,7 +234,9 @@ async function service(item: Item, people: Person[]): Promise<boolean> {
     ],
     async save({ status, next_service, note }) {
       const to = isOut && status === 'available' ? { status: 'in_use', worker, job } : { status }
-      const error = await move(item, { action: 'service', ...to, nextService: next_service, note })
+      // A colleague may have set another day since the list was read.
+      const nextService = next_service === (item.next_service ?? '') ? undefined : next_service
+      const error = await move(item, { action: 'service', ...to, nextService, note })
       return error && `Couldn't save: ${explain(error.message)}`
     },
   })

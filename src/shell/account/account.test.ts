@@ -42,6 +42,12 @@ test('a person edits the own profile', async () => {
     sms_consent: true,
     role: 'client',
   })
+  // On the phone they enter their number meanwhile.
+  await backend.sql(`update private.profiles set phone = '(403) 555-0142' where id = $1`, [idOf('owner')])
+  await page.getByLabel('Full name').fill('Maren Holt')
+  await page.getByRole('button', { name: 'Save profile' }).click()
+  const stored = () => backend.sql('select full_name, phone from profiles where id = $1', [idOf('owner')])
+  await expect.poll(stored).toEqual([{ full_name: 'Maren Holt', phone: '(403) 555-0142' }])
   await expectAccessible(page)
 })
 

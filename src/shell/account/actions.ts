@@ -1,5 +1,6 @@
 import type { User } from '@supabase/supabase-js'
 import { busy } from '../../core/busy'
+import { changesTo } from '../../core/changes'
 import type { Client } from '../../core/client'
 import { copyText } from '../../core/copy'
 import { explain } from '../../core/failure'
@@ -83,7 +84,15 @@ export function actionsOf(client: Client, user: User, profile: Profile | null) {
         dob: entered('acc-dob') || null,
         sms_consent: $<HTMLInputElement>('acc-sms')!.checked,
       }
-      return report('acc-profile-msg', 'Saving…', () => writeProfile(fields), 'Saved ✓', button)
+      // The rest may have been changed elsewhere since the profile was read.
+      const store = async () => {
+        const changes = changesTo<Profile>(profile!, fields)
+        if (!Object.keys(changes).length) return { error: null }
+        const outcome = await writeProfile(changes)
+        if (!outcome.error) Object.assign(profile!, changes)
+        return outcome
+      }
+      return report('acc-profile-msg', 'Saving…', store, 'Saved ✓', button)
     },
 
     updateEmail(button: HTMLButtonElement) {
