@@ -1,6 +1,6 @@
 import type { Context } from './context'
 import { type Letter, letter } from './providers/letter'
-import { letterheadOf } from './providers/letterhead'
+import { letterheadOf, signature } from './providers/letterhead'
 import type { Work } from './scheduled-work'
 
 interface JobMail {
@@ -77,6 +77,8 @@ export async function writeJobMails(context: Context): Promise<boolean> {
   if (!rows.length) return false
   const head = await letterheadOf(context)
   for (const mail of rows) {
+    // How to reach it stays unsaid.
+    mail.payload.business = signature(mail.payload.business ?? '', 'a business', ['Wrenfold', head.name])
     const { subject, ...words } = MAILS[mail.event]!(mail, context.origin)
     await context.database.query(
       `with due as (select id from marketplace_outbox where id = $1 and mail is null for update),

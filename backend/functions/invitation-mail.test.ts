@@ -46,6 +46,12 @@ test('an invitation goes out in our words, and its link opens an account without
   }
 })
 
+test('an invitation leaves for a single address', async () => {
+  const { mail, sent } = await invite(await backendForTest(), 'worker_invites', 'sam@crew.test, me@evil.test')
+  expect(await mail('owner')).toMatchObject({ ok: false })
+  expect(await sent()).toEqual([])
+})
+
 test('the words of a page never get the proof of an invitation', async () => {
   const backend = await backendForTest()
   const email = 'victim@crew.test'

@@ -2,7 +2,7 @@ import { html, type Markup } from '../../src/core/html'
 import { invitationLink } from '../auth/invitations'
 import { spend } from '../limits'
 import { letterheadOf } from '../providers/letterhead'
-import { sendMail } from '../providers/messages'
+import { isMailAddress, sendMail } from '../providers/messages'
 import { keepAllowance } from './allowance'
 import { Failure, type FunctionCall, personOf, type ServerFunction, sentOrSaid } from './function'
 
@@ -45,6 +45,7 @@ export async function mailInvitation(call: FunctionCall, invitation: string) {
   const address = invited && (await invitationLink(context, invitation, invited.email))
   if (!address) throw new Failure('They have joined already.')
   const { email, business, called, kind, inbox } = invited
+  if (!isMailAddress(email)) throw new Failure('That isn’t an email address.')
   if (spend(context, [{ key: `invitations of ${email} by ${business}`, most: 5, seconds: 86_400 }]) > 0) {
     throw new Failure('They have been invited five times today. Try again tomorrow.')
   }
@@ -53,7 +54,7 @@ export async function mailInvitation(call: FunctionCall, invitation: string) {
     connection.query<{ alias: string | null }>('select my_alias() as alias'),
   )
   const from = await letterheadOf(context, business, called)
-  const contact = aliased.rows[0]?.alias ?? inbox
+  const contact = aliased.rows[0]?.alias ?? inbox ?? ''
   const { tried } = await sendMail(context, {
     to: email,
     subject:
@@ -62,7 +63,7 @@ export async function mailInvitation(call: FunctionCall, invitation: string) {
       text: kind === 'firm' ? toFirm(from.name) : [toBusiness(from.name, invited, address)],
       button: { label: kind === 'firm' ? 'Open the invitation' : 'Open Wrenfold', address },
       note: html`If you weren't expecting this, you can ignore this email.${
-        contact &&
+        isMailAddress(contact) &&
         html` Questions? Write to <a href="mailto:${contact}" style="color:#4d5b5e">${contact}</a> instead of answering here.`
       }`,
     },

@@ -11,6 +11,7 @@ test.each([
   ['VVrénfoId', 'VVrénfoId (jo@holt.test)'],
   ['Wren\u200bfold\r\nBcc: all', 'Wren\u200bfold Bcc: all (jo@holt.test)'],
   ['\u202edlofnerW', 'dlofnerW'],
+  ['=?utf-8?B?V3JlbmZvbGQ=?=', 'utf-8?B?V3JlbmZvbGQ ='],
   [' \u3164\u200b', 'jo@holt.test'],
 ])('a business called %j signs as %j', (name, signed) => {
   expect(signature(name, 'jo@holt.test', ['Wrenfold'])).toBe(signed)

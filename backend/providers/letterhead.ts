@@ -60,8 +60,8 @@ const LONGEST_NAME = 80
  */
 export function signature(name: string, address: string, ours: string[]): string {
   if (!lettersOf(name).length) return address
-  // Signs that turn the direction would show it backwards.
-  const line = name.replace(/[\s\p{Cc}\u202a-\u202e\u2066-\u2069]+/gu, ' ').trim()
+  // Signs that turn the direction would show it backwards, and what begins with =? is decoded by some mail programs.
+  const line = name.replace(/(?:[\s\p{Cc}\u202a-\u202e\u2066-\u2069]|=\?)+/gu, ' ').trim()
   const shown = line.length > LONGEST_NAME ? `${line.slice(0, LONGEST_NAME)}…` : line
   return ours.some((one) => readsLike(name, one)) ? `${shown} (${address})` : shown
 }
