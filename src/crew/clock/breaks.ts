@@ -5,8 +5,9 @@ import { clockAhead } from '../../core/right-time'
 import { toast } from '../../core/toast'
 import { crew } from '../context'
 import { savePunch } from '../hours'
+import { followPunch } from './other-device'
 import { _fullRow, breakEnded } from './row'
-import { showClock, tellOtherDevice } from './view'
+import { showClock } from './view'
 
 export async function punchBreak(): Promise<void> {
   const shift = crew.openEntry
@@ -17,9 +18,9 @@ export async function punchBreak(): Promise<void> {
     setOpenShift(crew.user.id, shift)
     showClock()
     // Its times may lie outside the shift, which another device may have begun.
-    const { error } = await savePunch(_fullRow(shift, { flagged_review: clockAhead() !== 0 }))
-    if (error) toast(`Couldn't update your break: ${error.message}`)
+    const saved = await savePunch(_fullRow(shift, { flagged_review: clockAhead() !== 0 }))
+    if (saved.error) toast(`Couldn't update your break: ${saved.error.message}`)
     // The office may have ended the shift meanwhile.
-    void crew.refresh().then(() => tellOtherDevice(shift))
+    void followPunch(saved)
   })
 }

@@ -15,8 +15,9 @@ import { within } from '../session'
 import type { Shift } from '../shift'
 import { findStop } from './gates'
 import { checkSite, type SiteCheck } from './geofence'
+import { tellOtherDevice } from './other-device'
 import { openPaper } from './signature'
-import { label, showClock, showClockedOut, tellOtherDevice } from './view'
+import { label, showClock, showClockedOut } from './view'
 
 declare global {
   interface Window {
@@ -38,7 +39,7 @@ async function begin(job: string, costCategory: string): Promise<void> {
   label($('clock-status')!, 'clock.locating', 'Getting your location…')
   const locating = getLoc()
   const [stop, isOn] = await Promise.all([findStop(job), isOnElsewhere()])
-  if (isOn) return tellOtherDevice(null)
+  if (isOn) return tellOtherDevice()
   if (stop) {
     showClockedOut()
     if (stop.paper) return openPaper(stop.paper, stop.message)

@@ -184,7 +184,7 @@ test('two pages of one phone share one shift, and an app that is closed while it
   await goTo(page, altadore.place)
   await page.getByRole('button', { name: 'Switch job' }).click()
   await page.getByLabel('New job / project').selectOption(altadore.id)
-  const sending = page.waitForRequest(/time_entries/)
+  const sending = page.waitForRequest(/v1\/time_entries/)
   await page.route('**/rest/v1/time_entries*', () => {})
   await page.getByRole('button', { name: 'Switch', exact: true }).click()
   await sending
@@ -244,9 +244,13 @@ test('a phone that goes off while it stores a job switch has stored all of it or
 
 test('a phone and a tablet of one person make one shift with all its breaks', async () => {
   const phone = await openClock()
-  const tablet = await openClock()
+  const tablet = await openClock({ expectedErrors: LOST })
+  // It misses what happens.
+  const hours = /time_entries/
+  await tablet.route(hours, (route) => route.abort())
   await phone.locator('#clock-btn').click()
   await phone.getByText('Synced to office').waitFor()
+  await tablet.unroute(hours)
   await tablet.locator('#clock-btn').click()
   await tablet.locator('.toast', { hasText: 'you clocked in on another phone or tablet' }).waitFor()
   await tablet.getByRole('button', { name: 'Start break' }).click()
@@ -258,6 +262,40 @@ test('a phone and a tablet of one person make one shift with all its breaks', as
   await phone.getByRole('button', { name: 'Confirm & clock out' }).click()
   await status(phone, "You're clocked out.")
   expect(await shifts()).toMatchObject([{ clock_out: expect.any(Date), breaks: [{ end_time: expect.any(String) }] }])
+})
+
+test('whoever clocks out on a phone that missed a job switch is told that the next shift runs, and the office asks about both', async () => {
+  const [phone, tablet] = [await openClock(), await openClock({ expectedErrors: LOST })]
+  await phone.locator('#clock-btn').click()
+  await phone.getByText('Synced to office').waitFor()
+  await tablet.reload()
+  await showClock(tablet)
+  await status(tablet, known.project.name)
+  await tablet.context().setOffline(true)
+  await goTo(phone, altadore.place)
+  await phone.getByRole('button', { name: 'Switch job' }).click()
+  await phone.getByLabel('New job / project').selectOption(altadore.id)
+  await phone.getByRole('button', { name: 'Switch', exact: true }).click()
+  await status(phone, 'Altadore infill')
+  await backend.sql(
+    `update time_entries set clock_in = clock_in - interval '1 hour', clock_out = clock_out - interval '1 hour'`,
+  )
+  await tablet.locator('#clock-btn').click()
+  await tablet.getByRole('button', { name: 'Confirm & clock out' }).click()
+  await status(tablet, "You're clocked out.")
+  await tablet.context().setOffline(false)
+  await tablet.locator('.toast', { hasText: 'you clocked in on another phone or tablet' }).waitFor()
+  await status(tablet, 'Altadore infill')
+  expect(await shifts()).toMatchObject([
+    { clock_out: expect.any(Date), task_notes: 'Switched job', flagged_review: true },
+    { clock_out: null, flagged_review: true },
+  ])
+  await tablet.locator('#clock-btn').click()
+  await tablet.getByLabel('What did you accomplish').fill('Set the boiler')
+  await tablet.getByRole('button', { name: 'Confirm & clock out' }).click()
+  await status(tablet, "You're clocked out.")
+  // Its clock was right all along.
+  expect((await shifts())[1]).toMatchObject({ task_notes: expect.not.stringContaining('clock was wrong') })
 })
 
 test('who was archived by mistake is still on the clock once that is taken back', async () => {

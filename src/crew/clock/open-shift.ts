@@ -54,8 +54,9 @@ export function openShiftOf(situation: Situation): Verdict {
       overdue,
     }
   }
-  const open = running.find((shift) => !isOverdue(shift, now) && !ended.has(shift.id)) ?? null
-  return { open, drop, unsent: false, overdue }
+  const elsewhere = running.find((shift) => !isOverdue(shift, now) && !ended.has(shift.id))
+  // A phone flags what it began by a wrong clock. Whatever others flag is about something else.
+  return { open: elsewhere ? { ...elsewhere, flagged_review: false } : null, drop, unsent: false, overdue }
 }
 
 function objectionTo(

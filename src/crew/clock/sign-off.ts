@@ -9,7 +9,7 @@ import { $, say } from '../../core/page'
 import { distanceText } from '../../core/point'
 import { clockAhead, rightNow } from '../../core/right-time'
 import { isOffline } from '../../core/sync/replay'
-import { qChange } from '../../core/sync/write'
+import { qChange, type Saved } from '../../core/sync/write'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
@@ -19,8 +19,9 @@ import type { Shift } from '../shift'
 import { offerDailyReport } from './daily-report'
 import { checkSite } from './geofence'
 import { isOverdue } from './open-shift'
+import { followPunch } from './other-device'
 import { _fullRow, breakEnded, TIMED_WRONG } from './row'
-import { showClock, tellOtherDevice } from './view'
+import { showClock } from './view'
 
 type Task = Database['public']['Tables']['worker_tasks']['Row']
 type Answers = Record<'breaks_taken' | 'injured' | 'hours_accurate', boolean>
@@ -80,7 +81,7 @@ export async function confirmSignOff(): Promise<void> {
       "Thanks — because you reported an injury, this shift is flagged so your supervisor follows up. If it's serious, tell your foreman now.",
     )
   }
-  void crew.refresh().then(() => (crew.openEntry ? tellOtherDevice(shift) : tellEndedBefore(shift.id, ended.clock_out)))
+  void followPunch(ended.saved).then(() => crew.openEntry || tellEndedBefore(ended.row))
   await offerDailyReport(shift.job_id)
 }
 
@@ -89,27 +90,27 @@ function closeSignOff(): void {
 }
 
 /** Answers the shift as it ended, or nothing when the end couldn't be kept. */
-async function end(shift: Shift, answers: Answers): Promise<Shift | undefined> {
+async function end(shift: Shift, answers: Answers): Promise<{ row: Shift; saved: Saved } | undefined> {
   say('co-msg', 'Saving…')
   const row = await endOf(shift, answers)
   // Finding the place takes its time, in which somebody may have chosen to stay clocked in.
   if (!$<HTMLDialogElement>('clockout-modal')!.open) return
-  const { error } = await savePunch(row)
-  if (error) {
+  const saved = await savePunch(row)
+  if (saved.error) {
     // The office may have ended it meanwhile.
     void crew.refresh()
-    say('co-msg', `Couldn't clock you out: ${error.message} — check your connection and tap again.`, 'err')
+    say('co-msg', `Couldn't clock you out: ${saved.error.message} — check your connection and tap again.`, 'err')
     return
   }
   clearOpenShift(crew.user.id)
   crew.openEntry = null
   closeSignOff()
   showClock()
-  return row
+  return { row, saved }
 }
 
 /** Somebody may have forgotten that they clocked out on another phone, which counts. */
-function tellEndedBefore(id: string, ended: string | null | undefined): void {
+function tellEndedBefore({ id, clock_out: ended }: Shift): void {
   const stored = crew.lastTes.find((shift) => shift.id === id)?.clock_out
   if (!ended || !stored || Date.parse(stored) > Date.parse(ended) - Math.max(0, clockAhead()) - CLOCKS_DIFFER) return
   toast(

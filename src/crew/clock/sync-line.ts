@@ -7,7 +7,6 @@ import { isOffline } from '../../core/sync/replay'
 import { crew } from '../context'
 import { ownPunches } from '../hours'
 import { clockError } from './phone-clock'
-import { tellOtherDevice } from './view'
 
 declare global {
   interface Window {
@@ -50,9 +49,5 @@ export function followConnection(): void {
   supa.auth.onAuthStateChange((event) => void (event === 'SIGNED_OUT' && updateSyncHud()))
   window.addEventListener('offline', updateSyncHud)
   // What waited here is now at the office, or was refused: either may change which shift is open.
-  window.addEventListener('wrenfold:synced', async () => {
-    const before = crew.openEntry
-    await crew.refresh()
-    tellOtherDevice(before)
-  })
+  window.addEventListener('wrenfold:synced', () => crew.refresh())
 }

@@ -2,14 +2,12 @@ import { breakMin, fmtHrs, hrs } from '../../business/hours'
 import { hoursIn, overtimeRule } from '../../business/pay'
 import { todayOf } from '../../business/pay-period'
 import { put } from '../../core/controls'
-import { getOpenShift } from '../../core/device/open-shift'
 import { fmtSince, fmtTime } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $, T } from '../../core/page'
 import { rightNow } from '../../core/right-time'
 import { isOffline } from '../../core/sync/replay'
-import { toast } from '../../core/toast'
 import { crew } from '../context'
 import { countedShifts } from '../hours'
 import type { Shift } from '../shift'
@@ -40,13 +38,6 @@ export function showClock(): void {
 
 export function showClockedOut(): void {
   label($('clock-status')!, 'clock.clockedout', "You're clocked out.")
-}
-
-/** Tells of a shift that runs and was begun elsewhere. Whoever has just clocked out here of the one before would go home. */
-export function tellOtherDevice(before: Shift | null): void {
-  const { openEntry } = crew
-  if (!openEntry || [before?.id, getOpenShift(crew.user.id)?.id].includes(openEntry.id)) return
-  toast(`You have been on the clock since ${fmtSince(openEntry.clock_in)}: you clocked in on another phone or tablet.`)
 }
 
 /** A text that depends on the state. The key lets it follow the language. */
