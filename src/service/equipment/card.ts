@@ -21,6 +21,6 @@ const URGENCY = ['due ', html`<span class="soon">due </span>`, html`<span class=
 
 export function serviceLine({ next_service }: Item): Markup | false {
   return next_service
-    ? html`<i data-ic=tool></i><span>Service ${URGENCY[svcDue(next_service)]}${fmtDate(next_service)}</span>`
+    ? html`<i data-ic=tool></i><span data-meant="upkeep">Service ${URGENCY[svcDue(next_service)]}${fmtDate(next_service)}</span>`
     : false
 }

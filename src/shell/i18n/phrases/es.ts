@@ -2520,4 +2520,7 @@ export const phrases: Phrases = {
   'Salt / sand spread': 'Sal o arena esparcida',
   'Exits & hydrants kept clear': 'Salidas e hidrantes despejados',
   'Photo of the cleared site taken': 'Foto del lugar despejado tomada',
+  'step: open': 'abrir',
+  'step: Choose': 'Elegir',
+  'Welcome back': 'Bienvenido de nuevo',
 }

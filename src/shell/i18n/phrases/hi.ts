@@ -2452,4 +2452,7 @@ export const phrases: Phrases = {
   'Salt / sand spread': 'नमक या रेत डाली',
   'Exits & hydrants kept clear': 'निकास और हाइड्रेंट खाली रखे',
   'Photo of the cleared site taken': 'साफ़ की गई जगह की फ़ोटो ली',
+  'step: open': 'खोलें',
+  'step: Choose': 'चुनें',
+  'Welcome back': 'वापसी पर स्वागत है',
 }

@@ -2492,4 +2492,7 @@ export const phrases: Phrases = {
   'Salt / sand spread': 'Соль или песок рассыпаны',
   'Exits & hydrants kept clear': 'Выходы и гидранты свободны',
   'Photo of the cleared site taken': 'Сделано фото расчищенного участка',
+  'step: open': 'открыть',
+  'step: Choose': 'Выбрать',
+  'Welcome back': 'С возвращением',
 }

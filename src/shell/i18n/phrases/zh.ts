@@ -2413,4 +2413,7 @@ export const phrases: Phrases = {
   'Salt / sand spread': '已撒盐或沙',
   'Exits & hydrants kept clear': '出口和消防栓保持畅通',
   'Photo of the cleared site taken': '已拍摄清理后的场地照片',
+  'step: open': '打开',
+  'step: Choose': '选择',
+  'Welcome back': '欢迎回来',
 }

@@ -1577,4 +1577,6 @@ export const phrases: Phrases = {
   'began at {0}; without an end it takes no time off': 'empezó a las {0}; sin fin no resta tiempo',
   "The break can't end before it began, nor after the clock-out.":
     'La pausa no puede terminar antes de empezar ni después de la salida.',
+  'day: Added': 'Agregado el',
+  'upkeep: Service': 'Mantenimiento',
 }

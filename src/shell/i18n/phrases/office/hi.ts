@@ -1568,4 +1568,6 @@ export const phrases: Phrases = {
   'began at {0}; without an end it takes no time off': '{0} पर शुरू हुआ; अंत के बिना कोई समय नहीं कटता',
   "The break can't end before it began, nor after the clock-out.":
     'ब्रेक अपने शुरू होने से पहले या काम ख़त्म होने के बाद समाप्त नहीं हो सकता।',
+  'day: Added': 'जोड़ा गया',
+  'upkeep: Service': 'सर्विस',
 }

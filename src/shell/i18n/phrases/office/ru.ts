@@ -1573,4 +1573,6 @@ export const phrases: Phrases = {
   'began at {0}; without an end it takes no time off': 'начался в {0}; без конца время не вычитается',
   "The break can't end before it began, nor after the clock-out.":
     'Перерыв не может закончиться раньше своего начала или после конца смены.',
+  'day: Added': 'Добавлено',
+  'upkeep: Service': 'Обслуживание',
 }

@@ -1559,4 +1559,6 @@ export const phrases: Phrases = {
   'End of the break': '休息结束',
   'began at {0}; without an end it takes no time off': '开始于 {0}；没有结束时间则不扣时间',
   "The break can't end before it began, nor after the clock-out.": '休息不能早于开始或晚于下班打卡结束。',
+  'day: Added': '添加日期',
+  'upkeep: Service': '保养',
 }
