@@ -1,5 +1,5 @@
 /** What heads a row, a column or a part of a document is the page's own, unless it is marked as somebody's. */
-const HEAD = /<(?:th|h[2-6])\b(?![^<>]*data-no-tr)[^<>]*>$/
+const HEAD = /^<(?:th|h[2-6])\b(?![^<>]*data-no-tr)[^<>]*>$/
 
 /** Markup that is safe to put into the page: everything in it has been escaped. */
 export class Markup {
@@ -22,13 +22,18 @@ export class Markup {
       return isTag || part === '>' ? part : wording(part)
     }
     const put = (value: unknown, isHead: boolean): string => {
+      if (isTag) return fill(value)
       if (value instanceof Markup) return value.reworded(wording)
       if (Array.isArray(value)) return value.map((one) => put(one, isHead)).join('')
       return isHead ? wording(fill(value)) : fill(value)
     }
-    return this.written
-      .map((text, at) => text.replace(/[<>]|[^<>]+/g, reword) + put(this.values[at] ?? '', HEAD.test(text)))
-      .join('')
+    let all = ''
+    for (const [at, text] of this.written.entries()) {
+      all += text.replace(/[<>]|[^<>]+/g, reword)
+      // What was put into the tag before it belongs to it.
+      all += put(this.values[at] ?? '', HEAD.test(all.slice(all.lastIndexOf('<'))))
+    }
+    return all
   }
 }
 

@@ -44,10 +44,10 @@ test('a document leaves alone what people and firms are called', () => {
 test('what people wrote into a document stays, wherever it stands', () => {
   const [business, heads] = ['Crew Cuts Barber', ['Worker', 'Materials']]
   const paper = html`<p title="Crew">Crew &amp; Worker at ${business}: ${html`<b class="${'Crew'}">Crew</b>`} ${['Crew late', ' & Worker ill']}</p>
-    <h2 data-no-tr>${business}</h2><tr>${heads.map((head) => html`<th class="r">${head}</th>`)}</tr><td>${heads}</td>`
+    <h2${html` data-no-tr`}>${business}</h2><tr>${heads.map((head) => html`<th${html` class="r" title="Crew"`}>${head}</th>`)}</tr><td>${heads}</td>`
   const cleaning = wordingOf(escapedTerms(documentsOf('cleaning')))
   expect(
     paper.reworded(cleaning),
   ).toBe(`<p title="Crew">Team &amp; Cleaner at Crew Cuts Barber: <b class="Crew">Team</b> Crew late &amp; Worker ill</p>
-    <h2 data-no-tr>Crew Cuts Barber</h2><tr><th class="r">Cleaner</th><th class="r">Supplies</th></tr><td>WorkerMaterials</td>`)
+    <h2 data-no-tr>Crew Cuts Barber</h2><tr><th class="r" title="Crew">Cleaner</th><th class="r" title="Crew">Supplies</th></tr><td>WorkerMaterials</td>`)
 })
