@@ -51,7 +51,7 @@ create unique index if not exists customers_of_business on private.customers (id
 create or replace function wf.as_sought(name text) returns text language sql immutable as $$ select left(lower(trim(name)), 500) $$;
 create index if not exists customers_sought on private.customers (owner, wf.as_sought(name));
 
-select wf.name_steps('keep_portal_token', 'stamp_sms_consent', 'follow_customer_name', 'keep_former_name', 'log_activity');
+select wf.name_steps('keep_portal_token', 'stamp_sms_consent', 'follow_customer_name', 'keep_former_name', 'follow_customer_email', 'log_activity');
 -- Nobody makes a link who may not see what it shows.
 create or replace trigger before_10_claim_portal_token before insert on private.customers for each row
   when (new.portal_token is not null and auth.uid() is not null) execute function wf.keep_portal_token();
@@ -68,8 +68,11 @@ create or replace trigger after_20_keep_deleted_name after delete on private.cus
 -- The same after another name.
 create or replace trigger after_30_keep_former_name after update of name on private.customers for each row
   when (wf.as_sought(old.name) <> wf.as_sought(new.name)) execute function wf.keep_former_name();
+-- Papers that say how to reach them say so correctly.
+create or replace trigger after_40_follow_customer_email after update of email on private.customers for each row
+  when (old.email <> '' and old.email is distinct from new.email) execute function wf.follow_customer_email();
 -- The office reads in the trail who it was.
-create or replace trigger after_40_log_activity after insert or update or delete on private.customers for each row when (auth.uid() is not null)
+create or replace trigger after_50_log_activity after insert or update or delete on private.customers for each row when (auth.uid() is not null)
   execute function wf.log_activity('owner', 'name', 'Customer');
 
 alter table private.customers enable row level security;

@@ -108,8 +108,7 @@ $$;
 create or replace function customer_receipts(p_customer uuid) returns jsonb language sql stable as $$
   with theirs as (
     select wf.kept_of(r) as kept, r.customer_id is null as by_name
-    from customers c join sales_receipts r on r.owner = c.owner and (r.customer_id = c.id or r.customer_id is null and r.customer_name = c.name
-      and (c.name_since is null or r.received_on > c.name_since))
+    from customers c join sales_receipts r on r.owner = c.owner and (r.customer_id = c.id or r.customer_id is null and r.customer_name = c.name)
     where c.id = p_customer)
   select jsonb_build_object('count', count(*), 'total', coalesce(sum(kept), 0)) from theirs
   where not by_name or not exists (select from theirs where not by_name)

@@ -55,10 +55,11 @@ begin
   return new;
 end $$;
 
--- Whoever had the links of a project could follow it, and sign for its extra work.
+-- Whoever had the links of a project could follow it, and sign for its extra work. Nor do they get its weekly updates any more.
 create or replace function wf.follow_served_customer() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   new.progress_token := wf.new_link(old.progress_token);
+  if new.weekly_update_email = old.weekly_update_email then new.weekly_update_email := null; end if;
   update private.change_orders set share_token = null where job_id = old.id and share_token is not null;
   return new;
 end $$;

@@ -43,4 +43,13 @@ begin
   update invoices set customer_name = renamed where customer_id = new.id and status = 'draft';
   return null;
 end $$;
-revoke execute on function wf.know_customer, wf.name_customer, wf.follow_customer_name from public, anon, authenticated;
+
+-- Forms fill in the address that the customer's record has. Another one, which somebody typed, stays.
+create or replace function wf.follow_customer_email() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  update estimates set customer_email = new.email where customer_id = new.id and lower(customer_email) = lower(trim(old.email));
+  update invoices set customer_email = new.email where customer_id = new.id and lower(customer_email) = lower(trim(old.email));
+  update private.jobs set weekly_update_email = new.email where customer_id = new.id and lower(weekly_update_email) = lower(trim(old.email));
+  return null;
+end $$;
+revoke execute on function wf.know_customer, wf.name_customer, wf.follow_customer_name, wf.follow_customer_email from public, anon, authenticated;

@@ -107,6 +107,26 @@ test('whoever is renamed is billed by their new name for what was written before
   expect((await office.from('customers').select('name').ilike('name', 'Ida %')).data).toEqual([{ name: 'Ida Holt' }])
 })
 
+test('papers take over the corrected address of their customer, and keep one that was typed', async () => {
+  const buyer = { owner: firm, customer_id: await customer('Ivo Pane', { email: 'ivo@pnae.test' }) }
+  const papers = [
+    await add('invoices', { ...buyer, customer_email: 'ivo@pnae.test', status: 'sent' }),
+    await add('estimates', { ...buyer, customer_email: 'Ivo@pnae.test' }),
+    await add('invoices', { ...buyer, customer_email: 'accounts@pane.test' }),
+  ]
+  await office.from('customers').update({ email: 'ivo@pane.test' }).eq('id', buyer.customer_id)
+  const now = await backend.sql(
+    `select customer_email from (select id, customer_email from invoices union all select id, customer_email from estimates) p
+     where id = any ($1) order by array_position($1, id)`,
+    [papers.map(({ id }) => id)],
+  )
+  expect(now.map(({ customer_email }) => customer_email)).toEqual([
+    'ivo@pane.test',
+    'ivo@pane.test',
+    'accounts@pane.test',
+  ])
+})
+
 test('what was bought is billed to whom it was bought for, whatever they are called by now', async () => {
   const [first, second, third] = [await customer('Pat Lim'), await customer('Pat Lim'), await customer('Pat Yu')]
   const bought = { client_id: firm, vendor: 'Pipes', amount: 5, spent_on: '2026-03-02', billable: true }

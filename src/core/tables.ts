@@ -2007,7 +2007,7 @@ export interface Database {
       clock_in_staff: { Args: { p_staff: string | null; p_location?: string | null }; Returns: undefined }
       clock_out_staff: { Args: { p_staff: string | null }; Returns: undefined }
       co_public: { Args: { tok: string | null }; Returns: Json }
-      co_sign: { Args: { tok: string | null; p_name: string | null }; Returns: Json }
+      co_sign: { Args: { tok: string | null; p_name: string | null; p_version?: string | null }; Returns: Json }
       command_center: { Args: { p_owner: string | null; p_today: string | null; p_since: string | null }; Returns: Json }
       confirm_direct_line: { Args: { p_line: string | null; p_qty: number | null; p_unit_cost?: number | null; p_id?: string | null; p_seen?: number | null }; Returns: undefined }
       connection_fee_schedule: { Args: Record<PropertyKey, never>; Returns: Json }

@@ -9,6 +9,7 @@ export type Invoice = Pick<
   Tables['invoices']['Row'],
   | 'id'
   | 'number'
+  | 'customer_id'
   | 'customer_name'
   | 'job_id'
   | 'issued_on'

@@ -1,8 +1,10 @@
+import { meansThem } from '../../business/customers/customers'
 import { explain } from '../../core/failure'
 import { draw, html } from '../../core/html'
 import { pictured } from '../../core/label'
 import { publish, WF } from '../../core/namespace'
 import { $ } from '../../core/page'
+import { chooseAction } from '../../core/sheet'
 import { toast } from '../../core/toast'
 import { type View, view } from '../../core/view'
 import { run } from '../../shell/areas'
@@ -46,7 +48,7 @@ const profile: View<Account> = view<Account>({
   },
   respond: {
     change: editCustomer,
-    statement: (_id, account) => run('_printStatementDoc', customer, statementOf(account), customer.owner),
+    statement: (_id, account) => printStatement(account),
     portal: () => openPortalLink(customer),
     history: () => run('activityTimeline', 'customer', customer.id, customer.name),
     'invoice-actions': (id, { invoices }) => openInvoiceActions(named(id, invoices), profile.load),
@@ -158,6 +160,22 @@ function editCustomer(): void {
   if (!edit) return void toast('Open the Customers list and use Edit there.')
   closeProfile()
   edit(customer)
+}
+
+/** The customer reads it. What may be a namesake's, who is on file no more, is theirs only if the office says so. */
+async function printStatement(account: Account): Promise<void> {
+  const isTheirs = ({ customer_id, created_at }: { customer_id: string | null; created_at: string }) =>
+    Boolean(customer_id) || meansThem(customer, created_at)
+  const [invoices, estimates] = [account.invoices.filter(isTheirs), account.estimates.filter(isTheirs)]
+  const unsure = account.invoices.length - invoices.length + account.estimates.length - estimates.length
+  const title = `${unsure} document(s) name nobody on file, and another customer had this name when they were written.`
+  const shown = unsure
+    ? await chooseAction(title, [
+        { label: 'Same customer: put them on the statement', run: () => account },
+        { label: 'Leave them out', run: () => ({ ...account, invoices, estimates }) },
+      ])
+    : account
+  if (shown) await run('_printStatementDoc', customer, statementOf(shown as Account), customer.owner)
 }
 
 async function billVisit(job: Job): Promise<boolean> {

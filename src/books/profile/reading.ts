@@ -1,4 +1,3 @@
-import { meansThem } from '../../business/customers/customers'
 import { jobNamesOf } from '../../business/jobs/names'
 import { likeLiterally } from '../../business/name-match'
 import { supa } from '../../core/client'
@@ -43,7 +42,8 @@ const latestFirst =
   (one: Record<Column, string | null>, other: Record<Column, string | null>) =>
     (other[column] ?? '').localeCompare(one[column] ?? '')
 
-const INVOICE = 'id, number, customer_name, job_id, issued_on, due_on, amount, amount_paid, status, created_at'
+const INVOICE =
+  'id, number, customer_id, customer_name, job_id, issued_on, due_on, amount, amount_paid, status, created_at'
 
 function linkedInvoices({ id, owner }: Customer): Promise<Invoice[]> {
   return pageAll((from, to) =>
@@ -67,8 +67,8 @@ async function namedInvoices(customer: Customer): Promise<Invoice[]> {
   return alike.filter((invoice) => isNamed(invoice, customer))
 }
 
-const isNamed = ({ customer_name, created_at }: Invoice, customer: Customer) =>
-  (customer_name ?? '').trim().toLowerCase() === customer.name.trim().toLowerCase() && meansThem(customer, created_at)
+const isNamed = ({ customer_name }: Invoice, customer: Customer) =>
+  (customer_name ?? '').trim().toLowerCase() === customer.name.trim().toLowerCase()
 
 async function countUnlinked({ owner }: Customer): Promise<number> {
   const all = supa.from('invoices').select('id', { count: 'exact', head: true })
@@ -92,11 +92,11 @@ interface Rows {
   service_schedules: Account['schedules'][number]
 }
 
-/** Records of the customer on file, and those that only carry the name. Somebody else's of that name are theirs. */
+/** Records of the customer on file, and those that only carry the name. */
 async function recordsOf<Table extends keyof Rows>(
   table: Table,
   business: 'owner' | 'employer',
-  { id, name, owner, name_since }: Customer,
+  { id, name, owner }: Customer,
 ): Promise<Rows[Table][]> {
   const records = () =>
     supa
@@ -104,10 +104,7 @@ async function recordsOf<Table extends keyof Rows>(
       .select('*')
       .eq(business as 'employer', owner)
       .order('id')
-  const named = () => {
-    const alike = records().is('customer_id', null).eq('customer_name', name)
-    return name_since ? alike.gte('created_at', name_since) : alike
-  }
+  const named = () => records().is('customer_id', null).eq('customer_name', name)
   const found = await Promise.all([
     pageAll((from, to) => records().eq('customer_id', id).range(from, to)),
     pageAll((from, to) => named().range(from, to)),

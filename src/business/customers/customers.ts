@@ -15,10 +15,10 @@ export const customers = kindOf({
   written: ['add_lead_as_customer'],
 })
 
-const COLUMNS =
+export const COLUMNS =
   'id, name, email, tax_exempt, payment_terms, phone, mobile, address, city, province, postal_code, ship_address, ship_city, ship_province, ship_postal, name_since'
 
-export type Customer = NonNullable<Awaited<ReturnType<typeof customerNamed>>>
+export type Customer = Awaited<ReturnType<typeof allNamed>>[number]
 
 type Addressed = Partial<Record<'address' | 'city' | 'province' | 'postal_code', string | null>>
 
@@ -27,12 +27,13 @@ export function postalAddress({ address, ...place }: Addressed): string | null {
   return [address?.trim(), cityLine(place)].filter(Boolean).join('\n') || null
 }
 
-/** The first customer of a business with a name, however it is spelt in capitals. */
+/** The customer of a business with a name, however it is spelt in capitals. Where several have it, it tells nobody who is meant. */
 export async function customerNamed(business: string | null | undefined, name: string | null | undefined) {
-  return (await allNamed(business, name))[0] ?? null
+  const [found, other] = await allNamed(business, name)
+  return other ? null : (found ?? null)
 }
 
-async function allNamed(business: string | null | undefined, name: string | null | undefined) {
+export async function allNamed(business: string | null | undefined, name: string | null | undefined) {
   if (!business || !name?.trim()) return []
   const { data, error } = await supa
     .from('customers')
@@ -72,8 +73,8 @@ export async function emailOf(
   business: string | null | undefined,
 ): Promise<string> {
   if (customer_id) return (await customers.byId([customer_id], ['email']))[0]?.email ?? ''
-  const [found, other] = await allNamed(business, customer_name)
-  return (found && !other && meansThem(found, created_at ?? null) && found.email) || ''
+  const found = await customerNamed(business, customer_name)
+  return (found && meansThem(found, created_at ?? null) && found.email) || ''
 }
 
 /** The language that whoever has this address or number read their last page in. */
@@ -90,8 +91,8 @@ export function findCustomers(business: string, text: string, most: number): Pro
 
 /**
  * The id of the business's customer of that name, made when the name is new. Whoever was `picked` is meant, unless their
- * record was deleted since. `written` is when the name was, if not now. Without an answer the caller saves its
- * document without the link.
+ * record was deleted since. `written` is when the name was, if not now. Without an answer, or where several have the name,
+ * the caller saves its document without the link.
  */
 export async function custIdFor(
   owner: string | null | undefined,
@@ -104,13 +105,18 @@ export async function custIdFor(
   if (found.length) return picked!
   if (!owner || !wanted) return null
   try {
-    const known = await customerNamed(owner, wanted)
-    if (known) return meansThem(known, written) ? known.id : null
-    const made = await saveNew('customers', { id: uuid(), owner, name: wanted })
-    return made.error ? null : made.id
+    const [known, other] = await allNamed(owner, wanted)
+    if (known) return !other && meansThem(known, written) ? known.id : null
+    return await addCustomer(owner, wanted)
   } catch {
     return null
   }
+}
+
+/** Nothing where the record couldn't be made. */
+export async function addCustomer(owner: string, name: string): Promise<string | null> {
+  const made = await saveNew('customers', { id: uuid(), owner, name })
+  return made.error ? null : made.id
 }
 
 interface Payer {

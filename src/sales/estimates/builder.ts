@@ -10,6 +10,7 @@ import { $ } from '../../core/page'
 import { lazyView } from '../../core/views'
 import { forgetEmail, offerEmail, put, textIn } from '../fields'
 import { readCatalogue } from '../form/catalogue'
+import { followName } from '../form/customer'
 import { offerJobsOf } from '../form/jobs'
 import { isSaving } from '../form/store'
 import { mountCustomerPicker } from '../pickers/customers'
@@ -110,7 +111,7 @@ function answerForm(form: HTMLElement): void {
   window.addEventListener('pagehide', keepDraft)
   answerOptions()
   answerPhotos()
-  $('eb-customer')!.addEventListener('input', () => forgetEmail('eb-custemail'))
+  $('eb-customer')!.addEventListener('input', () => followName('eb', writing.estimate))
   const picker = mountCustomerPicker($<HTMLInputElement>('eb-customer'), {
     owner: writing.business,
     written: (name) => whenWritten(writing.estimate, name),

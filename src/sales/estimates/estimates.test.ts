@@ -178,6 +178,42 @@ test('an estimate that turns to another customer leaves the address of the one b
   expect(await now('208')).toMatchObject({ customer_name: 'Somebody Else', customer_email: null })
 })
 
+test('an answer stays with the customer whose name is corrected, and goes when the office says that it is another', async () => {
+  const page = await openEstimates()
+  const signed = ({ share_token, response_name, customer_id, customer_email }: Record<string, unknown>) => ({
+    share_token,
+    response_name,
+    customer_id,
+    customer_email,
+  })
+  const before = signed(await now('199'))
+  const rename = async (name: string, whom: string) => {
+    await act(page, '199', 'Edit')
+    await page.click('.dlg-ok')
+    await expect.poll(() => page.inputValue('#eb-custemail')).toMatch('@')
+    await page.fill('#eb-customer', name)
+    await page.click('#eb-save')
+    await page.getByRole('heading', { name: `Is ${name} the same customer as` }).waitFor()
+    await page.getByRole('button', { name: whom }).click()
+  }
+  await rename('Lin Dao', 'Close')
+  await page.click('#eb-save')
+  await page.getByRole('button', { name: 'Same customer, name corrected' }).click()
+  await page.getByText('Estimate updated ✓').waitFor()
+  const corrected = await now('199')
+  expect([corrected.customer_name, corrected.status, signed(corrected)]).toEqual(['Lin Dao', 'accepted', before])
+  expect(await backend.sql('select name from customers where id = $1', [before.customer_id])).toEqual([
+    { name: 'Lin Dao' },
+  ])
+
+  await rename('Lina Dow', 'New customer')
+  await expect.poll(async () => (await now('199')).customer_name).toBe('Lina Dow')
+  const other = await now('199')
+  expect(other).toMatchObject({ status: 'draft', response_name: null, customer_email: null })
+  expect([before.share_token, before.customer_id]).not.toContain(other.share_token)
+  expect(other.customer_id).not.toBe(before.customer_id)
+})
+
 test('an estimate that turns to an exempt customer charges no tax, and turned back it does again', async () => {
   await backend.sql(`insert into customers (owner, name, tax_exempt) values ($1, 'Hill School', true)`, [firm])
   const page = await openEstimates()

@@ -456,6 +456,23 @@ test('whoever was picked is billed though their record was deleted meanwhile', a
   const [invoice] = await stored()
   expect(invoice).toMatchObject({ customer_name: 'Ann Twice', customer_id: again!.id })
 
+  // Nor does the next customer get hers, when the invoice turns to them.
+  await backend.sql(`update invoices set customer_id = null, customer_email = 'ann@twice.test' where id = $1`, [
+    invoice!.id,
+  ])
+  await backend.sql(`insert into customers (owner, name, email) values ($1, 'Ben Next', 'ben@next.test')`, [otherFirm])
+  await edit(page, invoice!.id)
+  await page.fill('#ib-customer', 'Ben Next')
+  await expect.poll(() => values(page, 'ib-custemail')).toEqual([''])
+  await page.keyboard.press('Tab')
+  await expect.poll(() => values(page, 'ib-custemail')).toEqual(['ben@next.test'])
+  await page.fill('#ib-customer', 'Ann Twice')
+  expect(await values(page, 'ib-custemail')).toEqual(['ann@twice.test'])
+  await backend.sql('update invoices set customer_id = $1, customer_email = null where id = $2', [
+    again!.id,
+    invoice!.id,
+  ])
+
   // Somebody else of that name gets no invoice of hers because a line was corrected.
   await backend.sql('delete from customers where id = $1', [again!.id])
   await backend.sql(`insert into customers (owner, name, email) values ($1, 'Ann Twice', 'other@home.test')`, [

@@ -11,6 +11,7 @@ import { $ } from '../../core/page'
 import { lazyView } from '../../core/views'
 import { forgetEmail, offerEmail, put, textIn } from '../fields'
 import { readCatalogue } from '../form/catalogue'
+import { followName } from '../form/customer'
 import { lineRows } from '../form/lines'
 import { isSaving, readCounter } from '../form/store'
 import { mountCustomerPicker } from '../pickers/customers'
@@ -120,7 +121,7 @@ function answerForm(form: HTMLElement): void {
   for (const id of ['ib-date', 'ib-terms']) $(id)!.addEventListener('change', followTerms)
   $('ib-job')!.addEventListener('change', tellJob)
   $('ib-customer')!.addEventListener('input', () => {
-    forgetEmail('ib-custemail')
+    followName('ib', writing.invoice)
     offerTerms()
   })
   const picker = mountCustomerPicker($<HTMLInputElement>('ib-customer'), {

@@ -1,4 +1,5 @@
-import { type Customer, customerNamed, findCustomers, meansThem } from '../../business/customers/customers'
+import { allNamed, type Customer, customerNamed, findCustomers, meansThem } from '../../business/customers/customers'
+import { askWhich } from '../../business/customers/whom'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -97,7 +98,7 @@ export function mountCustomerPicker(input: HTMLInputElement | null | undefined, 
   }
 }
 
-/** Asks for a new customer and saves them. A name that the business already has means that customer. */
+/** Asks for a new customer and saves them. Where the name is on file already, the office says whether it means somebody else. */
 async function askForCustomer(business: string, proposed: string): Promise<Customer | null> {
   const id = uuid()
   let customer: Customer | null = null
@@ -118,9 +119,14 @@ async function askForCustomer(business: string, proposed: string): Promise<Custo
       { name: 'address', label: 'Billing address', type: 'textarea' },
     ],
     async save({ name, email, phone, address, sms_consent }) {
-      customer = await customerNamed(business, name.trim())
-      if (customer) return
-      const { error } = await saveNew('customers', {
+      const alike = (await allNamed(business, name)).filter((known) => known.id !== id)
+      const whom = alike.length ? await askWhich(name.trim(), alike) : 'new'
+      if (!whom) return 'Nothing was saved yet: say who is meant, or enter another name.'
+      if (whom !== 'new') {
+        customer = whom
+        return
+      }
+      const { error, id: stored } = await saveNew('customers', {
         id,
         owner: business,
         name: name.trim(),
@@ -131,7 +137,7 @@ async function askForCustomer(business: string, proposed: string): Promise<Custo
         sms_consent_at: sms_consent ? new Date().toISOString() : null,
       })
       if (error) return `Couldn't save the client: ${explain(error.message)}`
-      customer = await customerNamed(business, name.trim())
+      customer = (await allNamed(business, name)).find((made) => made.id === stored) ?? null
     },
   })
   return customer

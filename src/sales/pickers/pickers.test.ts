@@ -102,14 +102,23 @@ test('whoever only looks into the field goes on meaning the same of two Kims', a
   expect(await customerId(page)).toBe(second)
 })
 
-test('a client who is added lands in the field, and a known name means the known client', async () => {
+test('a client who is added lands in the field, and the office says whether a known name means the known client', async () => {
   const page = await openPickers()
-  await page.fill('#who', 'Ana Ruiz')
-  await rows(page).last().click()
-  await page.fill('#dlg-email', 'other@ruiz.test')
-  await page.click('text=Save client')
-  await expect.poll(() => page.inputValue('#who')).toBe('ana ruiz')
-  expect(await customerId(page)).toBe(await idOf('ana ruiz'))
+  const known = await idOf('ana ruiz')
+  const addAna = async (whom: string) => {
+    await page.fill('#who', 'Ana Ruiz')
+    await rows(page).last().click()
+    await page.fill('#dlg-email', 'other@ruiz.test')
+    await page.click('text=Save client')
+    await page.getByRole('heading', { name: 'Which Ana Ruiz do you mean?' }).waitFor()
+    await page.getByRole('button', { name: whom }).click()
+    await page.locator('dialog').first().waitFor({ state: 'detached' })
+  }
+  await addAna('ana@ruiz.test')
+  expect([await page.inputValue('#who'), await customerId(page)]).toEqual(['ana ruiz', known])
+  await addAna('New customer')
+  const [other] = await backend.sql(`select id from customers where name = 'Ana Ruiz' and email = 'other@ruiz.test'`)
+  expect([await page.inputValue('#who'), await customerId(page)]).toEqual(['Ana Ruiz', other!.id])
 
   await page.fill('#who', 'Kim Osei')
   await rows(page).last().click()

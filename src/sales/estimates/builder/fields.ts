@@ -4,6 +4,7 @@ import { put, textIn } from '../../fields'
 import type { Draft } from './draft'
 import { fillOptions, knowRates, readOptions } from './options'
 import { fillPhotos, readPhotos } from './photos'
+import { writing } from './writing'
 
 const FIELDS: Record<Exclude<keyof Draft, 'custId' | 'photos' | 'options'>, string> = {
   customer: 'eb-customer',
@@ -32,7 +33,8 @@ export function readForm(): Draft {
 export function fillForm(draft: Partial<Draft>): void {
   for (const [name, id] of Object.entries(FIELDS)) put(id, draft[name as 'customer'])
   $('eb-customer')!.dataset.custId = draft.custId ?? ''
-  $('eb-custemail')!.dataset.cpAuto = (draft.custId && draft.custEmail) || ''
+  // On a stored estimate it is the address of whom that names, also when they are on file no more.
+  $('eb-custemail')!.dataset.cpAuto = ((draft.custId || writing.estimate) && draft.custEmail) || ''
   fillPhotos(draft.photos ?? [])
   fillOptions(draft.options ?? [])
   if (draft.options) void learnRates(draft.custId ?? '')

@@ -1,13 +1,13 @@
 import { registerItems } from '../../../business/catalogue'
-import { custIdFor, whenWritten } from '../../../business/customers/customers'
 import { choiceOf } from '../../../business/estimate-options'
 import { salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { takeEstimateNumber } from '../../../business/take-number'
 import { $ } from '../../../core/page'
 import { saveNew } from '../../../core/save-new'
-import { put } from '../../fields'
+import { put, textIn } from '../../fields'
 import { catalogueRead, isListed, readCatalogue } from '../../form/catalogue'
+import { customerIn } from '../../form/customer'
 import { changeDocument, changesSince, isStored, kindOfWork, readCounter, reasonFor } from '../../form/store'
 import { mintToken } from '../../token'
 import { storeDraft } from './autosave'
@@ -65,14 +65,20 @@ async function unlistedIn(draft: Draft, business: string): Promise<string[]> {
   return unlisted()
 }
 
-async function write(business: string, draft: Draft): Promise<{ isNew: boolean }> {
+async function write(business: string, typed: Draft): Promise<{ isNew: boolean } | null> {
   const { estimate, newId } = writing
+  const customer_id = await customerIn('eb', business, estimate)
+  if (customer_id === undefined) {
+    say('')
+    return null
+  }
+  const draft = { ...typed, custEmail: textIn('eb-custemail') }
   const settings = settingsOf(business)
   const row = {
     ...rowOf(draft, { ...settings, rates: salesTax(settings) }),
     ...kindOfWork('eb-worktype', estimate),
     owner: business,
-    customer_id: await custIdFor(business, draft.customer, draft.custId, whenWritten(estimate, draft.customer)),
+    customer_id,
   }
   if (estimate) {
     // What the customer has chosen stays chosen, also when an option before it was taken out.

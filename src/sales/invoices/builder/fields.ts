@@ -42,7 +42,8 @@ export function fillForm(draft: Partial<Draft>): void {
   for (const [name, id] of Object.entries(FIELDS)) put(id, draft[name as 'customer'])
   put('ib-disc-type', draft.discType || 'pct')
   $('ib-customer')!.dataset.custId = draft.custId ?? ''
-  $('ib-custemail')!.dataset.cpAuto = (draft.custId && draft.custEmail) || ''
+  // On a stored invoice it is the address of whom that names, also when they are on file no more.
+  $('ib-custemail')!.dataset.cpAuto = ((draft.custId || writing.invoice) && draft.custEmail) || ''
   $<HTMLInputElement>('ib-files')!.value = ''
   $('ib-due')!.dataset.auto = termsDue()
   fillLines(itemTable(), draft.items ?? [])

@@ -1,6 +1,6 @@
 import { logAudit } from '../../../business/audit'
 import { registerItems } from '../../../business/catalogue'
-import { custIdFor, postalAddress, whenWritten } from '../../../business/customers/customers'
+import { postalAddress } from '../../../business/customers/customers'
 import { salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { supa } from '../../../core/client'
@@ -8,6 +8,7 @@ import { $ } from '../../../core/page'
 import { toast } from '../../../core/toast'
 import { put, textIn } from '../../fields'
 import { catalogueRead, isKnown, learnItem } from '../../form/catalogue'
+import { customerIn } from '../../form/customer'
 import { changeDocument, changesSince, isStored, kindOfWork, reasonFor } from '../../form/store'
 import type { Totals } from '../../tax'
 import { keptFiles, MOST_FILES, storeFiles } from './attachments'
@@ -71,8 +72,14 @@ function confirmNewItems(business: string, { items }: Draft): boolean {
   return false
 }
 
-async function write(business: string, draft: Draft, totals: Totals): Promise<Saved> {
+async function write(business: string, typed: Draft, totals: Totals): Promise<Saved | null> {
   const { invoice, newId } = writing
+  const customer = await customerIn('ib', business, invoice)
+  if (customer === undefined) {
+    say('')
+    return null
+  }
+  const draft = { ...typed, custEmail: textIn('ib-custemail') }
   const files = [...($<HTMLInputElement>('ib-files')!.files ?? [])]
   const kind = kindOfWork('ib-worktype', invoice)
   const { stored, failed, beyond } = await storeFiles(business, files)
@@ -80,7 +87,7 @@ async function write(business: string, draft: Draft, totals: Totals): Promise<Sa
   const row = {
     ...rowOf(draft, totals, settings),
     ...kind,
-    ...(await billTo(business, draft)),
+    ...(await billTo(customer)),
     owner: business,
     attachments: [...keptFiles(), ...stored],
   }
@@ -90,8 +97,8 @@ async function write(business: string, draft: Draft, totals: Totals): Promise<Sa
   tellLost(failed)
   if (beyond.length) toast(`An invoice holds ${MOST_FILES} files. Left out: ${beyond.join(', ')}.`)
   // What is included in a package has its price there.
-  const typed = row.line_items.filter(({ desc, rate }) => !isFromBefore(desc) && (rate || !isKnown(business, desc)))
-  const sold = linesToLearn(typed, salesTax(settings).charged)
+  const priced = row.line_items.filter(({ desc, rate }) => !isFromBefore(desc) && (rate || !isKnown(business, desc)))
+  const sold = linesToLearn(priced, salesTax(settings).charged)
   registerItems(business, sold)
   for (const { desc, rate, gst, pst } of sold) {
     if (!isKnown(business, desc)) learnItem(business, { name: desc, rate, is_gst_eligible: gst, is_pst_eligible: pst })
@@ -115,9 +122,8 @@ async function add(id: string, row: { owner: string; number: string }): Promise<
   return id
 }
 
-/** The customer's record, found or made by name, and how it says to reach them today. */
-async function billTo(business: string, { custId, customer }: Draft) {
-  const customer_id = await custIdFor(business, customer, custId, whenWritten(writing.invoice, customer))
+/** The customer's record, and how it says to reach them today. */
+async function billTo(customer_id: string | null) {
   if (!customer_id) return { customer_id }
   const record = supa.from('customers').select('address, city, province, postal_code, phone, mobile')
   const { data } = await record.eq('id', customer_id).maybeSingle()

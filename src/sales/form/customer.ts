@@ -1,0 +1,32 @@
+import { customerOf } from '../../business/customers/whom'
+import { $ } from '../../core/page'
+import { forgetEmail, offerEmail, textIn } from '../fields'
+
+interface Paper {
+  customer_id: string | null
+  customer_name: string | null
+  customer_email: string | null
+  created_at: string | null
+  status: string | null
+  sent_at: string | null
+}
+
+/** Who is billed or gets the offer, in the form whose ids begin with a prefix. Undefined when somebody was asked and didn't say. */
+export async function customerIn(prefix: 'ib' | 'eb', business: string, paper: Paper | null) {
+  const field = $(`${prefix}-customer`)!
+  const picked = field.dataset.custId ?? ''
+  const isOut = Boolean(paper?.sent_at || (paper?.status ?? 'draft') !== 'draft')
+  const id = await customerOf({ business, name: textIn(field.id), picked, paper, isOut })
+  if (id === undefined) return
+  // Saved again after a failure, it is the same customer unasked.
+  field.dataset.custId = id ?? ''
+  if (!picked && id && id === paper?.customer_id) offerEmail(`${prefix}-custemail`, paper.customer_email)
+  return id
+}
+
+/** While another name is typed, the address goes that came with the one before. */
+export function followName(prefix: 'ib' | 'eb', paper: Paper | null): void {
+  const email = `${prefix}-custemail`
+  if (paper?.customer_name?.trim() === textIn(`${prefix}-customer`).trim()) offerEmail(email, paper!.customer_email)
+  else forgetEmail(email)
+}
