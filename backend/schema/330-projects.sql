@@ -9,8 +9,7 @@ begin
 end $$;
 revoke execute on function wf.be_project from public, anon, authenticated;
 
--- What was signed, approved or billed stands: neither its price nor the decision changes any more. Whoever changes the price
--- before that takes the customer's link back, so that nobody signs a price that they never saw.
+-- What was signed, approved or billed stands: neither its price nor the decision changes any more.
 create or replace function wf.keep_agreement() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   billed constant numeric := told.billed_amount(old);
@@ -26,7 +25,6 @@ begin
     if old.signer_name is not null or old.status = 'approved' or is_billed then
       raise exception 'This change order is agreed, so its price stands. Raise another one for the difference.';
     end if;
-    if new.share_token is not distinct from old.share_token then new.share_token := null; end if;
   end if;
   if new.status <> old.status then
     if old.status = 'approved' or is_billed and new.status = 'rejected' then
@@ -130,23 +128,29 @@ begin
 end $$;
 
 -- What a customer sees and does from the links of a project. The token is the whole credential.
+-- What a customer signs for. The office may change it while they read.
+create or replace function wf.version_of(extra private.change_orders) returns text language sql immutable as $$
+  select md5(jsonb_build_array(extra.title, extra.description, extra.amount)::text)
+$$;
+
 create or replace function co_public(tok text) returns jsonb
 language sql stable security definer set search_path = public as $$
   select jsonb_build_object('id', c.id, 'business', wf.company(c.employer) ->> 'business_name', 'currency', wf.currency(c.employer), 'job_name', j.name,
     'title', c.title, 'description', c.description, 'requested_by', c.requested_by, 'amount', c.amount, 'status', c.status,
-    'signer_name', c.signer_name, 'signed_at', c.signed_at, 'taxed', (wf.taxes(c.employer, j.customer_id)).charged)
+    'signer_name', c.signer_name, 'signed_at', c.signed_at, 'taxed', (wf.taxes(c.employer, j.customer_id)).charged, 'version', wf.version_of(c))
   from private.change_orders c left join private.jobs j on j.id = c.job_id where c.share_token = tok
 $$;
 
--- Signs a change order once. Pressed again after a lost answer, the same name has signed it.
-create or replace function co_sign(tok text, p_name text) returns jsonb
+-- Signs a change order once, as the customer has read it. Pressed again after a lost answer, the same name has signed it.
+create or replace function co_sign(tok text, p_name text, p_version text default null) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   signer text := nullif(left(trim(p_name), 200), '');
   signed boolean;
 begin
-  update private.change_orders set status = 'approved', signer_name = signer, signed_at = now()
-  where share_token = tok and status = 'pending_client' and signer_name is null and signer is not null;
+  update private.change_orders c set status = 'approved', signer_name = signer, signed_at = now()
+  where share_token = tok and status = 'pending_client' and signer_name is null and signer is not null
+    and wf.version_of(c) = coalesce(p_version, wf.version_of(c));
   select signer_name = signer into signed from private.change_orders where share_token = tok;
   return jsonb_build_object('ok', coalesce(signed, false));
 end $$;

@@ -37,7 +37,9 @@ const change = (
   id: string,
   fields: { status?: string; amount?: number; share_token?: string; description?: string; signer_name?: string },
 ) => office.from('change_orders').update(fields).eq('id', id).select('id')
-const sign = async (tok: string, p_name: string) => (await customer.rpc('co_sign', { tok, p_name })).data
+const read = async (tok: string) => (await customer.rpc('co_public', { tok })).data
+const sign = async (tok: string, p_name: string, p_version?: string) =>
+  (await customer.rpc('co_sign', { tok, p_name, p_version })).data
 
 test('a change order raises the contract once, whoever approves it, and stands from then on', async () => {
   const job = await project()
@@ -70,21 +72,22 @@ test('a change order raises the contract once, whoever approves it, and stands f
 
 test('nobody signs a price that they never saw, nor what the office turned down', async () => {
   const job = await project()
-  const order = await changeOrder(job, { share_token: 'first-price' })
-  expect((await customer.rpc('co_public', { tok: 'first-price' })).data).toMatchObject({
+  const order = await changeOrder(job, { share_token: 'extra' })
+  const first = await read('extra')
+  expect(first).toMatchObject({
     business: 'Bow & Elbow Plumbing and Heating',
     job_name: 'Deck',
     amount: 1500,
     taxed: true,
   })
-  expect(await sign('first-price', ' ')).toEqual({ ok: false })
+  expect(await sign('extra', ' ', first.version)).toEqual({ ok: false })
   await change(order, { amount: 2500 })
-  expect(await sign('first-price', 'Ann')).toEqual({ ok: false })
-  expect((await customer.rpc('co_public', { tok: 'first-price' })).data).toBe(null)
+  expect(await sign('extra', 'Ann', first.version)).toEqual({ ok: false })
+  const second = await read('extra')
+  expect(second).toMatchObject({ amount: 2500, status: 'pending_client' })
 
-  await change(order, { share_token: 'second-price' })
   await change(order, { status: 'rejected' })
-  expect(await sign('second-price', 'Ann')).toEqual({ ok: false })
+  expect(await sign('extra', 'Ann', second.version)).toEqual({ ok: false })
   expect(await contractOf(job)).toBe(10000)
 })
 

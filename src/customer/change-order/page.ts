@@ -1,4 +1,5 @@
 import { setCurrency } from '../../business/locale/currency-sign'
+import { isSame } from '../../core/changes'
 import { invMoney } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { say } from '../../core/page'
@@ -20,6 +21,8 @@ interface ChangeOrder {
   status?: string | null
   signer_name?: string | null
   signed_at?: string | null
+  /** What it says, in short. */
+  version?: string | null
 }
 
 const TEXTS = {
@@ -35,8 +38,8 @@ export async function openChangeOrder(): Promise<void> {
   show(opened.found, opened.client, opened.token)
 }
 
-function show(order: ChangeOrder, client: PlainClient, token: string): void {
-  draw(content, orderView(order))
+function show(order: ChangeOrder, client: PlainClient, token: string, isRewritten = false): void {
+  draw(content, html`${isRewritten && rewritten}${orderView(order)}`)
   const form = content.querySelector('form')
   form?.addEventListener('submit', (event) => {
     event.preventDefault()
@@ -48,21 +51,30 @@ function show(order: ChangeOrder, client: PlainClient, token: string): void {
   })
 
   async function sign(name: string): Promise<string | undefined> {
-    const { data } = await client.rpc('co_sign', { tok: token, p_name: name })
-    if (data?.ok !== true) return "Sorry, we couldn't record your signature. Please try again."
-    show({ ...order, status: 'approved', signer_name: name }, client, token)
+    const { data } = await client.rpc('co_sign', { tok: token, p_name: name, p_version: order.version })
+    if (data?.ok === true) show({ ...order, status: 'approved', signer_name: name }, client, token)
+    else {
+      const { data: now } = await client.rpc('co_public', { tok: token })
+      if (!now || isSame(now, order)) return "Sorry, we couldn't record your signature. Please try again."
+      show(now, client, token, !isSigned(now))
+    }
     window.scrollTo(0, 0)
   }
 }
 
+const rewritten = html`<p class="msg warn returned" role="alert">This change order was changed while you were reading it. Please look at it again before you sign.</p>`
+
+const isSigned = ({ status, signed_at }: ChangeOrder) =>
+  status === 'approved' || status === 'invoiced' || Boolean(signed_at)
+
 const priceOf = ({ amount, taxed }: ChangeOrder) => `${invMoney(amount)}${taxed ? ' plus tax' : ''}`
 
 function orderView(order: ChangeOrder): Markup {
-  const { business, job_name, title, description, requested_by, status, signer_name, signed_at } = order
-  const isSigned = status === 'approved' || status === 'invoiced' || Boolean(signed_at)
+  const { business, job_name, title, description, requested_by, signer_name } = order
+  const signed = isSigned(order)
   const amount = priceOf(order)
   return html`<section class="panel change">
-      ${isSigned && html`<p class="msg ok" role="status"><b>✓ Approved &amp; signed</b>${signer_name && ` by ${signer_name}`}. Thank you!</p>`}
+      ${signed && html`<p class="msg ok" role="status"><b>✓ Approved &amp; signed</b>${signer_name && ` by ${signer_name}`}. Thank you!</p>`}
       <h1>CHANGE ORDER</h1>
       <p class="muted">${business}${job_name && ` · Project: ${job_name}`}</p>
       <h2 data-no-tr>${title}</h2>
@@ -71,7 +83,7 @@ function orderView(order: ChangeOrder): Markup {
       <p class="figure">${amount}</p>
       <p class="terms">This work is <b>outside the original contract scope</b>. By signing, you authorize this additional work and agree to an additional billing of <b>${amount}</b>, subject to the original contract payment terms.</p>
       ${
-        !isSigned &&
+        !signed &&
         html`<form novalidate>
           <div class="field"><label for="signer">Type your full name to approve &amp; sign</label>
             <input id="signer" autocomplete="name" maxlength="200" placeholder="Your full name"></div>

@@ -766,6 +766,8 @@ export const phrases: Phrases = {
   'Sorry, this change order could not be found. The link may have expired.':
     'Dieser Nachtrag wurde nicht gefunden. Vielleicht ist der Link abgelaufen.',
   'Please type your name to sign.': 'Bitte geben Sie zum Unterschreiben Ihren Namen ein.',
+  'This change order was changed while you were reading it. Please look at it again before you sign.':
+    'Dieser Nachtrag wurde geändert, während Sie ihn lasen. Bitte sehen Sie ihn noch einmal an, bevor Sie unterschreiben.',
   'Approve this change order for {0}?': 'Diesen Nachtrag über {0} genehmigen?',
   Approve: 'Genehmigen',
   "Sorry, we couldn't record your signature. Please try again.":

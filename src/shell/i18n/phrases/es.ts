@@ -760,6 +760,8 @@ export const phrases: Phrases = {
   'Sorry, this change order could not be found. The link may have expired.':
     'No encontramos esta orden de cambio. Puede que el enlace haya vencido.',
   'Please type your name to sign.': 'Escribe tu nombre para firmar.',
+  'This change order was changed while you were reading it. Please look at it again before you sign.':
+    'La orden de cambio cambió mientras la leías. Mírala de nuevo antes de firmar.',
   'Approve this change order for {0}?': '¿Aprobar esta orden de cambio por {0}?',
   Approve: 'Aprobar',
   "Sorry, we couldn't record your signature. Please try again.": 'No pudimos registrar tu firma. Inténtalo de nuevo.',

@@ -768,6 +768,8 @@ export const phrases: Phrases = {
   'Sorry, this change order could not be found. The link may have expired.':
     'Cet avenant n’a pas été trouvé. Le lien a peut-être expiré.',
   'Please type your name to sign.': 'Indiquez votre nom pour signer.',
+  'This change order was changed while you were reading it. Please look at it again before you sign.':
+    'Cet avenant a été modifié pendant votre lecture. Relisez-le avant de signer.',
   'Approve this change order for {0}?': 'Approuver cet avenant de {0} ?',
   Approve: 'Approuver',
   "Sorry, we couldn't record your signature. Please try again.":

@@ -738,6 +738,8 @@ export const phrases: Phrases = {
   'Sorry, this change order could not be found. The link may have expired.':
     'माफ़ कीजिए, यह बदलाव आदेश नहीं मिला। लिंक का समय शायद खत्म हो गया।',
   'Please type your name to sign.': 'हस्ताक्षर के लिए अपना नाम लिखें।',
+  'This change order was changed while you were reading it. Please look at it again before you sign.':
+    'आपके पढ़ते समय यह बदलाव आदेश बदल गया। हस्ताक्षर करने से पहले इसे फिर देखें।',
   'Approve this change order for {0}?': '{0} का यह बदलाव आदेश मंज़ूर करें?',
   Approve: 'मंज़ूर करें',
   "Sorry, we couldn't record your signature. Please try again.": 'माफ़ कीजिए, आपका हस्ताक्षर दर्ज नहीं हुआ। फिर कोशिश करें।',

@@ -753,6 +753,8 @@ export const phrases: Phrases = {
   'Sorry, this change order could not be found. The link may have expired.':
     'Это изменение не найдено. Возможно, ссылка истекла.',
   'Please type your name to sign.': 'Чтобы подписать, введите имя.',
+  'This change order was changed while you were reading it. Please look at it again before you sign.':
+    'Изменение к договору обновилось, пока вы его читали. Посмотрите ещё раз, прежде чем подписать.',
   'Approve this change order for {0}?': 'Одобрить это изменение на {0}?',
   Approve: 'Одобрить',
   "Sorry, we couldn't record your signature. Please try again.": 'Подпись не записалась. Попробуйте ещё раз.',

@@ -721,6 +721,8 @@ export const phrases: Phrases = {
     '抱歉，找不到此账户链接，可能已被停用。请联系发送链接的商家。',
   'Sorry, this change order could not be found. The link may have expired.': '抱歉，找不到此变更单。链接可能已过期。',
   'Please type your name to sign.': '请输入您的姓名以签字。',
+  'This change order was changed while you were reading it. Please look at it again before you sign.':
+    '您阅读时变更单已更改。请重新查看后再签字。',
   'Approve this change order for {0}?': '批准此变更单（{0}）？',
   Approve: '批准',
   "Sorry, we couldn't record your signature. Please try again.": '抱歉，未能记录您的签名。请重试。',

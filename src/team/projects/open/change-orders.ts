@@ -143,13 +143,11 @@ function price(order: ChangeOrder, control: HTMLElement): Promise<boolean> {
   return setPrice(order, priceIn(order, control))
 }
 
-/** The database takes a link with the old price back, so that nobody signs it. */
-async function setPrice({ id, share_token, ...order }: ChangeOrder, amount: number): Promise<boolean> {
+/** Whoever has its link finds the new price there. */
+async function setPrice({ id }: ChangeOrder, amount: number): Promise<boolean> {
   const { data, error } = await supa.from('change_orders').update({ amount }).eq('id', id).select('id')
   if (error) toast(`Couldn't save the change-order amount: ${explain(error.message)}`)
-  else if ((await hasChanged({ data })) && share_token && amount !== Number(order.amount)) {
-    toast('The link that the client has shows the old price and no longer works. Send a new one.')
-  }
+  else await hasChanged({ data })
   return true
 }
 
@@ -183,13 +181,13 @@ async function approve(order: ChangeOrder, control: HTMLElement): Promise<boolea
   return true
 }
 
-/** Whoever has an older link can't sign any more. */
+/** It keeps its link: the client may be reading there. */
 async function link(order: ChangeOrder, control: HTMLElement): Promise<boolean> {
   if (!hasGoodNumbers(control.closest('tr')!)) return false
   const { title } = order
   const amount = priceIn(order, control)
   if (amount <= 0 && !(await goesUnpriced(order, 'send', 'Continue'))) return false
-  const share_token = randToken()
+  const share_token = order.share_token ?? randToken()
   const { data, error } = await decide(order, { share_token, amount, status: 'pending_client' })
   if (error) {
     toast(`Couldn't create link: ${explain(error.message)}`)
