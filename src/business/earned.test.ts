@@ -118,6 +118,17 @@ test('hours keep the terms and the rules under which they were worked', () => {
   expect(earnedToDate(person, worked, rules).earned).toBe(earned)
 })
 
+test('pay is rounded once, over all shifts and terms', () => {
+  // A third of an hour at 10.00 is 3.33; three of them are ten dollars.
+  const thirds = ['2024-06-03', '2024-06-10', '2024-07-02'].map((day) => ({
+    clock_in: `${day}T14:00Z`,
+    clock_out: `${day}T14:20Z`,
+  }))
+  const person = { ...wage(10), earlier_pay: [{ ...wage(10), pay_cadence: 'monthly', until: '2024-06-10' }] }
+  expect(earnedToDate(person, thirds).earned).toBe(10)
+  expect(earnedIn(periodOf('2024-06-01', '2024-07-31', null), person, thirds).amount).toBe(10)
+})
+
 test('a pay period is worth what was agreed then', () => {
   const person = {
     ...salary(4000),

@@ -162,9 +162,9 @@ export function totalHours({ regular, overtime, double }: PaidHours): number {
   return regular + overtime + double
 }
 
-/** What the hours earn, rounded once. */
+/** What the hours earn. It is rounded once, with all that somebody gets. */
 export function grossPay({ regular, overtime, double }: PaidHours, rate: number | string | null | undefined): number {
-  return money2((regular + overtime * 1.5 + double * 2) * (Number(rate) || 0))
+  return (regular + overtime * 1.5 + double * 2) * (Number(rate) || 0)
 }
 
 /** When somebody first worked, in whatever order the shifts come. */
