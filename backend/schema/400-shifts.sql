@@ -169,14 +169,14 @@ create or replace function wf.end_among(breaks jsonb, began timestamptz) returns
   where (b ->> 'end_time')::timestamptz > began order by (b ->> 'end_time')::timestamptz, place limit 1
 $$;
 
--- Of a shift that the office has settled a phone still tells one thing: when a break was over that was left running. Whoever approved the
--- hours looks at them again.
+-- Of a shift that the office has settled a phone still tells one thing: when a break was over that was left running. One that is ended after
+-- the shift, or with it, was forgotten. Whoever approved the hours looks at them again.
 create or replace function wf.end_left_break(settled time_entries, sent time_entries) returns time_entries language plpgsql as $$
 declare
   ended jsonb := (
     select b from jsonb_array_elements(sent.breaks) b
     where date_trunc('second', (b ->> 'start_time')::timestamptz) = date_trunc('second', settled.active_break_start)
-      and (b ->> 'end_time')::timestamptz <> sent.clock_out limit 1);
+      and (b ->> 'end_time')::timestamptz < least(settled.clock_out, sent.clock_out) limit 1);
 begin
   if ended is null then
     raise exception 'The office has already settled this shift. Ask them to correct it.' using errcode = '42501';

@@ -424,13 +424,13 @@ test('whoever clocks out ends the break that runs; left running it takes nothing
     expect(await paid(id), how).toEqual(after)
   }
 
-  // A clock-out that comes after the office's says nothing of when the break was over.
+  // Whoever clocks out or ends the break after the office had ended the shift doesn't say when the break was over.
   const late = await began('ended by both')
   await office(late)
-  const rest = [{ start_time: at('05:00'), end_time: at('10:00') }]
-  expect((await phone(late, { breaks: rest, active_break_start: null, clock_out: at('10:00') })).error?.code).toBe(
-    '42501',
-  )
+  const rest = { breaks: [{ start_time: at('05:00'), end_time: at('10:00') }], active_break_start: null }
+  for (const more of [rest, { ...rest, clock_out: at('10:00') }]) {
+    expect((await phone(late, more)).error?.code).toBe('42501')
+  }
   expect((await paid(late))[0]).toBe(8)
 })
 

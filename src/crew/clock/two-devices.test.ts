@@ -107,7 +107,7 @@ async function faultOf(seed: number): Promise<string | undefined> {
   const roll = dice(seed * 7919)
   roll()
   const some = (most: number) => Math.floor(roll() * most)
-  const devices = [new Device('phone', roll() < 0.2 ? 3 * HOUR : 0), new Device('tablet')] as const
+  const devices = [new Device('phone', roll() < 0.2 ? (some(2) ? 3 : -3) * HOUR : 0), new Device('tablet')] as const
   const morning = Math.floor(Date.now() / (24 * HOUR)) * 24 * HOUR - 40 * HOUR
   const [breakfast, lunch] = [120 + some(60), 300 + some(60)] as const
   const steps: [minute: number, what: Press | Device][] = [
