@@ -133,7 +133,8 @@ $$;
 
 -- Whether somebody ended it. The end of a forgotten one, and of one that was cut off, gives way to what its worker's phone says later.
 create or replace function wf.is_ended(shift time_entries) returns boolean language sql stable as $$
-  select shift.clock_out is not null and shift.clock_out is distinct from shift.cut_off and abs(extract(epoch from shift.clock_out - shift.clock_in) - 12 * 3600) >= 1
+  select shift.clock_out is not null and shift.clock_out is distinct from shift.cut_off
+    and not (shift.clock_out > shift.clock_in + interval '11:59:59' and shift.clock_out < shift.clock_in + interval '12:00:01')
 $$;
 
 -- Two devices of a person may each know breaks that the other has never heard of, and both send whole shifts. A break is known by
