@@ -48,6 +48,8 @@ create table if not exists estimates (
   responded_at timestamptz,
   -- what was agreed to, whatever the office makes of the estimate later
   response_amount numeric,
+  -- what they read beside the offer; the office may write on there without another answer
+  response_read jsonb,
   -- "accepted" or "declined", as long as the estimate says what the customer read: its status tells later that it is billed
   response text,
   -- the option that the office goes on with until the customer has chosen one
@@ -78,11 +80,11 @@ create or replace trigger before_050_keep_shared before delete on estimates for 
   when (current_user = 'authenticated') execute function wf.keep_shared();
 -- What was signed stays as it was signed, and only the customer signs.
 create or replace trigger before_060_keep_signed before update on estimates for each row when (current_user = 'authenticated')
-  execute function wf.keep_signed('response', 'response_name', 'response_signature', 'responded_at', 'response_amount');
+  execute function wf.keep_signed('response', 'response_name', 'response_signature', 'responded_at', 'response_amount', 'response_read');
 -- Nobody but the signer says that something is signed.
 create or replace trigger before_070_keep_unsigned before insert on estimates for each row
-  when (current_user = 'authenticated' and num_nonnulls(new.response, new.response_name, new.response_signature, new.responded_at) > 0)
-  execute function wf.keep_signed('response', 'response_name', 'response_signature', 'responded_at', 'response_amount');
+  when (current_user = 'authenticated' and num_nonnulls(new.response, new.response_name, new.response_signature, new.responded_at, new.response_read) > 0)
+  execute function wf.keep_signed('response', 'response_name', 'response_signature', 'responded_at', 'response_amount', 'response_read');
 -- A copy goes by the customer's name of today.
 create or replace trigger before_080_name_customer before insert on estimates for each row
   when (new.customer_id is not null and new.customer_name <> '') execute function wf.name_customer('owner');

@@ -17,9 +17,13 @@ create or replace function wf.offered(offer estimates) returns jsonb language sq
     else jsonb_build_array(to_jsonb(offer) || '{"label": "Quote"}') end) with ordinality as o (option, place)
 $$;
 
+create or replace function wf.read_beside(offer estimates) returns jsonb language sql immutable as $$
+  select jsonb_build_object('subject', offer.subject, 'customer_notes', offer.customer_notes)
+$$;
+
 -- What a customer agrees to. The office may go on writing while the customer reads.
 create or replace function wf.version_of(offer estimates) returns text language sql immutable as $$
-  select md5(jsonb_build_array(wf.offered(offer), offer.deposit_pct, offer.terms_conditions)::text)
+  select md5(jsonb_build_array(wf.offered(offer), offer.deposit_pct, offer.terms_conditions, wf.read_beside(offer))::text)
 $$;
 
 -- An estimate as its customer compares and answers it.
@@ -27,7 +31,7 @@ create or replace function estimate_public(tok text) returns jsonb
 language sql stable security definer set search_path = public as $$
   select jsonb_build_object('id', id, 'company', wf.company(owner), 'number', number, 'valid_until', valid_until, 'lapsed', wf.has_lapsed(e),
     'customer_name', customer_name, 'subject', subject, 'status', status,
-    'chosen_option', chosen_option, 'customer_notes', customer_notes, 'terms_conditions', terms_conditions, 'photos', jsonb_array_length(photos),
+    'chosen_option', chosen_option, 'customer_notes', customer_notes, 'response', response, 'response_read', response_read, 'terms_conditions', terms_conditions, 'photos', jsonb_array_length(photos),
     'deposit', round(wf.agreed_price(e) * deposit_pct / 100, 2), 'deposit_pct', deposit_pct, 'version', wf.version_of(e),
     'options', wf.offered(e))
   from estimates e where share_token = tok
@@ -50,7 +54,8 @@ create or replace function estimate_choose(tok text, opt integer, p_name text de
 language plpgsql security definer set search_path = public as $$
 begin
   update estimates e set chosen_option = opt, status = 'accepted', response_name = left(trim(p_name), 200),
-    response_signature = wf.drawn(p_signature), responded_at = now(), response_amount = wf.price_of(e, opt)
+    response_signature = wf.drawn(p_signature), responded_at = now(), response_amount = wf.price_of(e, opt),
+    response_read = wf.read_beside(e)
   where share_token = tok and wf.awaits_answer(e) and not wf.has_lapsed(e) and wf.version_of(e) = coalesce(p_version, wf.version_of(e))
     and opt >= 0 and opt < greatest(1, case jsonb_typeof(options) when 'array' then jsonb_array_length(options) end);
   return found;
@@ -63,7 +68,7 @@ language plpgsql security definer set search_path = public as $$
 begin
   update estimates e set status = case action when 'accept' then 'accepted' else 'declined' end,
     response_name = left(trim(p_name), 200), response_signature = wf.drawn(p_signature), responded_at = now(),
-    response_amount = case action when 'accept' then wf.price_of(e, 0) end
+    response_amount = case action when 'accept' then wf.price_of(e, 0) end, response_read = wf.read_beside(e)
   where share_token = tok and wf.awaits_answer(e)
     and (action = 'decline' or action = 'accept' and not wf.has_lapsed(e) and coalesce(jsonb_array_length(options), 0) <= 1
       and wf.version_of(e) = coalesce(p_version, wf.version_of(e)));

@@ -49,6 +49,7 @@ begin
   new.response_signature := null;
   new.responded_at := null;
   new.response_amount := null;
+  new.response_read := null;
   new.working_option := coalesce(new.chosen_option, new.working_option);
   new.chosen_option := null;
   if new.status <> 'invoiced' then new.status := 'draft'; end if;

@@ -469,6 +469,8 @@ create table if not exists work_orders (
   client_signature text,
   client_name text,
   client_signed_at timestamptz,
+  -- whom and what it was signed for, whatever the office makes of it later
+  client_read jsonb,
   decided_by_name text,
   decided_at timestamptz,
   -- Counts the changes of the lines. Whoever changes them says which ones they saw, so that of two people in the office neither
@@ -482,7 +484,7 @@ create index if not exists work_orders_creator on work_orders (created_by, creat
 create index if not exists work_orders_job on work_orders (job_id);
 create index if not exists work_orders_customer on work_orders (customer_id);
 
-select wf.name_steps('keep_billed_lines', 'know_customer', 'skip_repeated_order');
+select wf.name_steps('keep_billed_lines', 'know_customer', 'skip_repeated_order', 'keep_read');
 -- The office may have deleted the job while a phone had no signal.
 create or replace trigger before_10_drop_lost_job before insert on work_orders
   for each row when (wf.crew_of() = new.employer) execute function wf.without_lost_job();
@@ -495,13 +497,15 @@ create or replace trigger before_30_keep_signature before delete on work_orders 
 -- The office prices and bills the lines. What the customer saw and signed on site beside them stays.
 create or replace trigger before_40_keep_signed before update on work_orders for each row
   when (current_user = 'authenticated' and old.client_signature is not null)
-  execute function wf.keep_signed('client_signature', 'client_name', 'client_signed_at', 'title', 'note', 'photo', 'photo_path', 'photo_after', 'photos');
+  execute function wf.keep_signed('client_signature', 'client_name', 'client_signed_at', 'client_read', 'title', 'note', 'photo', 'photo_path', 'photo_after', 'photos');
 -- A name alone means the customer on file.
 create or replace trigger before_50_know_customer before insert or update of customer_id, customer_name on work_orders
   for each row when (pg_trigger_depth() = 0) execute function wf.know_customer();
 -- A phone repeats a write until it hears back.
 create or replace trigger before_60_skip_repeated_order before insert on work_orders
   for each row when (current_user = 'authenticated') execute function wf.skip_repeated_order();
+-- The office goes on with the lines after the customer has signed.
+create or replace trigger before_70_keep_read before insert or update of client_signature on work_orders for each row execute function wf.keep_read();
 -- A deposit on its estimate is taken off the order, also when somebody has deleted the estimate.
 create or replace trigger after_10_leave_to_work after update of source_estimate_id on work_orders for each row
   when (old.source_estimate_id is not null and new.source_estimate_id is null and new.job_id is null) execute function wf.leave_to_work();
@@ -569,6 +573,17 @@ begin
   return new;
 end $$;
 
+create or replace function wf.keep_read() returns trigger language plpgsql as $$
+begin
+  if tg_op = 'UPDATE' and new.client_signature is not distinct from old.client_signature then return new; end if;
+  new.client_read := case when new.client_signature is not null then jsonb_build_object(
+    'customer_id', new.customer_id, 'customer_name', new.customer_name, 'line_items', (
+      select coalesce(jsonb_agg(jsonb_build_object('id', line -> 'id', 'description', line -> 'description', 'qty', line -> 'qty', 'unit', line -> 'unit')
+        order by place), '[]')
+      from jsonb_array_elements(new.line_items) with ordinality l (line, place))) end;
+  return new;
+end $$;
+
 -- The device repeats a write until it hears back: a row that the same person already sent stays as the office has it.
 create or replace function wf.skip_repeated_order() returns trigger
 language plpgsql security definer set search_path = public as $$
@@ -597,7 +612,7 @@ create or replace view crew_work_orders with (security_barrier) as
   select id, employer, job_id, created_by, customer_name, title,
     (select coalesce(jsonb_agg(line - 'rate'), '[]') from jsonb_array_elements(line_items) line) as line_items,
     note, told.status(work_orders), created_at, completed_at, photo, photo_path, photo_after, photos,
-    client_signature, client_name, client_signed_at, decided_by_name, decided_at, source_estimate_id is not null as from_office
+    client_signature, client_name, client_signed_at, client_read, customer_id, decided_by_name, decided_at, source_estimate_id is not null as from_office
   from work_orders where employer = (select wf.crew_of()) and (created_by = any ((select wf.selves())::uuid[])
     or source_estimate_id is not null and job_id = any ((select wf.crew_jobs())::uuid[]));
 revoke all on crew_work_orders from anon, authenticated;

@@ -319,6 +319,14 @@ test('nobody agrees to what the office has written since they read it', async ()
     .from('estimates')
     .update({ options: [option('Good', 1000), option('Better', 2500)] })
     .eq('id', id)
-  expect([await choose(before), await choose(await read())]).toEqual([false, true])
-  expect((await now(id)).response_amount).toBe(2500)
+  const priced = await read()
+  const write = (customer_notes: string) => office.from('estimates').update({ customer_notes }).eq('id', id)
+  await write('Removal included')
+  expect([await choose(before), await choose(priced), await choose(await read())]).toEqual([false, false, true])
+  await write('Removal NOT included')
+  expect((await customer.rpc('estimate_public', { tok })).data).toMatchObject({
+    response: 'accepted',
+    response_read: { customer_notes: 'Removal included' },
+  })
+  expect(await now(id)).toMatchObject({ status: 'accepted', response_amount: 2500 })
 })

@@ -110,9 +110,23 @@ test('what was signed stays as it was signed, and with whom', async () => {
     id: idOf('a signed order'),
     employer: firm,
     created_by: idOf('crew'),
+    customer_name: 'Dana',
+    line_items: [{ id: 'a', description: 'Drain', qty: 2, unit: 'hr', rate: null }],
     client_signature: 'data:image/png;base64,AA',
   }
   expect(await result(crew.from('work_orders').insert(order))).toBe(null)
+  const office20 = { customer_name: 'Bo', line_items: [{ ...order.line_items[0], qty: 20 }] }
+  const changed = (fields: object) => office.from('work_orders').update(fields).eq('id', order.id).select('client_read')
+  expect(await result(changed(office20))).toEqual([
+    {
+      client_read: {
+        customer_id: null,
+        customer_name: 'Dana',
+        line_items: [{ id: 'a', description: 'Drain', qty: 2, unit: 'hr' }],
+      },
+    },
+  ])
+  expect(await result(changed({ client_read: { customer_name: 'Bo' } }))).toBe('42501')
   expect(await remove('work_orders', order.id)).toBe('42501')
 
   const shift = idOf('a signed shift')

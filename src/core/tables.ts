@@ -503,11 +503,13 @@ export interface Database {
       }>
       crew_work_orders: Table<{
         client_name: string | null
+        client_read: Json | null
         client_signature: string | null
         client_signed_at: string | null
         completed_at: string | null
         created_at: string | null
         created_by: string | null
+        customer_id: string | null
         customer_name: string | null
         decided_at: string | null
         decided_by_name: string | null
@@ -675,6 +677,7 @@ export interface Database {
         response: string | null
         response_amount: number | null
         response_name: string | null
+        response_read: Json | null
         response_signature: string | null
         sent_at: string | null
         share_token: string | null
@@ -1800,6 +1803,7 @@ export interface Database {
       }>
       work_orders: Table<{
         client_name: string | null
+        client_read: Json | null
         client_signature: string | null
         client_signed_at: string | null
         completed_at: string | null

@@ -168,10 +168,10 @@ async function printStatement(account: Account): Promise<void> {
     Boolean(customer_id) || meansThem(customer, created_at)
   const [invoices, estimates] = [account.invoices.filter(isTheirs), account.estimates.filter(isTheirs)]
   const unsure = account.invoices.length - invoices.length + account.estimates.length - estimates.length
-  const title = `${unsure} document(s) name nobody on file, and another customer had this name when they were written.`
+  const title = `${unsure} document(s) may be for somebody else who had this name.`
   const shown = unsure
     ? await chooseAction(title, [
-        { label: 'Same customer: put them on the statement', run: () => account },
+        { label: 'Put them on the statement', run: () => account },
         { label: 'Leave them out', run: () => ({ ...account, invoices, estimates }) },
       ])
     : account

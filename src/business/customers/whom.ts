@@ -58,7 +58,7 @@ export async function customerOf({ business, name, picked, paper, isOut }: Named
 }
 
 function askIfSame(name: string, before: string): Promise<boolean | undefined> {
-  const title = html`Is <span data-no-tr>${name}</span> the same customer as <span data-no-tr>${before}</span>?`
+  const title = html`Is <span data-no-tr>${name}</span> the same customer as <span data-no-tr>${before}</span>? Only then the link and any answer stay.`
   return chooseAction(title, [
     { label: 'Same customer, name corrected', run: () => true },
     { label: 'New customer', run: () => false },

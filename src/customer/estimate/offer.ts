@@ -1,3 +1,4 @@
+import { changedBeside } from '../../business/changed-since'
 import { asksByOption, depositOf, type EstimateOption, optionLabel, partsOf } from '../../business/estimate-options'
 import { lineText, type StoredLine } from '../../business/lines'
 import { invMoney } from '../../core/format'
@@ -19,6 +20,8 @@ export interface SharedEstimate {
   chosen_option?: number | null
   status?: string | null
   customer_notes?: string | null
+  response?: string | null
+  response_read?: unknown
   terms_conditions?: string | null
   /** What is asked for before the work begins, and its share of the price. */
   deposit?: number | null
@@ -63,6 +66,7 @@ export function estimateView(estimate: SharedEstimate, isRewritten = false): Mar
         ${customer_notes && html`<p><b>Notes:</b> <span data-no-tr>${customer_notes}</span></p>`}
         ${terms_conditions && html`<p class="muted"><b>Terms:</b> <span data-no-tr>${terms_conditions}</span></p>`}
       </div>
+      ${changedBeside(estimate)}
       ${open && (options.length > 1 ? declineBlock : acceptBlock)}
     </article>
     ${footer}`

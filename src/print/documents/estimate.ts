@@ -1,3 +1,4 @@
+import { changedBeside } from '../../business/changed-since'
 import { dayOn } from '../../business/document-date'
 import {
   asksByOption,
@@ -79,5 +80,6 @@ function answerLine(estimate: Estimate): Markup | false {
   const verb = accepted ? 'accepted' : 'declined'
   const what = response ? verb.replace(/^./, (first) => first.toUpperCase()) : `An earlier version was ${verb}`
   return html`<p class="signed">${what}${response_name && html` by <b>${response_name}</b>`} on ${dayOn(senderOf(estimate.owner), responded_at)}${agreed != null && `: ${invMoney(agreed)}`}
-    ${response && response_signature && html`<img src="${response_signature}" alt="Signature">`}</p>`
+    ${response && response_signature && html`<img src="${response_signature}" alt="Signature">`}</p>
+    ${changedBeside(estimate)}`
 }

@@ -1,3 +1,4 @@
+import { changedSinceSigned } from '../../business/changed-since'
 import { fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { letterhead } from '../letterhead'
@@ -81,7 +82,7 @@ async function proofOf(order: WorkOrder): Promise<Markup> {
     client_signature &&
     html`<h2>Client approval</h2>
       <p class="muted">Approved on site by ${client_name || 'client'}${client_signed_at && ` · ${fmtDate(client_signed_at)}`}</p>
-      <img src="${client_signature}" alt="Signature">`
+      <img src="${client_signature}" alt="Signature">${changedSinceSigned(order)}`
   }`
 }
 

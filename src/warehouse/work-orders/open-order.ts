@@ -167,7 +167,11 @@ async function save(): Promise<boolean> {
   const other = customer_name !== order.customer_name && { customer_id: null, customer_name }
   const fault = await store({ line_items, ...other })
   if (fault) fail(`Couldn't save: ${fault}`)
-  else say('wo-q-msg', 'Adjustments saved ✓', 'ok')
+  else {
+    say('wo-q-msg', 'Adjustments saved ✓', 'ok')
+    const { id } = order
+    void showProof(id, () => wanted === id)
+  }
   return !fault
 }
 

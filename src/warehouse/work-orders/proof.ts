@@ -1,3 +1,4 @@
+import { changedSinceSigned } from '../../business/changed-since'
 import { supa } from '../../core/client'
 import { openPhoto, photoUrl } from '../../core/device/photos'
 import { explain } from '../../core/failure'
@@ -9,13 +10,25 @@ import type { Database } from '../../core/tables'
 /** What shows that extra work was done, and that the customer wanted it. Too heavy for lists. */
 export type Proof = Pick<
   Database['public']['Tables']['work_orders']['Row'],
-  'photo' | 'photo_path' | 'photo_after' | 'photos' | 'client_signature' | 'client_name' | 'client_signed_at'
+  | 'photo'
+  | 'photo_path'
+  | 'photo_after'
+  | 'photos'
+  | 'client_signature'
+  | 'client_name'
+  | 'client_signed_at'
+  | 'client_read'
+  | 'customer_id'
+  | 'customer_name'
+  | 'line_items'
 >
 
 export async function readProof(order: string): Promise<Proof | null> {
   const { data, error } = await supa
     .from('work_orders')
-    .select('photo, photo_path, photo_after, photos, client_signature, client_name, client_signed_at')
+    .select(
+      'photo, photo_path, photo_after, photos, client_signature, client_name, client_signed_at, client_read, customer_id, customer_name, line_items',
+    )
     .eq('id', order)
     .maybeSingle()
   if (error) throw new Error(error.message)
@@ -44,7 +57,8 @@ async function addresses({ photo, photo_path, photo_after, photos }: Proof): Pro
   return (await Promise.all(held.map((one) => photoUrl(stored(one))))).filter(Boolean)
 }
 
-function markup({ client_signature, client_name, client_signed_at }: Proof, photos: string[]): Markup {
+function markup(proof: Proof, photos: string[]): Markup {
+  const { client_signature, client_name, client_signed_at } = proof
   return html`${
     photos.length > 0 &&
     html`<div class="gallery">${photos.map(
@@ -54,6 +68,6 @@ function markup({ client_signature, client_name, client_signed_at }: Proof, phot
   }${
     client_signature &&
     html`<figure class="slip"><img src="${client_signature}" alt="Signature">
-      <figcaption>Approved on site by ${client_name || 'the customer'}${client_signed_at && ` · ${fmtDate(client_signed_at)}`}</figcaption></figure>`
+      <figcaption>Approved on site by ${client_name || 'the customer'}${client_signed_at && ` · ${fmtDate(client_signed_at)}`}</figcaption>${changedSinceSigned(proof)}</figure>`
   }`
 }

@@ -798,6 +798,9 @@ export const phrases: Phrases = {
   'Please choose the option that works best for you': 'Wählen Sie die Variante, die Ihnen am besten passt',
   'Deposit to start': 'Anzahlung zum Beginn',
   Notes: 'Hinweise',
+  'Changed since it was agreed': 'Seit der Zustimmung geändert',
+  Changed: 'Geändert',
+  'Taken out': 'Entfernt',
   'This estimate was changed while you were reading it. Please look at it again before you answer.':
     'Dieses Angebot wurde geändert, während Sie es lasen. Bitte sehen Sie es noch einmal an, bevor Sie antworten.',
   'This estimate was valid until {0}. Still interested? Contact us for a new one.':

@@ -790,6 +790,9 @@ export const phrases: Phrases = {
   'Please choose the option that works best for you': 'Elige la opción que más te convenga',
   'Deposit to start': 'Anticipo para empezar',
   Notes: 'Notas',
+  'Changed since it was agreed': 'Cambios desde que se aceptó',
+  Changed: 'Cambiado',
+  'Taken out': 'Quitado',
   'This estimate was changed while you were reading it. Please look at it again before you answer.':
     'El presupuesto cambió mientras lo leías. Míralo de nuevo antes de responder.',
   'This estimate was valid until {0}. Still interested? Contact us for a new one.':

@@ -799,6 +799,9 @@ export const phrases: Phrases = {
   'Please choose the option that works best for you': 'Choisissez l’option qui vous convient le mieux',
   'Deposit to start': 'Acompte pour commencer',
   Notes: 'Notes',
+  'Changed since it was agreed': 'Modifié depuis l’accord',
+  Changed: 'Modifié',
+  'Taken out': 'Retiré',
   'This estimate was changed while you were reading it. Please look at it again before you answer.':
     'Ce devis a été modifié pendant votre lecture. Relisez-le avant de répondre.',
   'This estimate was valid until {0}. Still interested? Contact us for a new one.':

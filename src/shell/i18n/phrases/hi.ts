@@ -768,6 +768,9 @@ export const phrases: Phrases = {
   'Please choose the option that works best for you': 'जो विकल्प आपके लिए सबसे अच्छा हो, चुनें',
   'Deposit to start': 'शुरू करने के लिए अग्रिम',
   Notes: 'नोट',
+  'Changed since it was agreed': 'सहमति के बाद से बदला गया',
+  Changed: 'बदला गया',
+  'Taken out': 'हटाया गया',
   'This estimate was changed while you were reading it. Please look at it again before you answer.':
     'आपके पढ़ते समय यह अनुमान बदल गया। जवाब देने से पहले इसे फिर देखें।',
   'This estimate was valid until {0}. Still interested? Contact us for a new one.':

@@ -783,6 +783,9 @@ export const phrases: Phrases = {
   'Please choose the option that works best for you': 'Выберите вариант, который вам подходит',
   'Deposit to start': 'Аванс для начала работ',
   Notes: 'Примечания',
+  'Changed since it was agreed': 'Изменено после согласования',
+  Changed: 'Изменено',
+  'Taken out': 'Убрано',
   'This estimate was changed while you were reading it. Please look at it again before you answer.':
     'Смета изменилась, пока вы её читали. Посмотрите ещё раз, прежде чем ответить.',
   'This estimate was valid until {0}. Still interested? Contact us for a new one.':
