@@ -786,8 +786,6 @@ export const phrases: Phrases = {
   'Un-void': 'Storno aufheben',
   'Un-void this payment?': 'Storno dieser Zahlung aufheben?',
   'Export payroll (CSV)': 'Lohn exportieren (CSV)',
-  'This worker has just been paid': 'Diese Person wurde gerade bezahlt',
-  'Record both': 'Beide erfassen',
   'From another day': 'Ab einem anderen Tag',
   'From which day on does this rule hold?': 'Ab welchem Tag gilt diese Regel?',
   'First day': 'Erster Tag',

@@ -786,8 +786,6 @@ export const phrases: Phrases = {
   'Un-void': 'Restaurar',
   'Un-void this payment?': '¿Restaurar este pago?',
   'Export payroll (CSV)': 'Exportar nómina (CSV)',
-  'This worker has just been paid': 'Acaba de recibir un pago',
-  'Record both': 'Registrar ambos',
   'From another day': 'Desde otro día',
   'From which day on does this rule hold?': '¿Desde qué día vale esta regla?',
   'First day': 'Primer día',

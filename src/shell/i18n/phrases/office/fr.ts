@@ -785,8 +785,6 @@ export const phrases: Phrases = {
   'Un-void': 'Rétablir',
   'Un-void this payment?': 'Rétablir ce paiement ?',
   'Export payroll (CSV)': 'Exporter la paie (CSV)',
-  'This worker has just been paid': 'Cette personne vient d’être payée',
-  'Record both': 'Enregistrer les deux',
   'From another day': 'À partir d’un autre jour',
   'From which day on does this rule hold?': 'À partir de quel jour cette règle vaut-elle ?',
   'First day': 'Premier jour',

@@ -784,8 +784,6 @@ export const phrases: Phrases = {
   'Un-void': 'बहाल करें',
   'Un-void this payment?': 'यह भुगतान बहाल करें?',
   'Export payroll (CSV)': 'वेतन निर्यात (CSV)',
-  'This worker has just been paid': 'इन्हें अभी भुगतान हुआ है',
-  'Record both': 'दोनों दर्ज करें',
   'From another day': 'दूसरे दिन से',
   'From which day on does this rule hold?': 'यह नियम किस दिन से लागू?',
   'First day': 'पहला दिन',

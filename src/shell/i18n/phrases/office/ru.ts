@@ -785,8 +785,6 @@ export const phrases: Phrases = {
   'Un-void': 'Восстановить',
   'Un-void this payment?': 'Восстановить выплату?',
   'Export payroll (CSV)': 'Экспорт зарплаты (CSV)',
-  'This worker has just been paid': 'Этому работнику только что заплатили',
-  'Record both': 'Записать обе',
   'From another day': 'С другого дня',
   'From which day on does this rule hold?': 'С какого дня действует правило?',
   'First day': 'Первый день',

@@ -783,8 +783,6 @@ export const phrases: Phrases = {
   'Un-void': '恢复',
   'Un-void this payment?': '恢复此付款？',
   'Export payroll (CSV)': '导出工资（CSV）',
-  'This worker has just been paid': '该员工刚刚已付款',
-  'Record both': '两笔都登记',
   'From another day': '从其他日期起',
   'From which day on does this rule hold?': '此规则从哪天起生效？',
   'First day': '首日',
