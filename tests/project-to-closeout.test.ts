@@ -34,7 +34,7 @@ test('a project is made, grows by a change order that its customer signs, is dra
   await office.locator('#jd-msg', { hasText: 'Saved ✓' }).waitFor()
 
   await office.fill('#co-title', 'Second window')
-  await office.fill('#co-amount', '1500')
+  await office.fill('#co-amount', '1400')
   await office.getByRole('button', { name: 'Add CO' }).click()
   const change = office.locator('#co-list tr', { hasText: 'Second window' })
   await change.getByRole('button', { name: 'Client sign-link' }).click()
@@ -54,6 +54,17 @@ test('a project is made, grows by a change order that its customer signs, is dra
   await sign.tap()
   await approve.tap()
   await customer.getByText("we couldn't record your signature").waitFor()
+  // The office has raised the price since the customer opened the page.
+  await change.locator('[data-do=price]').fill('1500')
+  await change.locator('[data-do=price]').press('Tab')
+  await expect
+    .poll(() => backend.sql(`select from change_orders where title = 'Second window' and amount = 1500`))
+    .toHaveLength(1)
+  await approve.tap()
+  await customer.getByText('This change order was changed while you were reading it.').waitFor()
+  await customer.fill('#signer', 'Dana Whitford')
+  await sign.tap()
+  await customer.getByText('Approve this change order for $1500.00').waitFor()
   await approve.tap()
   await customer.getByText('✓ Approved & signed by Dana Whitford. Thank you!').waitFor()
 

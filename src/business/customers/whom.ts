@@ -18,7 +18,7 @@ export function askWhich(name: string, alike: Customer[]): Promise<Customer | 'n
 interface Paper {
   customer_id: string | null
   customer_name: string | null
-  created_at: string | null
+  created_at?: string | null
 }
 
 interface Named {

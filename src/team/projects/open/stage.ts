@@ -1,6 +1,7 @@
 import { logAudit } from '../../../business/audit'
 import { askIfBilled } from '../../../business/billed-before'
 import { custIdFor, whenWritten } from '../../../business/customers/customers'
+import { customerOf } from '../../../business/customers/whom'
 import { supa } from '../../../core/client'
 import { uuid } from '../../../core/device/ids'
 import { openDialog } from '../../../core/dialog'
@@ -78,9 +79,10 @@ Object.assign(actions, {
 })
 
 /** The customer that the field names: the one chosen, else the one of that name, who is made if need be. */
-async function customerMeant(): Promise<string | null> {
-  const { value, dataset } = inputOf('jd-customer')
-  return custIdFor(projects.business, value, dataset.custId, whenWritten(filled, value))
+function customerMeant(project: Project): Promise<string | null | undefined> {
+  const { value: name, dataset } = inputOf('jd-customer')
+  const isOut = Boolean(project.progress_token)
+  return customerOf({ business: projects.business, name, picked: dataset.custId ?? '', paper: project, isOut })
 }
 
 /** Tells how something went, also when somebody has gone on to another project by then. */
@@ -96,7 +98,11 @@ async function store(line: string, more: Partial<Project>, done: string): Promis
   const changes: Partial<Project> = { ...changesTo(filled, sent), ...more }
   say(line, 'Saving…')
   // Its extra work and its last invoices are billed to the same customer.
-  if (changes.customer_name !== undefined || more.closed) changes.customer_id = await customerMeant()
+  if (changes.customer_name !== undefined || more.closed) {
+    const meant = await customerMeant(filled)
+    if (meant === undefined) return say(line)
+    changes.customer_id = meant
+  }
   if (Object.keys(changes).length) {
     const { data, error } = await supa.from('jobs').update(changes).eq('id', id).select('id')
     const fault = error
