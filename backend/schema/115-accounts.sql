@@ -1,7 +1,8 @@
 -- How people get their profile, who reads it and who changes it.
 
 -- Those of whom the caller may know the name and no more: a crew lead's colleagues, the agents who work in the caller's books,
--- the caller's other businesses while a request is about one of them, and those who run the platform among themselves.
+-- the caller's other businesses while a request is about one of them, former employers, whose pay stubs stay, and those who run
+-- the platform among themselves.
 create or replace function wf.known_by_name() returns uuid[]
 language plpgsql stable security definer set search_path = public as $$
 begin
@@ -12,6 +13,8 @@ begin
     select bookkeeper_id from agency_relationships where client_id = any (wf.businesses('read'))
     union
     select business from wf.places() where not wf.operator()
+    union
+    select employer from worker_payments where worker = any (wf.selves()) and employer is distinct from wf.crew_of()
     union
     select id from private.profiles where (select wf.operator()) and wf.runs_platform(role));
 end $$;

@@ -1,3 +1,4 @@
+import { html, type Markup } from '../core/html'
 import { money2 } from '../core/money'
 import type { StoredLine } from './lines'
 import { type Place, taxName } from './tax-name'
@@ -23,6 +24,12 @@ export interface EstimateOption {
 /** What an option is called: "Better", or by its place "Option B". */
 export function optionLabel(option: { label?: string | null } | null | undefined, place: number): string {
   return option?.label || `Option ${String.fromCharCode(65 + place)}`
+}
+
+/** The same for a page: a name that the office gave it stays in every language. */
+export function optionName(option: Parameters<typeof optionLabel>[0], place: number): string | Markup {
+  const label = optionLabel(option, place)
+  return /^(Quote|Option [A-Z])$/.test(label) ? label : html`<span data-no-tr>${label}</span>`
 }
 
 /** The options of an estimate. Older ones offer one thing only, written on the record itself. */

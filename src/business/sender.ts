@@ -13,10 +13,14 @@ interface Sender {
 export const cityLine = ({ city, province, postal_code }: Sender) =>
   [city, province, postal_code].filter(Boolean).join(', ')
 
-export const gstLine = (sender: Sender) => sender.gst_number && `${taxName('GST/HST #', sender)}: ${sender.gst_number}`
+export const gstLine = (sender: Sender) =>
+  Boolean(sender.gst_number) && html`${taxName('GST/HST #', sender)}: ${sender.gst_number}`
 
-/** The lines that are there, one below the other; breaks within them stay. Nothing when none is. */
-export function stacked(lines: (string | null | undefined)[]): Markup | false {
-  const rows = lines.filter(Boolean).flatMap((line) => line!.split(/\r?\n/))
+/** The lines that are there, one below the other; breaks within them stay. Nothing when none is. A text is somebody's own. */
+export function stacked(lines: (string | Markup | null | undefined | false)[]): Markup | false {
+  const there = lines.filter((line) => line !== false && line != null && line !== '')
+  const rows = there.flatMap((line) => (typeof line === 'string' ? line.split(/\r?\n/).map(theirs) : line))
   return rows.length > 0 && html`${rows.map((row, at) => html`${at > 0 && html`<br>`}${row}`)}`
 }
+
+const theirs = (text: string) => html`<span data-no-tr>${text}</span>`

@@ -17,9 +17,10 @@ const SHOWS = /^(👁️|📄|🖨️|🕓|🕘|👤|📂|🧾 View)/u
 
 /**
  * Offers what can be done with one record, from the foot of the screen; it closes before the chosen action runs.
- * What isn't offered may be left as `false`. What takes something away comes last.
+ * What isn't offered may be left as `false`. What takes something away comes last. A title that is a text is what people
+ * called the record; the page's own words come as markup.
  *
- *   openSheet(`Invoice ${number}`, [
+ *   openSheet(html`Invoice ${number}`, [
  *     { label: '💵 Record payment', run: () => recordPayment(invoice) },
  *     mayDelete && { label: '🗑️ Delete', run: () => remove(invoice), danger: true, apart: true },
  *   ])
@@ -31,7 +32,7 @@ export function openSheet(
   const possible = actions.filter((action): action is SheetAction => Boolean(action))
   const offered = onlyLooks() ? possible.filter(({ label }) => SHOWS.test(label)) : possible
   const dialog = showModal(html`<section class="sheet">
-    <header><h2>${title}</h2><button type="button" class="btn bare" data-cancel><i data-ic=close></i>Close</button></header>
+    <header><h2${typeof title === 'string' && html` data-no-tr`}>${title}</h2><button type="button" class="btn bare" data-cancel><i data-ic=close></i>Close</button></header>
     ${offered.map(
       ({ label, danger, apart }, place) => html`${apart && html`<hr>`}
         <button type="button" class="${danger && 'danger'}" data-action="${place}">${pictured(label)}</button>`,

@@ -36,7 +36,7 @@ export function wear({ accent_color: colour, currency, date_format }: Company): 
 export function companyBlock(company: Company): Markup {
   const { address, country, contact_phone, contact_email } = company
   const contact = stacked([address, cityLine(company), country, gstLine(company), contact_phone, contact_email])
-  return html`<div class="inv-from" data-no-tr>${logo(company)}<b>${company.business_name}</b>${contact}</div>`
+  return html`<div class="inv-from">${logo(company)}<b data-no-tr>${company.business_name}</b>${contact}</div>`
 }
 
 /** A logo that can't be loaded leaves no gap: pages listen for that with `hideBrokenImages`. */

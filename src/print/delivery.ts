@@ -48,15 +48,17 @@ export async function printDelivery(delivery: Delivery, business: string): Promi
     ['Driver', delivery.driver || '—'],
     ['Status', readable(status)],
     ['Dispatched', dated(delivery.dispatched_at)],
-    [status === 'failed' ? 'Failed' : 'Delivered', dated(delivery.delivered_at)],
+    // What was delivered can't be cancelled any more: such a run had failed before.
+    [status === 'delivered' ? 'Delivered' : 'Failed', dated(delivery.delivered_at)],
     ['Failure reason', delivery.failed_reason],
     ['Notes', delivery.notes],
     ['Driver’s note', delivery.proof_note],
   ])
   // Whoever signs for it signs for what was on the truck.
   const hasLeft = Boolean(delivery.dispatched_at)
+  const arrives = status === 'delivered' || status === 'out_for_delivery'
   const load = recordTable({
-    heads: hasLeft ? ['Material', '#Ordered', '#Delivered'] : ['Material', '#Qty'],
+    heads: hasLeft ? ['Material', '#Ordered', arrives ? '#Delivered' : '#Sent'] : ['Material', '#Qty'],
     rows: (items ?? []).map(({ material, qty, picked_qty, short_from_qty }) =>
       hasLeft ? [material, short_from_qty ?? qty, picked_qty ?? 0] : [material, qty],
     ),

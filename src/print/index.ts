@@ -1,6 +1,8 @@
 import { payRef } from '../business/pay'
+import { explain } from '../core/failure'
 import { safe } from '../core/html'
 import { publish } from '../core/namespace'
+import { toast } from '../core/toast'
 import { printDelivery } from './delivery'
 import { estimateHTML } from './documents/estimate'
 import { invoiceHTML } from './documents/invoice'
@@ -28,29 +30,15 @@ import { emailJobReport, printJobReport } from './visit/job-report'
 import { openVisitRecord } from './visit/record-sheet'
 import { printServiceVisit, serviceVisit, serviceVisitMail } from './visit/service-visit'
 
-const print = {
-  _printDoc: printDocument,
-  /** The business's name for a text. Documents take `letterhead` instead, which brings their own header along. */
-  _bizName: async (business: string) => (await letterhead(business)).name,
-  _signedPhotos: signedPhotos,
-  _payRef: payRef,
+const papers = {
   _printTimesheet: printTimesheet,
   _printPayslip: printPayslip,
-  _payslipDoc: payslipDoc,
   _printPaymentReceiptDoc: printPaymentReceipt,
   _printExpenseDoc: printExpense,
   _printSalesReceiptDoc: printSalesReceipt,
   _printPaymentsReportDoc: printPaymentsReport,
   _printStatementDoc: printStatement,
-  _visitDocHtml: serviceVisit,
   _printVisitDoc: printServiceVisit,
-  _visitSummaryEmailHtml: serviceVisitMail,
-  printJobReport,
-  openVisitRecord,
-  emailJobReport,
-  _clientUpdateHtml: clientUpdate,
-  _printClientUpdateDoc: printClientUpdate,
-  _emailClientUpdate: emailClientUpdate,
   _printTaskDoc: printTask,
   _printSiteReportDoc: printSiteReport,
   _printChangeOrderDoc: printChangeOrder,
@@ -67,6 +55,34 @@ const print = {
   _printFlhaDoc: printAssessment,
   _printToolboxDoc: printToolboxTalk,
   _printIncidentRegisterDoc: printIncidentRegister,
+}
+
+/** Whoever asked for a paper that can't be put together reads why. */
+function tellingWhy<Printers extends Record<string, (...details: any) => Promise<void>>>(printers: Printers): Printers {
+  const tell = ({ message }: Error) => toast(`This document can't be opened now: ${explain(message)}`)
+  const telling = Object.entries(printers).map(([name, print]) => [
+    name,
+    (...details: unknown[]) => print(...details).catch(tell),
+  ])
+  return Object.fromEntries(telling)
+}
+
+const print = {
+  ...tellingWhy(papers),
+  _printDoc: printDocument,
+  /** The business's name for a text. Documents take `letterhead` instead, which brings their own header along. */
+  _bizName: async (business: string) => (await letterhead(business)).name,
+  _signedPhotos: signedPhotos,
+  _payRef: payRef,
+  _payslipDoc: payslipDoc,
+  _visitDocHtml: serviceVisit,
+  _visitSummaryEmailHtml: serviceVisitMail,
+  printJobReport,
+  openVisitRecord,
+  emailJobReport,
+  _clientUpdateHtml: clientUpdate,
+  _printClientUpdateDoc: printClientUpdate,
+  _emailClientUpdate: emailClientUpdate,
   invoiceHTML,
   estimateHTML,
   /** For documents of other areas: the address is markup already. */

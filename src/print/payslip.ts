@@ -14,6 +14,9 @@ const WHY_VOID = {
   returned: 'This payment was given back and counts for nothing.',
 }
 
+/** The office also reads it on the page, in a language of its own. */
+const theirs = (text: string) => html`<span data-no-tr>${text}</span>`
+
 /** Prints what a crew member gets for one payment. */
 export async function printPayslip(payment: WorkerPayment, worker: string, business: string): Promise<void> {
   const { name, body } = await payslip(payment, worker, business)
@@ -43,14 +46,14 @@ async function payslip(
   const facts = factTable([
     ['Not valid', why && html`<b class="tot">${WHY_VOID[why]}</b>`],
     ['Reference', html`<code>${payRef(id)}</code>`],
-    ['Paid to', worker],
+    ['Paid to', theirs(worker)],
     ['Amount', html`<span class="tot">${money(amount)}</span>`],
     deducted ? deduction(deducted) : ['', ''],
     ['Method', method || '—'],
     ['Pay period', fmtPeriod(start, end)],
     ['Date paid', paid],
-    ['Recorded by', recordedBy],
-    ['Note', note],
+    ['Recorded by', recordedBy && theirs(recordedBy)],
+    ['Note', note && theirs(note)],
   ])
   // A mail comes on the business's paper already.
   if (mailed) return { name, body: html`<h2>Pay stub</h2>${facts}` }

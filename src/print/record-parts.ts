@@ -14,7 +14,7 @@ export type SeenOf<Name extends keyof Tables> = {
 export function recordHead(letterhead: Markup, kind: string, when?: string): Markup {
   return html`<div class="hdr">
       <div>${letterhead}<div class="muted">${ownWord(kind)}</div></div>
-      <div class="muted r" data-no-tr>${when !== undefined && html`${when}<br>`}Printed ${fmtDate(new Date())}</div>
+      <div class="muted r">${when !== undefined && html`${when}<br>`}Printed ${fmtDate(new Date())}</div>
     </div>`
 }
 

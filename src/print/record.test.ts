@@ -42,7 +42,7 @@ test('each document carries the header of its own business', async () => {
     async (businesses) => {
       const { letterhead } = await load('/src/print/letterhead.ts')
       const heads: Letterhead[] = await Promise.all(businesses.map(letterhead))
-      return heads.map(({ name, header }) => ({ name, header: header.text as string }))
+      return heads.map(({ name, header }) => ({ name, header: header.text.replace(/<.?span.*?>/g, '') as string }))
     },
     [firm, otherFirm, idOf('nobody')],
   )
@@ -52,7 +52,7 @@ test('each document carries the header of its own business', async () => {
   expect(other).toEqual({
     name: 'Ridge & Co',
     header: expect.stringMatching(
-      /^<img .*margin-left:auto">.*<div class="bizname" data-no-tr>Ridge &amp; Co<\/div><div class="bizaddr" data-no-tr>Canmore, T1W<\/div>$/,
+      /^<img .*margin-left:auto">.*<div class="bizname" data-no-tr>Ridge &amp; Co<\/div><div class="bizaddr">Canmore, T1W<\/div>$/,
     ),
   })
   expect(nobody).toEqual({ name: 'Wrenfold', header: '<h1 data-no-tr>Wrenfold</h1>' })
@@ -162,6 +162,30 @@ test('a timesheet adds up what it lists, and a pay stub says for which days', as
     expect(stub).toContain(told)
     expect(stub).not.toContain('Received by')
   }
+})
+
+test('a pay stub that is opened without signal says so, and names nobody else as the employer', async () => {
+  const page = await printer({ as: 'crew', expectedErrors: /ERR_/ })
+  const [opened] = [page.waitForEvent('popup', { timeout: 3000 }).catch(() => null)]
+  for (const lost of ['**/client_settings?*', '**/profiles?*']) {
+    await page.route(lost, (route) => route.abort())
+    await page.evaluate(([payment, firm]) => window.WF._printPayslip!(payment, 'Sam', firm), [
+      { id: '7' },
+      otherFirm,
+    ] as const)
+    await page.getByText("This document can't be opened now: the connection dropped.").waitFor()
+    await page.unroute(lost)
+    await page.reload()
+    await page.evaluate(async () => void (await load('/src/print/index.ts')))
+  }
+  expect(await opened).toBeNull()
+
+  // Somebody who works for others now still reads who paid then.
+  await backend.sql(`insert into worker_payments (employer, worker, amount) values ($1, $2, 5)`, [
+    otherFirm,
+    idOf('crew'),
+  ])
+  expect(await printed(page, '_printPayslip', { id: '7', amount: 5 }, 'Sam', otherFirm)).toMatch(/^(?!Wrenfold|Bow)\S/)
 })
 
 test('a receipt names the taxes that were charged, and its printing stands in the trail', async () => {
@@ -283,7 +307,11 @@ test('a delivery is printed with the proof that it arrived, for the office of it
   ]
   const left = { ...delivery, dispatched_at: '2026-02-03T10:00:00Z', items, proof_note: 'Left at the side door' }
   expect(await printed(page, '_printDeliveryDoc', left, firm)).toMatch(
-    /Left at the side door Items MATERIAL ORDERED DELIVERED Valve 10 7 Tee 4 0 /,
+    /Left at the side door Items MATERIAL ORDERED SENT Valve 10 7 Tee 4 0 /,
+  )
+  // The office gave up on what had failed.
+  expect(await printed(page, '_printDeliveryDoc', { ...left, status: 'cancelled' }, firm)).toMatch(
+    /Status cancelled Dispatched Feb 3, 2026 Failed Feb 3, 2026 .* MATERIAL ORDERED SENT Valve 10 7 /,
   )
   for (const stranger of ['other', 'crew', undefined] as const) {
     expect((await backend.client(stranger).rpc('delivery_proof', { p_id: run!.id })).data).toBeNull()

@@ -142,8 +142,13 @@ async function print(kind: Kind, id: string, title: string): Promise<void> {
   if (!paper) return
   logAudit(kind === 'invoices' ? 'invoice' : 'estimate', 'printed', id, title)
   const holder = document.createElement('div')
+  holder.hidden = true
+  document.body.append(holder)
   draw(holder, safe(paper))
+  // On the page it gets the language of the office.
+  await pause(0)
   window.__printInv?.(holder.querySelector('[data-print]')!)
+  holder.remove()
 }
 
 /** Opens a document in the form of its own view, which may still have to be set up. */

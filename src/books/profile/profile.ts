@@ -168,7 +168,7 @@ async function printStatement(account: Account): Promise<void> {
     Boolean(customer_id) || meansThem(customer, created_at)
   const [invoices, estimates] = [account.invoices.filter(isTheirs), account.estimates.filter(isTheirs)]
   const unsure = account.invoices.length - invoices.length + account.estimates.length - estimates.length
-  const title = `${unsure} document(s) may be for somebody else who had this name.`
+  const title = html`${unsure} document(s) may be for somebody else who had this name.`
   const shown = unsure
     ? await chooseAction(title, [
         { label: 'Put them on the statement', run: () => account },

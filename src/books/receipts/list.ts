@@ -86,7 +86,7 @@ function actionsCell(): Markup {
 function openActions(receipt: Receipt): void {
   const { id, number, customer_name, amount } = receipt
   const title = ['Receipt', number].filter(Boolean).join(' ')
-  const sheet = openSheet(`${title} · ${money(amount)}`, [
+  const sheet = openSheet(html`${title} · ${money(amount)}`, [
     { label: '🖨️ Print / Save PDF', run: () => run('_printSalesReceiptDoc', receipt, receipts.business) },
     { label: '🔗 Share link', run: () => openShare('receipt', id, number, customer_name) },
     { label: '🕓 Activity', run: () => run('activityTimeline', 'receipt', id, title) },

@@ -13,7 +13,12 @@ export async function namesOf(ids: (string | null | undefined)[]): Promise<Map<s
 }
 
 /** What a business calls itself. Empty when that can't be read. */
-export async function businessName(business: string | null | undefined): Promise<string> {
-  const [found] = await people.byId([business], ['full_name', 'business']).catch(() => [])
+export function businessName(business: string | null | undefined): Promise<string> {
+  return readBusinessName(business).catch(() => '')
+}
+
+/** The same for whoever must know that it couldn't be read. */
+export async function readBusinessName(business: string | null | undefined): Promise<string> {
+  const [found] = await people.byId([business], ['full_name', 'business'])
   return found?.business || found?.full_name || ''
 }

@@ -102,5 +102,5 @@ function senderCell({ name, email, to }: Listed): Markup {
 }
 
 function subjectCell({ subject }: Ticket): Markup {
-  return html`<button type="button" class="btn-pay" data-do="open">${subject || '—'}</button>`
+  return html`<button type="button" class="btn-pay" data-do="open" data-no-tr>${subject || '—'}</button>`
 }

@@ -47,7 +47,7 @@ export async function openThread(
   const sender = (!ticket.from_admin && ticket.name) || ''
   draw(
     panel,
-    html`<header><h2>${ticket.subject || 'Message'}</h2>${
+    html`<header><h2${ticket.subject && html` data-no-tr`}>${ticket.subject || 'Message'}</h2>${
       asOperator
         ? html`<button type="button" class="btn quiet" data-status>${isClosed ? 'Reopen' : 'Mark closed'}</button>`
         : statusPill(ticket.status)

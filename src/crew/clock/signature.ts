@@ -34,7 +34,7 @@ export function openPaper(next: Paper, why: string): void {
     html`<section class="dlg">
       <h2 id="paper-kind">${kind}</h2>
       <p class="note">${pictured(why)}</p>
-      <section class="paper"><h3>${title}</h3>${parts.map(partMarkup)}</section>
+      <section class="paper"><h3 data-no-tr>${title}</h3>${parts.map(partMarkup)}</section>
       ${signatureMarkup(ppe)}
       <p class="msg" id="paper-msg" role="status"></p>
       <footer><button type="button" class="btn quiet dlg-cancel">Cancel</button>

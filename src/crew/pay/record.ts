@@ -4,7 +4,6 @@ import { cadenceOf, isSalary, rateOf, totalHours } from '../../business/pay'
 import { mapAddress } from '../../core/device/position'
 import { fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
-import { WF } from '../../core/namespace'
 import { distanceText } from '../../core/point'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
@@ -17,7 +16,7 @@ import { _mtInPeriod, _mtRange, CADENCES, countedInPeriod, sumsOfPeriod } from '
 export async function _printMyShiftRecord(): Promise<void> {
   const shifts = countedInPeriod()
   if (!shifts.length) return toast('No shifts in this period to open.')
-  const business = (await WF._bizName?.(crew.profile.employer!)) ?? ''
+  const business = (await run('_bizName', crew.profile.employer!)) ?? ''
   void run('_printDoc', `${crew.profile.full_name || 'Worker'} — pay stub`, record(shifts, business))
 }
 

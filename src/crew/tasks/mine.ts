@@ -79,7 +79,7 @@ function row(task: Task): Markup {
       ${location && html`<small><i data-ic=location></i> ${location}</small>`}
       ${about.length > 0 && html`<small>${about.map((part, place) => html`${place > 0 && ' · '}${part}`)}</small>`}
       ${instructions && html`<p class="lines">${instructions}</p>`}
-      ${doc_path && html`<button type="button" class="mini" data-do="drawing"><i data-ic=doc></i>${doc_name || 'View blueprint'}</button>`}</div>
+      ${doc_path && html`<button type="button" class="mini" data-do="drawing"><i data-ic=doc></i>${doc_name ? html`<span data-no-tr>${doc_name}</span>` : 'View blueprint'}</button>`}</div>
     <div class="acts">${task.waits ? html`<span class="pill unpaid"><span class="pic">✓ </span>Saved — will sync</span>` : done && reviewPill(task)}${button(task)}</div></li>`
 }
 

@@ -55,7 +55,7 @@ function taskCell(task: Given): Markup {
   const about = [due_date && `due ${fmtDate(due_date)}`, job, category].filter(Boolean).join(' · ')
   return html`<div><b>${title}</b> ${status !== 'done' && priorityPill(task)}
     ${about && html`<small>${about}</small>`}${description && html`<small class="lines">${description}</small>`}
-    ${doc_path && html`<button type="button" class="mini" data-do="drawing"><i data-ic=doc></i>${doc_name || 'blueprint'}</button>`}
+    ${doc_path && html`<button type="button" class="mini" data-do="drawing"><i data-ic=doc></i>${doc_name ? html`<span data-no-tr>${doc_name}</span>` : 'blueprint'}</button>`}
     <small class="who">${accountability(task)}</small></div>`
 }
 

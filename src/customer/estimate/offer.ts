@@ -1,5 +1,5 @@
 import { changedBeside } from '../../business/changed-since'
-import { asksByOption, depositOf, type EstimateOption, optionLabel, partsOf } from '../../business/estimate-options'
+import { asksByOption, depositOf, type EstimateOption, optionName, partsOf } from '../../business/estimate-options'
 import { lineText, type StoredLine } from '../../business/lines'
 import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
@@ -86,7 +86,7 @@ function answerGiven(estimate: SharedEstimate): Markup | false {
   const what =
     chosen == null
       ? 'Your estimate is accepted. '
-      : html`You selected <b>${optionLabel(options?.[chosen], chosen)}</b>. `
+      : html`You selected <b>${optionName(options?.[chosen], chosen)}</b>. `
   return html`<p class="msg ok returned" role="status">✓ Thank you! ${what}We'll be in touch to get started.</p>`
 }
 
@@ -94,12 +94,12 @@ function answerGiven(estimate: SharedEstimate): Markup | false {
 function comparison(options: EstimateOption[]): Markup {
   return html`<ol class="compare">${options.map(
     (option, place) =>
-      html`<li><a href="#option-${place}"><span>${optionLabel(option, place)}</span><b>${invMoney(option.amount)}</b></a></li>`,
+      html`<li><a href="#option-${place}"><span>${optionName(option, place)}</span><b>${invMoney(option.amount)}</b></a></li>`,
   )}</ol>`
 }
 
 function optionCard(option: EstimateOption, place: number, estimate: SharedEstimate, company: Company): Markup {
-  const label = optionLabel(option, place)
+  const label = optionName(option, place)
   const chosen = estimate.chosen_option === place
   const deposit = asksByOption(estimate) ? depositOf({ ...option, deposit_pct: estimate.deposit_pct }) : 0
   return html`<section class="option ${chosen && 'chosen'}" id="option-${place}">

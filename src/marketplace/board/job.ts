@@ -13,7 +13,7 @@ export function jobPage(job: Job, bands: Band[], accepted: boolean): Markup {
   const photos = (job.photos ?? []).map((photo) => webAddress(photo)).filter(Boolean)
   return html`<article class="posting" data-id="${job.id}">
     ${wayBack}
-    <h3>${job.title}</h3>
+    <h3 data-no-tr>${job.title}</h3>
     <p class="muted">${dotted([job.trade_label, job.service_label, job.city])}</p>
     ${activity(job)}
     <div class="acts">${actions(job, accepted)}</div>

@@ -153,7 +153,7 @@ function nextStep({ status }: Invoice): Markup | false {
 
 function offerMore(invoice: Invoice): Promise<unknown> {
   const { id, number, status } = invoice
-  return chooseAction(`Invoice ${number || ''}`, [
+  return chooseAction(html`Invoice ${number}`, [
     { label: '👁️ View', run: () => preview(id) },
     { label: '🔗 Share link', run: () => share(invoice) },
     status === 'draft' && { label: '💵 Record payment', run: () => act('pay', id) },

@@ -126,6 +126,93 @@ test('an invoice shows what there is of it', async () => {
   }
 })
 
+test('an office that speaks another language prints its own words in it, and leaves those that people typed', async () => {
+  const page = await workbench(backend, { markup: '<main></main>', locale: 'de-DE' })
+  await page.evaluate(async () => {
+    await load('/src/print/index.ts')
+    await load('/src/shell/i18n/index.ts')
+    await load('/src/shell/i18n/office-phrases.ts')
+  })
+  const typed = 'Service call'
+  const line_items = [{ item: typed, desc: 'Notes', gst: true, pst: true }]
+  const paper = {
+    owner: firm,
+    number: 'INV-7',
+    subject: typed,
+    category_line: typed,
+    customer_name: typed,
+    customer_address: typed,
+    customer_notes: typed,
+    terms_conditions: typed,
+    line_items,
+  }
+  const invoice: Invoice = {
+    ...paper,
+    status: 'unpaid',
+    issued_on: '2026-02-01',
+    due_on: '2026-03-01',
+    order_number: typed,
+    salesperson: typed,
+    terms: 'Due on receipt',
+    attachments: [{ name: typed }],
+    discount_amount: 1,
+    tax_2_amount: 1,
+    tax_total: 2,
+    shipping: 1,
+    adjustment: 1,
+    amount_paid: 1,
+    payment_method: 'Cash',
+  }
+  const estimate: Estimate = {
+    ...paper,
+    valid_until: '2026-03-01',
+    chosen_option: 0,
+    deposit_pct: 20,
+    options: [{ label: typed, line_items, amount: 10 }, { amount: 10 }],
+    status: 'accepted',
+    response: 'accepted',
+    response_name: typed,
+    response_amount: 10,
+    responded_at: '2026-02-03T17:00:00Z',
+  }
+  for (const [kind, record] of [
+    ['invoiceHTML', invoice],
+    ['estimateHTML', estimate],
+  ] as const) {
+    const english = await page.evaluate(
+      ([name, fields]) => {
+        const text: string = (window.WF as any)[name](fields)
+        document.querySelector('main')!.innerHTML = text
+        return text
+      },
+      [kind, record] as const,
+    )
+    /** What the paper still says as it was written: its own words, and how often those that somebody typed. */
+    const unchanged = () =>
+      page.evaluate(
+        ([before, theirs]) => {
+          const main = document.querySelector('main')!
+          const own = (root: Element) => {
+            const texts = document.createNodeIterator(root, NodeFilter.SHOW_TEXT)
+            const found: string[] = []
+            for (let text = texts.nextNode(); text; text = texts.nextNode()) {
+              if (/[a-z]{2}/.test(text.nodeValue!) && !text.parentElement!.closest('[data-no-tr]'))
+                found.push(text.nodeValue!.trim())
+            }
+            return found
+          }
+          const known = own(new DOMParser().parseFromString(before!, 'text/html').body)
+          return {
+            own: own(main).filter((text) => known.includes(text)),
+            typed: main.textContent!.split(theirs!).length - before!.split(theirs!).length,
+          }
+        },
+        [english, typed],
+      )
+    await expect.poll(unchanged).toEqual({ own: [], typed: 0 })
+  }
+})
+
 test('an estimate shows its options, and the one that was chosen', async () => {
   const { page, read } = await desk()
   const option = { line_items: [], sub_total: 10, gst_amount: 0.5, tax_2_amount: 0.7, amount: 11.2 }

@@ -5,7 +5,7 @@ import {
   choiceOf,
   depositOf,
   type EstimateOption,
-  optionLabel,
+  optionName,
   optionsOf,
   partsOf,
 } from '../../business/estimate-options'
@@ -36,18 +36,18 @@ function documentOf(estimate: Estimate): string {
   return html`<article class="inv-doc fold">
     <header>
       ${brandHeader(settings, stacked([settings.tagline, settings.address, cityLine(settings), gstLine(settings)])) || html`<div></div>`}
-      <div><h1>ESTIMATE</h1><p>#${estimate.number}</p>${valid_until && html`<p class="muted">Valid until ${dayOn(settings, valid_until)}</p>`}</div>
+      <div><h1>ESTIMATE</h1><p data-no-tr>#${estimate.number}</p>${valid_until && html`<p class="muted">Valid until ${dayOn(settings, valid_until)}</p>`}</div>
     </header>
-    ${customer_name && html`<div class="who"><div><span class="cap">To</span><br><b>${customer_name}</b>${customer && html`<br>${customer}`}</div></div>`}
-    ${subject && html`<p class="muted">${subject}</p>`}
-    ${category && html`<p>${category}</p>`}
+    ${customer_name && html`<div class="who"><div><span class="cap" data-meant="customer">To</span><br><b data-no-tr>${customer_name}</b>${customer && html`<br>${customer}`}</div></div>`}
+    ${subject && html`<p class="muted" data-no-tr>${subject}</p>`}
+    ${category && html`<p data-no-tr>${category}</p>`}
     ${options.length > 1 && html`<p class="muted choose">Each option is a complete quote. Choose the one that suits you.</p>`}
     ${options.map((option, at) => optionCard(option, at, estimate, settings))}
     ${deposit > 0 && html`<p class="deposit">Deposit to start: <b>${invMoney(deposit)}</b></p>`}
     ${photos.length > 0 && html`<ul class="photos">${photos.map((photo, at) => html`<li><img data-photo-ref="${photo}" alt="Photo ${at + 1}"></li>`)}</ul>`}
     <div class="end">
-      ${customer_notes && html`<p><b>Notes:</b> ${customer_notes}</p>`}
-      ${terms_conditions && html`<p class="muted"><b>Terms:</b> ${terms_conditions}</p>`}
+      ${customer_notes && html`<p><b>Notes:</b> <span data-no-tr>${customer_notes}</span></p>`}
+      ${terms_conditions && html`<p class="muted"><b>Terms:</b> <span data-no-tr>${terms_conditions}</span></p>`}
     </div>
     ${answerLine(estimate)}
     <p class="no-print">${printButton}</p>
@@ -62,7 +62,7 @@ function optionCard(option: EstimateOption, at: number, estimate: Estimate, sett
     nameInLines(option.tax_2_name || 'PST', option.tax_2_pct, settings),
   ]
   return html`<section class="option ${chosen && 'chosen'}">
-    <header><h2>${optionLabel(option, at)}</h2>${chosen && html`<span class="pill paid">Chosen ✓</span>`}</header>
+    <header><h2>${optionName(option, at)}</h2>${chosen && html`<span class="pill paid">Chosen ✓</span>`}</header>
     ${itemTable(['Item', 'No items'], option.line_items, taxes)}
     <p class="option-total">${partsOf(option, settings).map(([name, amount]) => `${name} ${invMoney(amount)} · `)}<b>Total ${invMoney(option.amount)}</b></p>
     ${deposit > 0 && html`<p class="deposit">Deposit to start: <b>${invMoney(deposit)}</b></p>`}
@@ -79,7 +79,7 @@ function answerLine(estimate: Estimate): Markup | false {
   const accepted = response ? response === 'accepted' : agreed != null
   const verb = accepted ? 'accepted' : 'declined'
   const what = response ? verb.replace(/^./, (first) => first.toUpperCase()) : `An earlier version was ${verb}`
-  return html`<p class="signed">${what}${response_name && html` by <b>${response_name}</b>`} on ${dayOn(senderOf(estimate.owner), responded_at)}${agreed != null && `: ${invMoney(agreed)}`}
+  return html`<p class="signed"><span>${what}${response_name && ' by'}</span>${response_name && html` <b data-no-tr>${response_name}</b>`} on ${dayOn(senderOf(estimate.owner), responded_at)}${agreed != null && `: ${invMoney(agreed)}`}
     ${response && response_signature && html`<img src="${response_signature}" alt="Signature">`}</p>
     ${changedBeside(estimate)}`
 }

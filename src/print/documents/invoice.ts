@@ -21,6 +21,8 @@ import {
 export type Invoice = Partial<Database['public']['Tables']['invoices']['Row']>
 
 const number = (value: unknown) => Number(value) || 0
+/** What the form begins with: nobody typed it. */
+const USUAL_TERMS = 'Due on receipt'
 /** More than a rounding rest. */
 const some = (amount: number) => amount > 0.005
 
@@ -34,32 +36,36 @@ function documentOf(invoice: Invoice): string {
   const settings = senderOf(invoice.owner)
   const status = effStatus(invoice)
   const category = categoryLine(invoice)
-  const facts = [order_number && `Order ${order_number}`, salesperson && `Salesperson ${salesperson}`, terms]
+  const facts = [
+    order_number && html`Order <span data-no-tr>${order_number}</span>`,
+    salesperson && html`Salesperson <span data-no-tr>${salesperson}</span>`,
+    terms && html`<span${terms !== USUAL_TERMS && html` data-no-tr`}>${terms}</span>`,
+  ].filter(Boolean)
   const howToPay = isOwed(invoice) && settings.pay_instructions
   const link = isOwed(invoice) && webAddress(invoice.pay_url)
   return html`<article class="inv-doc fold">
     <p class="no-print">${printButton}</p>
     <header>
-      <div><h1>INVOICE</h1><p>${invoice.number}</p></div>
+      <div><h1>INVOICE</h1><p data-no-tr>${invoice.number}</p></div>
       <div>
         <span class="pill ${status}">${status}</span><br>
-        ${subject && html`<b>${subject}</b><br>`}
-        ${category && html`<span class="muted">${category}</span><br>`}
+        ${subject && html`<b data-no-tr>${subject}</b><br>`}
+        ${category && html`<span class="muted" data-no-tr>${category}</span><br>`}
         Issued ${dayOn(settings, invoice.issued_on)} · Due ${dayOn(settings, invoice.due_on)}
       </div>
     </header>
     <div class="who">${brandHeader(settings, contactLines(settings))}${billTo(invoice)}</div>
-    ${facts.some(Boolean) && html`<p class="muted facts-line">${facts.filter(Boolean).join(' · ')}</p>`}
+    ${facts.length > 0 && html`<p class="muted facts-line">${facts.map((fact, at) => html`${at > 0 && ' · '}${fact}`)}</p>`}
     ${itemTable(['Item details', 'No line items'], invoice.line_items, [
       nameInLines(invoice.tax_name || 'GST', invoice.gst_pct, settings),
       nameInLines(invoice.tax_2_name || 'PST', invoice.tax_2_pct, settings),
     ])}
     ${totals(invoice, settings)}
     <div class="end">
-      ${howToPay && html`<p><b>How to pay:</b> ${howToPay}</p>`}
-      ${customer_notes && html`<p><b>Notes:</b> ${customer_notes}</p>`}
-      ${terms_conditions && html`<p><b>Terms &amp; conditions:</b> ${terms_conditions}</p>`}
-      ${attachments?.length > 0 && html`<p><b>Attachments:</b> ${attachments.map(({ name }: { name?: string }) => name || 'file').join(', ')}</p>`}
+      ${howToPay && html`<p><b>How to pay:</b> <span data-no-tr>${howToPay}</span></p>`}
+      ${customer_notes && html`<p><b>Notes:</b> <span data-no-tr>${customer_notes}</span></p>`}
+      ${terms_conditions && html`<p><b>Terms &amp; conditions:</b> <span data-no-tr>${terms_conditions}</span></p>`}
+      ${attachments?.length > 0 && html`<p><b>Attachments:</b> <span data-no-tr>${attachments.map(({ name }: { name?: string }) => name || 'file').join(', ')}</span></p>`}
     </div>
     ${link && html`<p class="no-print"><a class="btn" href="${link}" target="_blank" rel="noopener">Pay this invoice</a></p>`}
   </article>`.text
@@ -67,7 +73,7 @@ function documentOf(invoice: Invoice): string {
 
 function billTo({ customer_name, customer_address, customer_phone, customer_email }: Invoice): Markup {
   const rest = stacked([customer_address, customer_phone, customer_email])
-  return html`<div><span class="cap">Bill to</span><br><b>${customer_name || '—'}</b>${rest && html`<br>${rest}`}</div>`
+  return html`<div><span class="cap">Bill to</span><br><b data-no-tr>${customer_name || '—'}</b>${rest && html`<br>${rest}`}</div>`
 }
 
 function totals(invoice: Invoice, settings: Settings): Markup {
@@ -80,7 +86,7 @@ function totals(invoice: Invoice, settings: Settings): Markup {
   ]
   // Older documents know only the sum of what each line was taxed.
   const older = number(invoice.tax_total) - gst - second
-  const how = method && ` (${[method, paid_on && dayOn(settings, paid_on)].filter(Boolean).join(' · ')})`
+  const how = method && html` (<span>${method}</span>${paid_on && ` · ${dayOn(settings, paid_on)}`})`
   return html`<div class="totals">
     ${row('Sub total', invoice.sub_total)}
     ${discount !== 0 && html`<div><span>Discount${number(discount_pct) !== 0 && ` (${discount_pct}%)`}</span><span>${discount > 0 && '-'}${invMoney(Math.abs(discount))}</span></div>`}

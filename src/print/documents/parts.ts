@@ -20,7 +20,7 @@ export function brandHeader(settings: Settings, address: Markup | false): Markup
   const name = settings.business_name || settings.brand_name
   if (!logo && !name && !address) return false
   const align = ['center', 'right'].includes(settings.brand_logo_align ?? '') ? settings.brand_logo_align : 'left'
-  return html`<div class="inv-from ${align}">${logo && html`<img src="${logo}" alt="${name || 'Logo'}">`}${name && html`<b>${name}</b>`}${address}</div>`
+  return html`<div class="inv-from ${align}">${logo && html`<img src="${logo}" alt="${name || 'Logo'}" data-no-tr>`}${name && html`<b data-no-tr>${name}</b>`}${address}</div>`
 }
 
 /** What stands under the name: the business's tagline, where it is and how to reach it. Nothing when it says none of that. */
@@ -41,7 +41,7 @@ export function itemTable(columns: [string, string], lines: StoredLine[] | null 
 function itemRow(line: StoredLine, taxes: string[]): Markup {
   const { name, detail } = lineText(line)
   return html`<tr>
-    <td><b>${name}</b>${detail && html`<small>${detail}</small>`}</td>
+    <td data-no-tr><b>${name}</b>${detail && html`<small>${detail}</small>`}</td>
     <td class="num">${line.qty}</td><td class="num">${invMoney(line.rate)}</td><td>${taxText(line, taxes)}</td><td class="num">${invMoney(line.amount)}</td>
   </tr>`
 }

@@ -8,7 +8,7 @@ import { WF } from '../../core/namespace'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 import { categoryLine } from '../documents/parts'
-import { letterhead } from '../letterhead'
+import { type Letterhead, letterhead } from '../letterhead'
 import { PHOTOS_OF_MAILS, printDocument } from '../record'
 import { type SeenOf, written } from '../record-parts'
 import { photosOf } from './photos'
@@ -54,7 +54,7 @@ export async function emailJobReport(job: Job, owner = job.employer): Promise<bo
 /** What a customer gets of one visit to a job. */
 async function jobReport(job: Job, owner: string | null | undefined, photosFor?: number) {
   const [{ name, settings }, attendant, photos, { km }, days] = await Promise.all([
-    letterhead(owner),
+    letterhead(owner).catch(() => ({ name: '', settings: {} as Letterhead['settings'] })),
     attendantOf(job),
     photosOf(
       [

@@ -66,7 +66,7 @@ function files({ attachments }: WholeInvoice): Markup | false {
     attached.length > 0 &&
     html`<p class="acts no-print">${attached.map(
       ({ name, path }) =>
-        html`<button type="button" class="btn quiet" data-do="file" data-id="${path}"><i data-ic=doc></i>${name}</button>`,
+        html`<button type="button" class="btn quiet" data-do="file" data-id="${path}"><i data-ic=doc></i><span data-no-tr>${name}</span></button>`,
     )}</p>`
   )
 }

@@ -9,7 +9,7 @@ export function card(item: Item, lines: (Markup | false | null | undefined)[], b
   return html`<li data-id="${id}" class="${status === 'retired' && 'past'}">
     <header>
       ${photo && html`<img data-photo-ref="${photo}" alt="">`}
-      <div><h3>${name}</h3>${category && html`<small>${category}</small>`}</div>
+      <div><h3 data-no-tr>${name}</h3>${category && html`<small>${category}</small>`}</div>
       ${statusPill(status)}
     </header>
     ${identifier && html`<p><span class="pic">🔖 </span>${identifier}</p>`}

@@ -64,7 +64,7 @@ function callbackCard(callback: Callback, { people, jobs, warranties }: Around):
   const late = overdueDays(callback)
   const canBill = billable && !invoice_id && WF.perm?.canMoney !== false
   return card(
-    { id, title: title || 'Callback', pill: callbackPill(callback) },
+    { id, title, kind: 'Callback', pill: callbackPill(callback) },
     [
       fact('user', customer_name),
       warranty

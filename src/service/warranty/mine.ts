@@ -76,7 +76,7 @@ function callbackCard(callback: Mine, warranties: Coverage[]): Markup {
   const { id, title, customer_name, description, warranty_id, reported_on, billable, resolution, status } = callback
   const warranty = warranties.find((one) => one.id === warranty_id)
   return card(
-    { id, title: title || 'Callback', pill: callbackPill(callback) },
+    { id, title, kind: 'Callback', pill: callbackPill(callback) },
     [
       fact('user', customer_name),
       fact('edit', description),

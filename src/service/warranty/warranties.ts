@@ -55,7 +55,7 @@ function warrantyCard(warranty: Warranty, jobs: Map<string, string>): Markup {
   const { id, item, customer_name, job_id, start_date, expiry_date, coverage, terms } = warranty
   const state = warrState(warranty)
   return card(
-    { id, title: item || 'Warranty', pill: STATES[state], past: state === 'expired' || state === 'void' },
+    { id, title: item, kind: 'Warranty', pill: STATES[state], past: state === 'expired' || state === 'void' },
     [
       fact('user', customer_name),
       fact('doc', jobs.get(job_id ?? '')),

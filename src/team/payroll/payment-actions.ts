@@ -24,7 +24,7 @@ export function openPayActions(worker: string, ledger: Ledger): Promise<unknown>
   const latest = _latestPay(worker)
   const none = `No payments recorded for ${name} yet`
   const stub = (act: (payment: Payment) => unknown, missing: string) => () => (latest ? act(latest) : toast(missing))
-  return chooseAction(`${name} · pay`, [
+  return chooseAction(html`<span data-no-tr>${name}</span> · pay`, [
     {
       label: '🧾 View latest pay stub',
       run: stub(

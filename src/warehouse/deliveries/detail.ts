@@ -28,7 +28,7 @@ function about(run: Delivery): Markup {
   return html`<h2 id="del-title" tabindex="-1">${ref || 'Delivery'} ${statusPill(status)}</h2>
     <p class="note"><span>${pictured(destination(run))}</span> · from <b>${source || '—'}</b>${driver && ` · driver ${driver}`} · proof: ${proof_required}
       ${dispatched_at && ` · dispatched ${fmtDate(dispatched_at)}`}
-      ${delivered_at && ` · ${status === 'failed' ? 'failed' : 'delivered'} ${fmtDate(delivered_at)}`}</p>
+      ${delivered_at && ` · ${status === 'delivered' ? 'delivered' : 'failed'} ${fmtDate(delivered_at)}`}</p>
     ${notes && html`<p class="note">${notes}</p>`}
     ${proof_note && html`<p class="note"><b>Left by the driver:</b> ${proof_note}</p>`}
     ${dispatched_at && (status === 'failed' || status === 'cancelled') && stillIssued(run)}`

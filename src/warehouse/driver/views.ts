@@ -32,7 +32,7 @@ export function runView(run: Delivery): Markup {
   const { ref, status, source, proof_required, dispatched_at, delivered_at, failed_reason, items } = run
   const loading = LOADING.includes(status)
   const sent = dispatched_at && ` · dispatched ${day(dispatched_at)}`
-  const ended = delivered_at && ` · ${status === 'failed' ? 'failed' : 'delivered'} ${day(delivered_at)}`
+  const ended = delivered_at && ` · ${status === 'delivered' ? 'delivered' : 'failed'} ${day(delivered_at)}`
   return html`<button type="button" class="cat-back" data-do="back">← Back</button>
     <h2 class="name"><span>${ref || 'Delivery'}</span>${statusPill(status)}</h2>
     <p>${pictured(destination(run))}</p>

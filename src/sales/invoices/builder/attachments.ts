@@ -22,7 +22,7 @@ export function showFiles(files: Attachment[]): void {
     ({
       name,
       path,
-    }) => html`<li data-path="${path}"><button type="button" class="mini" data-do="open"><i data-ic=doc></i>${name}</button>
+    }) => html`<li data-path="${path}"><button type="button" class="mini" data-do="open"><i data-ic=doc></i><span data-no-tr>${name}</span></button>
       <button type="button" class="mini" data-do="drop" title="Remove file" aria-label="Remove ${name}"><i data-ic=close></i></button></li>`,
   )
   draw($('ib-attached'), html`${rows}`)
