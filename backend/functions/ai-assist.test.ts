@@ -27,12 +27,18 @@ test('Gemini drafts texts and reads bills; what it makes up in form or can’t d
     total: '12,50',
     date: 'last May',
     tax: 0.5,
+    second_tax: 1,
     line_items: [{ description: 'Valve', qty: 2, amount: null }],
   }
   answer = says(JSON.stringify(bill)) as typeof answer
   expect(await ask({ task: 'extract_invoice', image })).toEqual({
     ok: true,
     data: { vendor: 'Pipes', tax: 0.5, line_items: [{ description: 'Valve', qty: 2 }] },
+  })
+  const { properties } = JSON.parse(gemini.asked[1]!.body).generationConfig.responseSchema
+  expect(properties).toMatchObject({
+    tax: { description: expect.stringContaining('GST') },
+    second_tax: { description: expect.stringContaining('QST') },
   })
   expect(JSON.parse(gemini.asked[1]!.body).contents[0].parts[0].inlineData.data).toBe(image.split(',')[1])
 

@@ -19,6 +19,8 @@ async function stripe() {
     discounts: [] as object[],
     customer,
     booked: 8295 as number | null,
+    /** What the plan costs a month; none where it goes by use. */
+    plan: null as number | null,
     price: PRICE,
   }
   const product = { id: 'prod_1', object: 'product', name: 'Pro' }
@@ -32,11 +34,13 @@ async function stripe() {
       return [200, { id: 'sub_1' }]
     }
     if (asked === 'GET /v1/subscriptions/sub_1') {
-      const items = { data: [{ price: { product } }] }
+      const items = {
+        data: [{ price: { product, unit_amount: state.plan, recurring: { interval: 'month', interval_count: 1 } } }],
+      }
       return [
         200,
         {
-          ...{ id: 'sub_1', status, customer: state.customer, discounts: state.discounts, items },
+          ...{ id: 'sub_1', status, currency: 'cad', customer: state.customer, discounts: state.discounts, items },
           ...{ start_date: now - 9 * DAY, trial_end: null, ended_at },
         },
       ]
@@ -122,17 +126,50 @@ test('a subscription’s payment, refund and end count once, in whatever order t
   expect(await earned()).toEqual(half)
 })
 
-test('whose month was paid from credit is a subscriber who earns nobody anything; whose first payment never came is none', async () => {
-  const { state, tell, earned, standing } = await stripe()
-  state.price = { ...PRICE, amount_paid: 0, subtotal: 0, total: 0, total_excluding_tax: 0 }
+test.each([
+  ['credit', { amount_paid: 0 }],
+  ['what was left of a larger plan', { amount_paid: 0, subtotal: -3000, total: -3150, total_excluding_tax: -3000 }],
+])(
+  'whose month was paid from %s is a subscriber who earns nobody anything; whose first payment never came is none',
+  async (_what, price) => {
+    const { state, tell, earned, standing } = await stripe()
+    state.price = { ...PRICE, amount_paid: 0, subtotal: 0, total: 0, total_excluding_tax: 0 }
+    await tell('invoice.paid', paid)
+    Object.assign(state, { status: 'incomplete_expired', ended_at: now - DAY })
+    await tell('customer.subscription.updated', { id: 'sub_1' })
+    expect(await standing()).toBeUndefined()
+    state.price = { ...PRICE, ...price }
+    await tell('invoice.paid', paid)
+    expect(await standing()).toBe('active')
+    expect(await earned()).toEqual([])
+  },
+)
+
+test('what a client brings a month follows its plan at once, whatever the change itself cost', async () => {
+  const { state, backend, tell } = await stripe()
+  const monthly = async () =>
+    (
+      await backend.sql('select monthly_commission::float as sum from wf.referrals_of($1) where subject_id = $2', [
+        idOf('newcomer'),
+        idOf('other'),
+      ])
+    )[0]!.sum
+  const changeTo = async (plan: number) => {
+    state.plan = plan
+    await tell('customer.subscription.updated', { id: 'sub_1' })
+  }
+  await changeTo(7900)
   await tell('invoice.paid', paid)
-  Object.assign(state, { status: 'incomplete_expired', ended_at: now - DAY })
-  await tell('customer.subscription.updated', { id: 'sub_1' })
-  expect(await standing()).toBeUndefined()
-  state.price = { ...PRICE, amount_paid: 0 }
+  expect(await monthly()).toBe(7.9)
+  await changeTo(15_800)
+  expect(await monthly()).toBe(15.8)
+  // The next month brings what was left to pay of the one before.
+  state.price = { ...PRICE, amount_paid: 20_580, subtotal: 19_600, total: 20_580, total_excluding_tax: 19_600 }
   await tell('invoice.paid', paid)
-  expect(await standing()).toBe('active')
-  expect(await earned()).toEqual([])
+  expect(await monthly()).toBe(15.8)
+  state.discounts.push({ id: 'di_0', source: { coupon: { id: 'TEN', duration: 'forever', percent_off: 10 } } })
+  await changeTo(4900)
+  expect(await monthly()).toBe(4.41)
 })
 
 test('a month that a coupon makes free is part of the trial, or kept by whoever has paid before', async () => {

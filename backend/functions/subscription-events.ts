@@ -50,16 +50,35 @@ async function follow(context: Context, stripe: Stripe, event: Stripe.Event): Pr
 }
 
 async function noteSubscription(context: Context, stripe: Stripe, id: string): Promise<string> {
-  const subscription = await stripe.subscriptions.retrieve(id, { expand: ['customer', 'items.data.price.product'] })
+  const expand = ['customer', 'items.data.price.product', 'discounts.source.coupon']
+  const subscription = await stripe.subscriptions.retrieve(id, { expand })
   const account = await subscriberOf(context, id, subscription.customer)
   const { status, start_date, trial_end, ended_at, items } = subscription
   // It begins with its first payment or trial, and whoever never came to that hasn't left either.
   if (status.startsWith('incomplete')) return account
   const product = items.data[0]?.price.product
   const plan = typeof product === 'object' && 'name' in product ? product.name : undefined
-  await note(context, { kind: 'started', id, subscription: id, account, plan, at: start_date, until: trial_end })
+  const price = monthOf(subscription)
+  await note(context, { kind: 'started', id, subscription: id, account, plan, price, at: start_date, until: trial_end })
   if (ended_at) await note(context, { kind: 'ended', id, subscription: id, account, at: ended_at })
   return account
+}
+
+const MONTHS = { day: 12 / 365.25, week: 84 / 365.25, month: 1, year: 12 }
+
+/** What a month of the plan costs from now on, with the discounts that keep running. Some plans go by use, and have no price. */
+function monthOf({ items, discounts = [], currency }: Stripe.Subscription): number | undefined {
+  const prices = items.data.map(({ price: { unit_amount: amount, recurring }, quantity = 1 }) => {
+    const months = recurring && MONTHS[recurring.interval as keyof typeof MONTHS] * recurring.interval_count
+    return amount == null || !months ? Number.NaN : (amount * quantity) / months
+  })
+  const full = prices.reduce((sum, price) => sum + price, 0)
+  const less = discounts.reduce((rest, discount) => {
+    const coupon = typeof discount === 'string' ? null : discount.source.coupon
+    if (!coupon || typeof coupon === 'string' || coupon.duration === 'once') return rest
+    return Math.max(0, rest * (1 - (coupon.percent_off ?? 0) / 100) - (coupon.amount_off ?? 0))
+  }, full)
+  return Number.isNaN(less) ? undefined : fromUnits(Math.round(less), currency)
 }
 
 /** What was paid for a subscription, and what of it went back to the card. Sales tax is nobody's income. */
@@ -73,20 +92,21 @@ async function notePayment(
   const { amount_paid, subtotal, total, total_excluding_tax, currency, lines } = invoice
   const subscription = idOf(invoice.parent?.subscription_details?.subscription)
   const at = invoice.status_transitions.paid_at
-  // Credit may pay for a month: then nothing came in, and the business is a paying one all the same. A coupon may make it free.
-  // Trials come to nothing.
+  // Credit may pay for a month, also what is left of a larger plan: then nothing came in, and the business is a paying one all the same.
+  // A coupon may make it free. Trials come to nothing.
   const free = total <= 0 && subtotal > 0
-  if (!subscription || (total <= 0 && !free) || !at) return null
+  const isTrial = total === 0 && !free && !lines.data.some(({ amount }) => amount > 0)
+  if (!subscription || isTrial || !at) return null
   const account = await subscriberOf(context, subscription, invoice.customer)
   const until = Math.max(...lines.data.map(({ period }) => period.end))
-  if (free) {
+  if (total <= 0) {
     await note(context, { kind: 'paid', id, subscription, account, amount: 0, free, at, until })
     return account
   }
   const rate = await rateOf(stripe, returned?.intent ?? (await intentOf(stripe, id)))
   const untaxed = (units: number) =>
     Number((fromUnits((units * (total_excluding_tax ?? total)) / total, currency) * rate).toFixed(2))
-  await note(context, { kind: 'paid', id, subscription, account, amount: untaxed(amount_paid), at, until })
+  await note(context, { kind: 'paid', id, subscription, account, amount: untaxed(amount_paid), rate, at, until })
   if (returned) {
     const { refunded, disputed } = await returnedOf(stripe, returned.intent)
     const amount = untaxed(Math.min(refunded + disputed, amount_paid))
@@ -121,7 +141,11 @@ interface Told {
   subscription: string
   account: string
   plan?: string | undefined
+  /** Of a month, in the currency of the subscription. */
+  price?: number | undefined
   amount?: number
+  /** Of the account's own currency to that of the payment. */
+  rate?: number
   /** Paid by a coupon. */
   free?: boolean
   /** In seconds, as Stripe counts. */
@@ -132,14 +156,16 @@ interface Told {
 /** Once, however often it is told. What has changed since is settled anew. */
 async function note(
   context: Context,
-  { kind, id, subscription, account, plan, amount, free = false, at, until }: Told,
+  { kind, id, subscription, account, plan, price, amount, rate, free = false, at, until }: Told,
 ): Promise<void> {
   await context.database.query(
-    `insert into subscription_events as known (kind, id, subscription, client_id, plan, amount, at, until, free)
-     values ($1, $2, $3, $4, $5, $6, to_timestamp($7), to_timestamp($8), $9)
-     on conflict (kind, id) do update set plan = excluded.plan, amount = excluded.amount, at = excluded.at, until = excluded.until, settled = false
-     where (known.plan, known.amount, known.until) is distinct from (excluded.plan, excluded.amount, excluded.until)`,
-    [kind, id, subscription, account, plan ?? null, amount ?? null, at, until ?? null, free],
+    `insert into subscription_events as known (kind, id, subscription, client_id, plan, amount, at, until, free, price, rate)
+     values ($1, $2, $3, $4, $5, $6, to_timestamp($7), to_timestamp($8), $9, $10, $11)
+     on conflict (kind, id) do update set plan = excluded.plan, amount = excluded.amount, at = excluded.at, until = excluded.until,
+       price = excluded.price, rate = excluded.rate, settled = false
+     where (known.plan, known.amount, known.until, known.price, known.rate)
+       is distinct from (excluded.plan, excluded.amount, excluded.until, excluded.price, excluded.rate)`,
+    [kind, id, subscription, account, plan ?? null, amount ?? null, at, until ?? null, free, price ?? null, rate ?? 1],
   )
 }
 

@@ -280,6 +280,8 @@ create table if not exists invoices (
   marked_on date,
   -- What was billed before and is taken off this invoice. A copy of it asks for the whole again.
   less_billed numeric,
+  -- What its customer doesn't owe any more: it went back to the card, and locked books keep the figures of the invoice.
+  not_owed numeric not null default 0,
   unique (id, owner)
 );
 create index if not exists invoices_newest on invoices (owner, issued_on desc);
@@ -288,8 +290,8 @@ create index if not exists invoices_customer on invoices (customer_id);
 create index if not exists invoices_job on invoices (job_id);
 create unique index if not exists invoices_period on invoices (recurring_id, recurring_period);
 -- What isn't settled by either question. After ten years that is one invoice in a hundred, and the index holds no others.
-create index if not exists invoices_unsettled on invoices (owner, due_on) include (amount, amount_paid, status)
-  where status <> 'paid' or amount - amount_paid > 0.005;
+create index if not exists invoices_unsettled on invoices (owner, due_on) include (amount, amount_paid, not_owed, status)
+  where status <> 'paid' or amount - amount_paid - not_owed > 0.005;
 -- The index holds all that is added up, so that no invoice needs to be read for its sum.
 create index if not exists invoices_paid_on on invoices (owner, paid_on) include (amount, amount_paid, status);
 create index if not exists invoices_came_in on invoices (owner, (coalesce(paid_on, issued_on)) desc, created_at desc, id desc)
@@ -307,7 +309,7 @@ create or replace trigger before_010_follow_amount before update of amount on in
   when (old.amount is distinct from new.amount and old.status = new.status and old.status not in ('void', 'cancelled'))
   execute function wf.follow_money();
 -- and after each payment.
-create or replace trigger before_020_follow_payment before update of amount_paid on invoices for each row
+create or replace trigger before_020_follow_payment before update of amount_paid, not_owed on invoices for each row
   when (old.status = new.status and old.status not in ('void', 'cancelled')) execute function wf.follow_money();
 -- An issued document keeps the kind of work as it was called then.
 create or replace trigger before_030_freeze_category before insert or update of status on invoices for each row
@@ -322,7 +324,7 @@ create or replace trigger before_050_guard_pay_url before update of pay_url on i
 -- Changes that follow from deleting a customer, a job or the whole business pass.
 create or replace trigger before_060_keep_books_locked before insert or update or delete on invoices for each row when (pg_trigger_depth() = 0)
   execute function wf.keep_books_locked('owner', 'issued_on', 'status', 'amount_paid', 'payment_method', 'paid_on', 'pay_url',
-    'customer_email', 'share_token', 'sent_at', 'reminded_at', 'category_line', 'less_billed', 'due_on', 'marked_on');
+    'customer_email', 'share_token', 'sent_at', 'reminded_at', 'category_line', 'due_on', 'marked_on', 'not_owed');
 create or replace trigger before_070_keep_deposit before delete on invoices for each row
   when (current_user = 'authenticated') execute function wf.keep_deposit('deposit', 'estimate');
 create or replace trigger before_080_keep_deposit_amount before update of amount on invoices for each row
@@ -433,7 +435,10 @@ create index if not exists invoice_payments_returned on invoice_payments (return
 create index if not exists invoice_payments_invoice on invoice_payments (invoice_id, created_at);
 create index if not exists invoice_payments_newest on invoice_payments (owner, paid_on desc);
 
-select wf.name_steps('note_balance', 'correct_balances');
+select wf.name_steps('date_payment', 'note_balance', 'correct_balances');
+-- Books and reports go by the day of each payment.
+create or replace trigger before_05_date_payment before insert or update on invoice_payments for each row when (new.paid_on is null)
+  execute function wf.date_payment();
 -- What the card service tells of came in or went back, whatever the office has locked.
 create or replace trigger before_10_keep_books_locked before insert or update or delete on invoice_payments for each row
   when (pg_trigger_depth() = 0 and auth.uid() is not null)
@@ -479,6 +484,9 @@ create or replace trigger before_10_keep_books_locked before insert on sales_rec
 create or replace trigger before_20_keep_receipt_locked before update or delete on sales_receipts for each row
   when (pg_trigger_depth() = 0 and old.source_invoice_id is null)
   execute function wf.keep_books_locked('owner', 'received_on', 'customer_id', 'customer_name', 'number', 'method', 'note');
+-- Without its invoice a receipt would count as a sale of its own.
+create or replace trigger before_30_keep_invoice_locked before update of source_invoice_id on sales_receipts for each row
+  when (old.source_invoice_id is distinct from new.source_invoice_id) execute function wf.keep_books_locked('owner', 'received_on');
 -- The old link was given to somebody else.
 create or replace trigger after_10_end_links after update of customer_id, customer_name on sales_receipts for each row
   when (wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.end_links();

@@ -5,7 +5,7 @@
 -- src/business/owed.ts answers alike.
 create or replace view wf.asked with (security_invoker = true) as
 select id, owner, number, customer_id, customer_name, customer_email, issued_on, due_on, paid_on, status, amount, amount_paid, created_at,
-  amount - amount_paid as balance, status <> 'paid' as open
+  amount - amount_paid - not_owed as balance, status <> 'paid' as open
 from invoices where status not in ('draft', 'void', 'cancelled');
 grant select on wf.asked to authenticated;
 
@@ -19,8 +19,8 @@ $$;
 
 -- What a customer can still pay for an invoice.
 create or replace function wf.left_to_pay(invoice invoices) returns numeric language sql immutable as $$
-  select case when invoice.status in ('paid', 'void', 'cancelled') or invoice.amount - invoice.amount_paid <= 0.005 then 0
-    else round(invoice.amount - invoice.amount_paid, 2) end
+  select case when invoice.status in ('paid', 'void', 'cancelled') or rest <= 0.005 then 0 else round(rest, 2) end
+  from (select invoice.amount - invoice.amount_paid - invoice.not_owed) left_over (rest)
 $$;
 
 -- What is asked of a business's customers now: not due yet, then 1 to 15, 16 to 30, 31 to 45 and more days late.
@@ -36,7 +36,7 @@ $$;
 
 -- All that came in for invoices, or went back, each on its own day.
 create or replace view wf.received with (security_invoker = true) as
-select owner, invoice_id, coalesce(paid_on, wf.day_of(created_at, owner)) as received_on, amount, created_at from invoice_payments
+select owner, invoice_id, paid_on as received_on, amount, created_at from invoice_payments
 union all
 select i.owner, i.id, coalesce(marked_on, paid_on, issued_on), amount_paid - coalesce(ledger.amount, 0), 'infinity'
 from invoices i left join (select owner, invoice_id, sum(amount) as amount from invoice_payments group by 1, 2) ledger

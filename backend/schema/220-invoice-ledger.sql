@@ -67,14 +67,14 @@ language plpgsql security definer set search_path = public as $$
 declare
   held invoices := wf.hold_invoice(p_invoice);
 begin
-  if held.status = 'paid' and held.amount_paid >= held.amount - 0.005 then return; end if;
+  if held.status = 'paid' and held.amount_paid + held.not_owed >= held.amount - 0.005 then return; end if;
   -- Marked before, and raised since: what comes in now is a payment of its own, so that each counts on its day.
   if held.amount_paid < held.amount and held.marked_on <> p_paid_on and wf.beyond_ledger(held) > 0 then
     perform wf.record_payment(p_invoice, held.amount - held.amount_paid, p_method, p_paid_on, auth.uid(), note => 'Marked as paid');
     return;
   end if;
   if held.amount_paid < held.amount then perform wf.require_open_books(held.owner, p_paid_on); end if;
-  update invoices set status = 'paid', amount_paid = greatest(amount, amount_paid), payment_method = p_method, paid_on = p_paid_on,
+  update invoices set status = 'paid', amount_paid = greatest(amount, amount_paid), not_owed = 0, payment_method = p_method, paid_on = p_paid_on,
     marked_on = p_paid_on
   where id = p_invoice;
 end $$;
@@ -87,14 +87,60 @@ begin
   perform wf.issue_receipt(p_invoice);
 end $$;
 
+-- What the provider says went back of all that was paid for an invoice.
+create or replace function wf.returned_to_card(invoice uuid) returns numeric language sql stable as $$
+  select greatest(0, coalesce(-sum(amount), 0)) from invoice_payments where invoice_id = invoice and returned_of is not null and recorded_by is null
+$$;
+
+create or replace function wf.gone_back_of(payment uuid) returns numeric
+language sql stable security definer set search_path = public as $$
+  select coalesce(-sum(amount), 0) from invoice_payments where returned_of = payment
+$$;
+
+-- What turned out not to have come in on a locked day, such as a cheque that bounced: that day stays as it was reported, and the same
+-- amount is booked below zero today.
+create or replace function wf.take_back(payment invoice_payments, amount numeric) returns void
+language sql security definer set search_path = public as $$
+  insert into invoice_payments (invoice_id, owner, amount, method, paid_on, recorded_by, note, returned_of)
+  select payment.invoice_id, payment.owner, -take_back.amount, payment.method, wf.today(payment.owner), auth.uid(), 'Taken back', payment.id
+  where take_back.amount > 0
+$$;
+
+-- What was marked as paid on a locked day becomes a payment like any other before somebody takes it back. That day's books say the same as
+-- before, so nobody has to lift their lock.
+create or replace function wf.enter_locked_mark(held invoices) returns invoice_payments
+language plpgsql security definer set search_path = public as $$
+declare
+  marked constant numeric := wf.locked_mark(held);
+  recorder constant uuid := auth.uid();
+  claims constant text := current_setting('request.jwt.claims', true);
+  entered invoice_payments;
+begin
+  if marked <= 0 then return null; end if;
+  perform set_config('request.jwt.claims', '', true);
+  insert into invoice_payments (invoice_id, owner, amount, method, paid_on, recorded_by, note, invoice_amount, balance_after)
+  values (held.id, held.owner, marked, held.payment_method, coalesce(held.marked_on, held.paid_on, held.issued_on), recorder, 'Marked as paid',
+    held.amount, held.amount - held.amount_paid) returning * into entered;
+  perform set_config('request.jwt.claims', claims, true);
+  return entered;
+end $$;
+
 -- After a correction an invoice has received what its ledger says, and names the last payment that it kept, or none.
 create or replace function wf.sum_payments(invoice uuid, marked numeric default 0) returns void
 language sql security definer set search_path = public as $$
   update invoices i set amount_paid = received + marked, marked_on = case when marked <> 0 then coalesce(marked_on, paid_on, issued_on) end, (payment_method, paid_on) = (
-    select method, paid_on from invoice_payments where invoice_id = invoice and returned_of is null order by created_at desc limit 1)
+    select method, paid_on from invoice_payments where invoice_id = invoice and returned_of is null and amount > wf.gone_back_of(id)
+    order by created_at desc limit 1)
   from (select round(coalesce(sum(amount), 0), 2) as received from invoice_payments where invoice_id = invoice) ledger
   where i.id = invoice
 $$;
+
+-- A payment that nobody dated came in when it was entered.
+create or replace function wf.date_payment() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  new.paid_on := wf.day_of(new.created_at, new.owner);
+  return new;
+end $$;
 
 -- A payment knows what the invoice came to and what was left then: its receipt says the same ever after, whatever becomes of
 -- the invoice. It stands in the ledger before the invoice counts it.
@@ -122,16 +168,11 @@ begin
   if invoice is not null then held := wf.hold_invoice(invoice); end if;
   if not exists (select from invoice_payments where id = payment) then
     raise exception 'This payment no longer exists. Reload the page.';
-  elsif exists (select from invoice_payments where id = payment and returned_of is not null) then
+  elsif exists (select from invoice_payments where id = payment and returned_of is not null and recorded_by is null) then
     raise exception 'The card provider told of this, so it stays with its payment.';
   end if;
   return held;
 end $$;
-
-create or replace function wf.gone_back_of(payment uuid) returns numeric
-language sql stable security definer set search_path = public as $$
-  select coalesce(-sum(amount), 0) from invoice_payments where returned_of = payment
-$$;
 
 -- Corrects what is given of a payment; the rest stays as it is.
 create or replace function correct_invoice_payment(p_payment uuid, p_amount numeric default null, p_method text default null, p_paid_on date default null) returns void
@@ -158,14 +199,20 @@ begin
   perform wf.issue_receipt(held.id);
 end $$;
 
--- What went back of the payment goes with it.
+-- What went back of the payment goes with it. On a locked day it stays, and is taken back today: pressed again, nothing is left of it.
 create or replace function remove_invoice_payment(p_payment uuid) returns void
 language plpgsql security definer set search_path = public as $$
 declare
   held constant invoices := wf.hold_invoice_of(p_payment);
   marked constant numeric := wf.locked_mark(held);
+  payment invoice_payments;
 begin
-  delete from invoice_payments where id = p_payment;
+  select * into payment from invoice_payments where id = p_payment;
+  if payment.amount > 0 and wf.locked_until(held.owner, payment.paid_on) is not null then
+    perform wf.take_back(payment, payment.amount - wf.gone_back_of(p_payment));
+  else
+    delete from invoice_payments where id = p_payment;
+  end if;
   perform wf.sum_payments(held.id, marked);
   perform wf.issue_receipt(held.id);
 end $$;
@@ -180,13 +227,10 @@ language plpgsql security definer set search_path = public as $$
 declare
   held invoices := wf.hold_invoice(p_invoice);
   received numeric := round(p_amount, 2);
-  beyond constant numeric := wf.beyond_ledger(held);
-  -- Less came in than the ledger says, or more than was known.
-  missing numeric := case when received > held.amount_paid then held.amount_paid - received else greatest(0, held.amount_paid - beyond - received) end;
-  -- It was marked as paid after its last payment, and some of that stays; or there is no payment at all.
-  is_marked constant boolean := missing <= 0 and (beyond > 0 and coalesce(held.marked_on = held.paid_on, true)
-    or not exists (select from invoice_payments where invoice_id = p_invoice));
-  is_last boolean := not is_marked;
+  beyond numeric;
+  missing numeric;
+  is_marked boolean;
+  is_last boolean;
   payment invoice_payments;
   kept numeric;
 begin
@@ -197,6 +241,14 @@ begin
   elsif received >= 0 is not true or p_amount > held.amount + 0.005 then
     raise exception 'Enter an amount between 0 and the invoice total.';
   end if;
+  if received < held.amount_paid then perform wf.enter_locked_mark(held); end if;
+  beyond := wf.beyond_ledger(held);
+  -- Less came in than the ledger says, or more than was known.
+  missing := case when received > held.amount_paid then held.amount_paid - received else greatest(0, held.amount_paid - beyond - received) end;
+  -- It was marked as paid after its last payment, and some of that stays; or there is no payment at all.
+  is_marked := missing <= 0 and (beyond > 0 and coalesce(held.marked_on = held.paid_on, true)
+    or not exists (select from invoice_payments where invoice_id = p_invoice));
+  is_last := not is_marked;
   if is_marked or received < held.amount_paid then perform wf.require_open_mark(held); end if;
   if is_marked and received > 0 then perform wf.require_open_books(held.owner, p_paid_on); end if;
   if received = 0 then p_method := null; p_paid_on := null; end if;
@@ -205,6 +257,13 @@ begin
     kept := payment.amount - wf.gone_back_of(payment.id);
     if kept <= 0 then
       is_last := false;
+      continue;
+    end if;
+    if missing > 0 and wf.locked_until(held.owner, payment.paid_on) is not null then
+      perform wf.take_back(payment, least(kept, missing));
+      missing := missing - least(kept, missing);
+      is_last := false;
+      exit when missing = 0;
       continue;
     end if;
     if kept > missing then
@@ -229,21 +288,39 @@ begin
   perform wf.issue_receipt(p_invoice);
 end $$;
 
--- Takes back that an invoice was settled. What its ledger holds was received all the same, so that nobody pays it twice.
--- Answers the status that follows: an invoice whose payments cover it stays paid.
-create or replace function mark_invoice_unpaid(p_invoice uuid) returns text
+-- The customer doesn't owe what went back to their card. For invoices of locked books, whose figures stay as they are: others are lowered.
+create or replace function mark_not_owed(p_invoice uuid) returns void
 language plpgsql security definer set search_path = public as $$
 begin
-  perform wf.require_open_mark(wf.hold_invoice(p_invoice));
+  perform wf.hold_invoice(p_invoice);
+  update invoices set not_owed = amount where id = p_invoice;
+end $$;
+
+-- Takes back that an invoice was settled, or isn't owed any more. What its ledger holds was received all the same, so that nobody pays it
+-- twice. Answers the status that follows: an invoice whose payments cover it stays paid.
+create or replace function mark_invoice_unpaid(p_invoice uuid) returns text
+language plpgsql security definer set search_path = public as $$
+declare
+  held constant invoices := wf.hold_invoice(p_invoice);
+  marked constant invoice_payments := wf.enter_locked_mark(held);
+begin
+  perform wf.require_open_mark(held);
+  perform wf.take_back(marked, marked.amount);
+  update invoices set not_owed = 0 where id = p_invoice and not_owed > 0;
   perform wf.sum_payments(p_invoice);
   return (select status from invoices where id = p_invoice);
 end $$;
 
--- The one rule that decides whether an invoice is paid: what came in covers it. Whoever pays has the invoice, so it is no draft any
--- more; one that is void stays so, and one over nothing is sent like any other, unless its money came in and went back.
+-- The one rule that decides whether an invoice is paid: what came in covers it, or what is left isn't owed any more. Whoever pays has the
+-- invoice, so it is no draft any more; one that is void stays so, and one over nothing is sent like any other, unless its money came in and
+-- went back.
 create or replace function wf.follow_money() returns trigger language plpgsql as $$
 begin
-  new.status := case when new.amount_paid >= new.amount - 0.005
+  -- No more than went back and is still open: what came in again was owed after all.
+  if new.not_owed > 0 then
+    new.not_owed := greatest(0, least(new.not_owed, new.amount - new.amount_paid, wf.returned_to_card(new.id)));
+  end if;
+  new.status := case when new.amount_paid + new.not_owed >= new.amount - 0.005
       and (new.amount_paid > 0 or exists (select from invoice_payments where invoice_id = new.id)) then 'paid'
     when old.status = 'draft' and new.amount_paid <= 0 then 'draft' else 'unpaid' end;
   return new;
@@ -257,4 +334,4 @@ begin
   return null;
 end $$;
 
-revoke execute on function wf.hold_invoice, wf.sum_payments, wf.hold_invoice_of, wf.gone_back_of from public, anon, authenticated;
+revoke execute on function wf.hold_invoice, wf.take_back, wf.enter_locked_mark, wf.sum_payments, wf.hold_invoice_of, wf.gone_back_of from public, anon, authenticated;

@@ -204,7 +204,8 @@ begin
         i.amount, i.amount_paid, i.customer_notes, i.terms_conditions, i.pay_url,
         case jsonb_typeof(i.attachments) when 'array' then jsonb_array_length(i.attachments) else 0 end as files,
         s.pay_instructions, coalesce(s.stripe_charges_enabled, false) as takes_cards
-      from (select found_invoice.*) i left join client_settings s on s.client_id = i.owner) doc));
+      from (select found_invoice.*) i left join client_settings s on s.client_id = i.owner) doc)
+      || case when found_invoice.not_owed > 0 then jsonb_build_object('not_owed', found_invoice.not_owed) else '{}' end);
   end if;
   select r.* into found_receipt from document_shares s join sales_receipts r on r.id = s.doc_id and r.owner = s.owner
   where s.share_token = tok and s.doc_type = 'receipt' limit 1;
@@ -228,7 +229,7 @@ begin
   where share_token is null and id in (select id from wf.asked where customer_id = holder.id);
   return jsonb_build_object('company', wf.company(holder.owner), 'customer', jsonb_build_object('name', holder.name, 'email', holder.email),
     'invoices', (select coalesce(jsonb_agg(listed), '[]') from (
-      select number, subject, issued_on, due_on, amount, amount_paid, status, share_token as pay_token, pay_url,
+      select number, subject, issued_on, due_on, amount, amount_paid, not_owed, status, share_token as pay_token, pay_url,
         coalesce((select stripe_charges_enabled from client_settings where client_id = holder.owner), false) as takes_cards from invoices
       where id in (select id from wf.asked where customer_id = holder.id) order by issued_on desc, created_at desc) listed),
     'estimates', (select coalesce(jsonb_agg(listed), '[]') from (

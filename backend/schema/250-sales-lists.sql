@@ -7,7 +7,7 @@ $$;
 
 create or replace function list_invoices(p_owner uuid, p_today date, p_asked jsonb) returns jsonb language sql stable as $$
   select wf.portion($list$
-    select id, number, subject, description, customer_id, customer_name, issued_on, due_on, paid_on, amount, amount_paid, status,
+    select id, number, subject, description, customer_id, customer_name, issued_on, due_on, paid_on, amount, amount_paid, not_owed, status,
       pay_url, sent_at, reminded_at, created_at, wf.invoice_state(status, due_on, $2) as state,
       coalesce(nullif(trim(customer_email), ''), (select email from customers c where c.id = i.customer_id)) as customer_email,
       wf.words(number, customer_name, subject, description, wf.words(issued_on), wf.words(due_on), wf.words(amount),

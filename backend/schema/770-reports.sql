@@ -8,8 +8,8 @@ create or replace function wf.share_of(paid numeric, total numeric) returns nume
 $$;
 
 -- What came in on each day, with the taxes that were paid with it. A part of an invoice brings its share of them, and what goes back
--- takes its share along. Deposits name no tax: the invoice that takes them off does, also when they leave nothing to pay on it. What was
--- sold on the spot has a receipt and no invoice; the receipts of invoices say again what those say.
+-- takes its share along. Deposits name no tax: the invoice that takes them off does. When they leave nothing to pay on it, that is on its own
+-- day, whatever is recorded for it. What was sold on the spot has a receipt and no invoice; the receipts of invoices say again what those say.
 create or replace function wf.income(business uuid) returns table (received_on date, amount numeric, gst numeric, pst numeric)
 language sql stable as $$
   with came as (
@@ -18,10 +18,11 @@ language sql stable as $$
   select came.received_on, came.amount, round(gst_amount * upto, 2) - round(gst_amount * before, 2),
     round(tax_2_amount * upto, 2) - round(tax_2_amount * before, 2)
   from came join invoices i on i.id = invoice_id
-    cross join lateral (select wf.share_of(so_far, i.amount) as upto, wf.share_of(so_far - came.amount, i.amount) as before) share
+    cross join lateral (select case when i.amount = 0 and less_billed > 0 then null else i.amount end as total) asked
+    cross join lateral (select wf.share_of(so_far, total) as upto, wf.share_of(so_far - came.amount, total) as before) share
   union all
   select issued_on, 0, gst_amount, tax_2_amount from invoices
-  where owner = business and invoices.amount = 0 and amount_paid = 0 and less_billed > 0 and status not in ('draft', 'void', 'cancelled')
+  where owner = business and invoices.amount = 0 and less_billed > 0 and status not in ('draft', 'void', 'cancelled')
   union all
   select r.received_on, r.amount, gst_amount, tax_2_amount from sales_receipts r where owner = business and source_invoice_id is null
 $$;

@@ -126,7 +126,7 @@ revoke insert, update, delete on acquisition_ledger from anon, authenticated;
 -- is about: a homeowner's request or connection, or the business itself where the channel brought that. So it stands there once, however
 -- often it is told. Sums are those so far, and what isn't said stays as it was.
 --   perform wf.note_acquisition('affiliate', business, business, referrer => partner, code => 'RHYS7');
---   perform wf.note_acquisition('affiliate', business, business, revenue => 79, reward => 15.8);
+--   perform wf.note_acquisition('affiliate', business, business, reward => 15.8);
 create or replace function wf.note_acquisition(channel text, entry uuid, business uuid, referrer uuid default null, code text default null,
   job uuid default null, trade text default null, service text default null, status text default null, new_customer boolean default null,
   consented boolean default null, revenue numeric default null, fee numeric default null, reward numeric default null) returns void

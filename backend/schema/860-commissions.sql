@@ -15,6 +15,9 @@ create table if not exists subscription_events (
   settled boolean not null default false,
   -- Paid by a coupon: nothing came in, or will.
   free boolean not null default false,
+  -- What a month of the subscription costs from now on, in its own currency, and by how much that of a payment was multiplied.
+  price numeric,
+  rate numeric not null default 1,
   primary key (kind, id)
 );
 create index if not exists subscription_events_business on subscription_events (client_id, at);
@@ -52,17 +55,17 @@ $$;
 -- What was paid, how much of it is left after refunds, and how long it made the business a paying one. The next payment may
 -- take a week to come in.
 create or replace view wf.subscription_payments as
-select p.id, p.client_id, p.at, p.until, p.amount, p.amount - coalesce(r.amount, 0) as kept,
+select p.id, p.client_id, p.at, p.until, p.amount, p.rate, p.amount - coalesce(r.amount, 0) as kept,
   tstzrange(p.at, greatest(p.at, least(p.until + interval '7 days', e.at, case when r.amount >= p.amount then r.at end))) as during
 from subscription_events p
 left join subscription_events e on e.kind = 'ended' and e.id = p.subscription
 left join subscription_events r on r.kind = 'refunded' and r.id = p.id
 where p.kind = 'paid' and not p.free;
 
--- What a month of the plan costs after each payment. Whoever takes a larger plan meanwhile pays the difference for the days that are
--- left: for the whole time it would have been so much more.
+-- What a month costs after each payment, for plans that have no price of their own. Whoever takes a larger one meanwhile pays the
+-- difference for the days that are left: for the whole time it would have been so much more.
 create or replace view wf.monthly_prices as
-select id, client_id, at, during, round(sum(amount * case when at > begun and at < until
+select id, client_id, at, during, rate, round(sum(amount * case when at > begun and at < until
     then extract(epoch from until - (until - months * interval '1 month')) / extract(epoch from until - at) else 1 end)
   over (partition by client_id, until order by at, id) / months, 2) as price
 from (
@@ -72,19 +75,21 @@ from (
 -- How each business stands with the platform by now, and what a month of its plan costs it. A month that a coupon pays for is part of
 -- the trial, unless the business has paid before.
 create or replace view wf.subscribers as
-select s.client_id, s.plan, p.price, p.first_at, case when not stays then p.left_at end as left_at,
+select s.client_id, s.plan, coalesce(round(s.price * p.rate, 2), p.price) as price, p.first_at,
+  case when not stays then p.left_at end as left_at,
   case when stays then 'active' when s.ended then 'canceled' when s.free or s.trial_until > now() then 'trialing' else 'past_due' end as status
 from (
   select client_id, bool_and(ended) as ended, bool_or(free and not ended) as free, max(trial_until) as trial_until,
-    (array_agg(plan order by begun desc))[1] as plan
+    (array_agg(plan order by begun desc))[1] as plan,
+    case when bool_and(ended or price is not null) then sum(price) filter (where not ended) end as price
   from (
     select client_id, bool_or(kind = 'ended') as ended, max(until) filter (where kind = 'started') as trial_until, max(at) as begun,
-      max(plan) as plan, bool_or(free and until + interval '7 days' > now()) as free
+      max(plan) as plan, max(price) as price, bool_or(free and until + interval '7 days' > now()) as free
     from subscription_events group by client_id, subscription) each
   group by client_id) s
 left join (
   select client_id, bool_or(during @> now()) as paying, max(upper(during)) as left_at, min(at) as first_at,
-    (array_agg(price order by at desc, id desc))[1] as price
+    (array_agg(price order by at desc, id desc))[1] as price, (array_agg(rate order by at desc, id desc))[1] as rate
   from wf.monthly_prices group by client_id) p on p.client_id = s.client_id
 cross join lateral (select coalesce(p.paying, false) or s.free and p.first_at is not null as stays) stands;
 
@@ -190,12 +195,11 @@ begin
   group by affiliate_id, period, source, subject_type, subject_id, payment having sum(amount) <> 0;
   businesses := businesses || array(select distinct subject_id from wf.commissions_known(since, partners));
   perform wf.note_acquisition('affiliate', b.subject_id, b.subject_id, referrer => b.affiliate_id, code => b.code,
-    status => case when c.reward > 0 then 'earning' end, revenue => p.revenue, reward => coalesce(c.reward, 0))
+    status => case when c.reward > 0 then 'earning' end, reward => coalesce(c.reward, 0))
   from wf.brought b join private.profiles on id = b.subject_id
-  join (select client_id, sum(kept) as revenue from wf.subscription_payments where client_id = any (businesses) group by client_id) p
-    on p.client_id = b.subject_id
   left join (select subject_id, sum(amount) as reward from affiliate_commissions where subject_id = any (businesses) group by subject_id) c
-    on c.subject_id = b.subject_id;
+    on c.subject_id = b.subject_id
+  where b.subject_id = any (businesses);
 end $$;
 
 -- Takes up how businesses stand for those who ask the table: one that something was told of, or all, because some of it changes only as

@@ -73,7 +73,7 @@ begin
     'sums', (select coalesce(jsonb_agg(s order by billed desc), '[]') from (
       select wf.currency(s) as currency, sum(billed) as billed, sum(collected) as collected, sum(outstanding) as outstanding
       from (
-        select owner, sum(amount) as billed, sum(case status when 'paid' then greatest(amount, amount_paid) else amount_paid end) as collected,
+        select owner, sum(amount) as billed, sum(amount_paid + case status when 'paid' then greatest(balance, 0) else 0 end) as collected,
           coalesce(sum(balance) filter (where open), 0) as outstanding
         from wf.asked group by owner) each left join client_settings s on client_id = owner
       group by 1) s),

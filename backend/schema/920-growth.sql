@@ -71,7 +71,7 @@ begin
       where b.arms_length group by p.id, a.user_id) f);
 end $$;
 
--- What the channels brought, from the ledger that all of them write.
+-- What the channels brought, from the ledger that all of them write. An entry about a business itself brought what that pays the platform.
 create or replace function admin_acquisition_overview() returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin
@@ -81,10 +81,12 @@ begin
       select b.*, s.status, p.activated, p.paying
       from wf.platform_businesses() b join wf.progress p using (client_id) left join wf.subscribers s using (client_id)
       where b.client_id in (select client_id from acquisition_ledger)),
+    paid as (select client_id, sum(kept) as amount from wf.subscription_payments group by 1),
     brought as (
-      select channel, client_id, min(attributed_at) as since, sum(revenue_attributed) as revenue, sum(fee_accrued) as fees,
-        sum(reward_accrued) as rewards, count(*) as connections, count(*) filter (where status = 'hired') as hires
-      from acquisition_ledger group by 1, 2)
+      select channel, client_id, min(attributed_at) as since, sum(fee_accrued) as fees, sum(reward_accrued) as rewards,
+        sum(case when id = client_id then coalesce(paid.amount, 0) else revenue_attributed end) as revenue,
+        count(*) as connections, count(*) filter (where status = 'hired') as hires
+      from acquisition_ledger left join paid using (client_id) group by 1, 2)
     select jsonb_build_object(
       'channels', (select coalesce(jsonb_agg(c order by attributed desc, channel), '[]') from (
         select channel, count(*) as attributed, count(*) filter (where since > now() - interval '30 days') as attributed_30d,

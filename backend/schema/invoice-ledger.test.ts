@@ -286,3 +286,78 @@ test('a receipt goes on saying what was left after its payment, and the invoiceâ
     [150, 45],
   ])
 })
+
+/** An invoice over 100 and its taxes, paid by card but for `open`. Of that payment some goes back. */
+async function refunded(back: number, fields: Record<string, unknown> = {}, open = 0, locked?: string) {
+  const taxes = { sub_total: 100, gst_amount: 5, tax_2_amount: 7, amount: 112, issued_on: '2026-02-02' }
+  const id = await invoice({ ...taxes, due_on: '2026-02-20', ...fields })
+  const [{ amount }] = (await backend.sql('select amount::float from invoices where id = $1', [id])) as [any]
+  await backend.sql(`insert into card_checkouts (id, invoice_id, account) values ($1, $2::uuid, 'acct')`, [id, id])
+  await backend.sql('select wf.record_card_payment($1, $2)', [id, amount - open])
+  if (locked) await lock(locked)
+  const goBack = (sum: number) => backend.sql('select wf.return_card_payment($1, $2, 0)', [id, sum])
+  await goBack(back)
+  const [told] = await backend.sql(
+    `select body from notifications where recipient = $1 and title like '%Refunded to the card' order by created_at desc limit 1`,
+    [firm],
+  )
+  return { id, goBack, told: told!.body as string }
+}
+
+const lock = (day: string | null) =>
+  backend.sql('update client_settings set lock_date = $2 where client_id = $1', [firm, day])
+
+/** What is left of its taxes in the reports. */
+const taxesOf = async (id: string) => {
+  const [row] = await backend.sql(
+    `select round(i.gst_amount * wf.share_of(i.amount_paid, i.amount), 2)::float as gst,
+       round(i.tax_2_amount * wf.share_of(i.amount_paid, i.amount), 2)::float as pst, wf.left_to_pay(i)::float as left from invoices i where id = $1`,
+    [id],
+  )
+  return row
+}
+
+test.each([
+  ['a part', 56, {}, 'enter $50.00 under Discount.'],
+  [
+    'a part beside an older discount',
+    50.4,
+    { discount_amount: 10, gst_amount: 4.5, tax_2_amount: 6.3, amount: 100.8 },
+    'enter $55.00 under Discount in place of $10.00.',
+  ],
+  [
+    'all, with its shipping',
+    120,
+    { shipping: 8, amount: 120 },
+    'enter $100.00 under Discount, and take $8.00 off its Shipping or Adjustment.',
+  ],
+])('what went back is taken off before taxes: %s', async (_what, back, fields, told) => {
+  expect((await refunded(back, fields)).told).toContain(told)
+})
+
+test('an invoice in locked books keeps its figures, and nobody is asked for what went back', async () => {
+  const { id, goBack, told } = await refunded(56, {}, 0, '2026-03-31')
+  expect(told).toContain('press "Not owed"')
+  expect(await taxesOf(id)).toEqual({ gst: 2.5, pst: 3.5, left: 56 })
+  for (const _press of [1, 2]) expect((await office.rpc('mark_not_owed', { p_invoice: id })).error).toBeNull()
+  expect(await stateOf(id)).toMatchObject({ status: 'paid', paid: 56 })
+  expect(await taxesOf(id)).toEqual({ gst: 2.5, pst: 3.5, left: 0 })
+  const sums = async () => (await office.rpc('invoice_sums', { p_owner: firm, p_today: '2026-12-31' })).data
+  const before = await sums()
+  // More goes back, and then all of it comes in again.
+  await goBack(60)
+  expect(await taxesOf(id)).toMatchObject({ left: 4 })
+  expect((await sums()).unpaid.total - before.unpaid.total).toBeCloseTo(4)
+  await goBack(0)
+  expect(await stateOf(id)).toMatchObject({ status: 'paid', paid: 112 })
+  await office.rpc('mark_invoice_unpaid', { p_invoice: id })
+  expect(await taxesOf(id)).toEqual({ gst: 5, pst: 7, left: 0 })
+  await lock(null)
+})
+
+test('what was late before some money went back is late still', async () => {
+  const due = async ({ id }: { id: string }) =>
+    (await backend.sql('select due_on::text as on from invoices where id = $1', [id]))[0]!.on
+  expect(await due(await refunded(12))).toBeNull()
+  expect(await due(await refunded(12, {}, 100))).toBe('2026-02-20')
+})

@@ -45,7 +45,7 @@ async function follow({ client, sql }: TestBackend, run: number): Promise<number
   const standing = async () =>
     (
       await sql(
-        `select status, amount_paid::float as paid, (select coalesce(sum(amount), 0)::float from wf.received where invoice_id = i.id) as came
+        `select status, amount_paid::float as paid, not_owed::float as "notOwed", (select coalesce(sum(amount), 0)::float from wf.received where invoice_id = i.id) as came
          from invoices i where id = $1`,
         [id],
       )
@@ -88,6 +88,7 @@ async function follow({ client, sql }: TestBackend, run: number): Promise<number
           await sql('select wf.return_card_payment($1, $2, 0)', [checkout, [0, 50, 200][below(3)]])
         },
       ],
+      ['not owed', () => office.rpc('mark_not_owed', { p_invoice: id })],
       [
         'lock',
         async () => {
@@ -101,9 +102,10 @@ async function follow({ client, sql }: TestBackend, run: number): Promise<number
     const [name, take] = steps[below(steps.length)]!
     done.push(`${name} ${p_amount} ${how.p_paid_on}`)
     await take()
-    const { status, paid, came } = await standing()
+    const { status, paid, notOwed, came } = await standing()
     const story = done.join(', ')
-    expect([story, came, status]).toEqual([story, paid, paid >= 500 ? 'paid' : 'unpaid'])
+    expect([story, came, status]).toEqual([story, paid, paid + notOwed >= 500 ? 'paid' : 'unpaid'])
+    expect([story, Math.max(0, paid) + notOwed <= Math.max(500, paid)]).toEqual([story, true])
     expect([story, await until(locked.day)]).toEqual([story, locked.months])
   }
   await lock(null)

@@ -150,9 +150,8 @@ test('locked books keep what came in, and take a receipt from the field on a lat
   await lock('2026-01-31')
 
   const refused = [
-    await owner.rpc('remove_invoice_payment', { p_payment: payment }),
+    await owner.from('invoice_payments').delete().eq('id', payment),
     await pay(paid, '2026-01-30'),
-    await owner.rpc('mark_invoice_unpaid', { p_invoice: marked }),
     await owner.from('invoices').delete().eq('id', marked),
     await owner.from('invoices').update({ amount_paid: 0 }).eq('id', marked),
     await owner.from('invoices').update({ amount_paid: 90, paid_on: '2026-01-31' }).eq('id', open),
@@ -185,6 +184,87 @@ test('locked books keep what came in, and take a receipt from the field on a lat
     { amount: 100, on: '2026-01-21' },
     { amount: 30, on: '2026-02-03' },
   ])
+})
+
+test.each<[how: string, marked: boolean, take: (invoice: string, payment: string) => PromiseLike<unknown>]>([
+  ['its payment is deleted', false, (_id, p_payment) => office().rpc('remove_invoice_payment', { p_payment })],
+  ['what came in is set to 0', false, (id) => correct(id)],
+  ['the invoice is marked unpaid', true, (p_invoice) => office().rpc('mark_invoice_unpaid', { p_invoice })],
+  ['what was marked as paid is set to 0', true, (id) => correct(id)],
+])('a cheque that bounces after its quarter was locked is taken back today, once: %s', async (_how, marked, take) => {
+  const lock = (lock_date: string | null) => office().from('client_settings').upsert({ client_id: shop, lock_date })
+  await lock(null)
+  const row = { owner: shop, status: 'unpaid', issued_on: '2026-03-02', amount: 105, gst_amount: 5 }
+  const { data } = await office().from('invoices').insert(row).select('id').single()
+  const { id } = data!
+  const p_payment = crypto.randomUUID()
+  const cheque = { p_invoice: id, p_method: 'Cheque', p_paid_on: '2026-03-30' }
+  if (marked) await office().rpc('mark_invoice_paid', cheque)
+  else await office().rpc('record_invoice_payment', { ...cheque, p_payment, p_amount: 105 })
+  await lock('2026-03-31')
+  for (const _press of [1, 2]) await take(id, p_payment)
+  const income = await backend.sql(
+    `select r.received_on = wf.today($2) as today, r.amount::float, i.gst_amount::float * r.amount::float / 105 as gst
+     from wf.received r join invoices i on i.id = r.invoice_id where r.invoice_id = $1 order by 1`,
+    [id, shop],
+  )
+  expect(income).toEqual([
+    { today: false, amount: 105, gst: 5 },
+    { today: true, amount: -105, gst: -5 },
+  ])
+  const [invoice] = await backend.sql('select status, amount_paid::float, payment_method from invoices where id = $1', [
+    id,
+  ])
+  expect(invoice).toEqual({ status: 'unpaid', amount_paid: 0, payment_method: null })
+  // The customer pays after all.
+  await office().rpc('mark_invoice_paid', { ...cheque, p_paid_on: '2026-04-20' })
+  expect((await backend.sql('select sum(amount)::float from wf.received where invoice_id = $1', [id]))[0]!.sum).toBe(
+    105,
+  )
+  await lock(null)
+})
+
+const office = () => backend.client('owner')
+const correct = (p_invoice: string) =>
+  office().rpc('correct_received', {
+    p_invoice,
+    p_before: 105,
+    p_amount: 0,
+    p_method: 'Cheque',
+    p_paid_on: '2026-03-30',
+  })
+
+test('no script moves the taxes of a locked quarter', async () => {
+  const lock = (lock_date: string | null) => office().from('client_settings').upsert({ client_id: shop, lock_date })
+  await lock(null)
+  const row = { owner: shop, issued_on: '2026-02-10', gst_amount: 5 }
+  const { data } = await office()
+    .from('invoices')
+    .insert([
+      { ...row, status: 'unpaid', amount: 105, less_billed: 0 },
+      { ...row, status: 'unpaid', amount: 0, less_billed: 105 },
+    ])
+    .select('id')
+  const [paid, ahead] = data!.map(({ id }) => id) as [string, string]
+  await office().rpc('mark_invoice_paid', { p_invoice: paid, p_method: 'Cash', p_paid_on: '2026-02-11' })
+  const period = { p_owner: shop, p_from: '2026-02-01', p_to: '2026-02-28', p_today: '2026-12-31' }
+  const report = async () => {
+    const { income, gst_collected } = (await office().rpc('business_report', period)).data
+    return { income, gst_collected }
+  }
+  const before = await report()
+  await lock('2026-02-28')
+  const tries = [
+    await office().from('sales_receipts').update({ source_invoice_id: null }).eq('source_invoice_id', paid),
+    await office().from('invoices').update({ less_billed: 0 }).eq('id', ahead),
+    await office()
+      .from('invoice_payments')
+      .insert({ invoice_id: ahead, owner: shop, amount: 9, created_at: '2026-02-20T12:00:00Z' }),
+  ]
+  for (const { error } of tries) expect(error?.message).toContain('The books are locked up to Feb 28, 2026.')
+  await office().from('invoices').update({ amount_paid: 0.01, marked_on: '2026-05-01' }).eq('id', ahead)
+  expect(await report()).toEqual(before)
+  await lock(null)
 })
 
 test('taxes that were reported with a payment stay, though their invoice is dated later', async () => {

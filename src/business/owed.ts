@@ -5,6 +5,8 @@ interface Invoice {
   status?: string | null
   amount?: unknown
   amount_paid?: unknown
+  /** What went back to the customer's card and isn't asked for any more. */
+  not_owed?: unknown
 }
 
 const CANCELLED = ['void', 'cancelled']
@@ -20,8 +22,8 @@ export function isCancelled({ status }: Invoice): boolean {
 }
 
 /** What is still owed; below zero when more came in than was asked for. */
-export function balanceOf({ amount, amount_paid }: Invoice): number {
-  return (Number(amount) || 0) - (Number(amount_paid) || 0)
+export function balanceOf({ amount, amount_paid, not_owed }: Invoice): number {
+  return (Number(amount) || 0) - (Number(amount_paid) || 0) - (Number(not_owed) || 0)
 }
 
 /** Whether there is more left than rounding leaves over: nobody is asked for half a cent. */

@@ -874,6 +874,7 @@ export interface Database {
         less_billed: number | null
         line_items: Json
         marked_on: string | null
+        not_owed: number
         number: string | null
         order_number: string | null
         owner: string
@@ -1657,6 +1658,8 @@ export interface Database {
         id: string
         kind: string
         plan: string | null
+        price: number | null
+        rate: number
         settled: boolean
         subscription: string
         until: string | null
@@ -2117,6 +2120,7 @@ export interface Database {
       mark_invoice_paid: { Args: { p_invoice: string | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
       mark_invoice_unpaid: { Args: { p_invoice: string | null }; Returns: string | null }
       mark_mileage_reimbursed: { Args: { p_worker: string | null; p_upto?: string | null; p_amount?: number | null }; Returns: Json }
+      mark_not_owed: { Args: { p_invoice: string | null }; Returns: undefined }
       mark_receipts_reimbursed: { Args: { p_worker: string | null; p_amount: number | null }; Returns: Json }
       marketplace_acceptance: { Args: { p_client: string | null }; Returns: Json }
       marketplace_email_jobs_setting: { Args: Record<PropertyKey, never>; Returns: boolean | null }

@@ -48,7 +48,7 @@ function readDue(owner: string, today: string) {
   return pageAll((from, to) =>
     supa
       .from('invoices')
-      .select('amount, amount_paid, due_on')
+      .select('amount, amount_paid, not_owed, due_on')
       .eq('owner', owner)
       .not('status', 'in', '(paid,void,cancelled)')
       .gte('due_on', `${first}-01`)

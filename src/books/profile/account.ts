@@ -16,6 +16,7 @@ export type Invoice = Pick<
   | 'due_on'
   | 'amount'
   | 'amount_paid'
+  | 'not_owed'
   | 'status'
   | 'created_at'
 >

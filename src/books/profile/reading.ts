@@ -43,7 +43,7 @@ const latestFirst =
     (other[column] ?? '').localeCompare(one[column] ?? '')
 
 const INVOICE =
-  'id, number, customer_id, customer_name, job_id, issued_on, due_on, amount, amount_paid, status, created_at'
+  'id, number, customer_id, customer_name, job_id, issued_on, due_on, amount, amount_paid, not_owed, status, created_at'
 
 function linkedInvoices({ id, owner }: Customer): Promise<Invoice[]> {
   return pageAll((from, to) =>

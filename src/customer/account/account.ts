@@ -13,6 +13,7 @@ interface Invoice {
   due_on?: string | null
   amount?: number | null
   amount_paid?: number | null
+  not_owed?: number | null
   status?: string | null
   /** Opens the invoice on a page of its own, where it is paid. */
   pay_token?: string | null

@@ -25,6 +25,7 @@ export interface SharedInvoice {
   adjustment?: number | null
   amount?: number | null
   amount_paid?: number | null
+  not_owed?: number | null
   customer_notes?: string | null
   terms_conditions?: string | null
   pay_url?: string | null
@@ -132,7 +133,7 @@ function lineRow(line: StoredLine): Markup {
 }
 
 function totals(invoice: SharedInvoice, company: Company): Markup {
-  const { gst_amount, tax_2_amount, shipping, adjustment, amount_paid } = invoice
+  const { gst_amount, tax_2_amount, shipping, adjustment, amount_paid, not_owed } = invoice
   const discount = Number(invoice.discount_amount)
   return html`<div class="totals">
     ${total('Sub total', invoice.sub_total)}
@@ -143,8 +144,9 @@ function totals(invoice: SharedInvoice, company: Company): Markup {
     ${some(adjustment) && total('Adjustment', adjustment)}
     <div class="tot"><span>Total</span><span>${invMoney(invoice.amount)}</span></div>
     ${
-      some(amount_paid) &&
-      html`<div><span>Paid</span><span>-${invMoney(amount_paid)}</span></div>
+      (some(amount_paid) || some(not_owed)) &&
+      html`${some(amount_paid) && html`<div><span>Paid</span><span>-${invMoney(amount_paid)}</span></div>`}
+        ${some(not_owed) && html`<div><span>Not owed any more</span><span>-${invMoney(not_owed)}</span></div>`}
         <div><b>Balance due</b><b>${invMoney(balanceOf(invoice))}</b></div>`
     }
   </div>`

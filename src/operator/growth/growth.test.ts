@@ -63,6 +63,24 @@ test('a job counts once, in the month in which its first payment was recorded, w
     .rpc('admin_set_growth_exclusion', { p_client: otherFirm, p_excluded: false, p_reason: null })
 })
 
+test('every channel shows what the businesses that it brought pay', async () => {
+  const channels = async () => {
+    const { data } = await backend.client('boss').rpc('admin_acquisition_overview')
+    return Object.fromEntries((data as any).channels.map(({ channel, revenue }: any) => [channel, revenue]))
+  }
+  const before = await channels()
+  const [brought] = await backend.sql(
+    `select client_id from acquisition_ledger where channel = 'client_referral' limit 1`,
+  )
+  await backend.sql(
+    `insert into subscription_events (kind, id, subscription, client_id, amount, at, until)
+     values ('paid', 'in_told', 'sub_told', $1, 79, now(), now() + interval '1 month')`,
+    [brought!.client_id],
+  )
+  await backend.sql('select wf.run_subscriptions()')
+  expect((await channels()).client_referral - before.client_referral).toBeCloseTo(79)
+})
+
 test('nobody is called gone before they could have stayed that long', async () => {
   await backend.sql(`insert into private.profiles (role, business, created_at)
     select 'client', 'Firm ' || days, now() - make_interval(days => days) from unnest('{1, 59}'::int[]) days`)

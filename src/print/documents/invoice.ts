@@ -97,6 +97,7 @@ function totals(invoice: Invoice, settings: Settings): Markup {
     ${number(invoice.adjustment) !== 0 && row('Adjustment', invoice.adjustment)}
     ${row('Total', invoice.amount, 'tot')}
     ${paid !== 0 && html`<div><span>Paid${how}</span><span>-${invMoney(paid)}</span></div>`}
+    ${number(invoice.not_owed) !== 0 && html`<div><span>Not owed any more</span><span>-${invMoney(invoice.not_owed)}</span></div>`}
     ${row('Balance due', balanceOf(invoice), 'tot')}
   </div>`
 }

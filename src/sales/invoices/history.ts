@@ -1,3 +1,4 @@
+import { isOwed } from '../../business/owed'
 import { namesOf } from '../../business/people/names'
 import { supa } from '../../core/client'
 import { fmtDate, invMoney } from '../../core/format'
@@ -5,8 +6,8 @@ import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { publish, WF } from '../../core/namespace'
 import { view } from '../../core/view'
-import type { Invoice } from './invoice'
-import { deletePayment, editPayment, type Payment } from './payments'
+import type { WholeInvoice } from './invoice'
+import { deletePayment, editPayment, letGo, type Payment } from './payments'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -20,10 +21,12 @@ interface Received {
   payments: Payment[]
   /** Who recorded them. */
   names: Map<string, string>
+  /** The last day whose books are locked. */
+  locked: string | null
 }
 
 /** The invoice that is shown, and what follows when one of its payments was corrected. */
-let invoice: Invoice
+let invoice: WholeInvoice
 let followUp: () => unknown
 
 /** What was received for an invoice, each payment with its receipt and its corrections. */
@@ -32,13 +35,19 @@ const history = view<Received>({
   ofRecord: true,
   unread: 'The payments of this invoice could not be loaded.',
   async read(id) {
-    const { data, error } = await supa.from('invoice_payments').select('*').eq('invoice_id', id).order('created_at')
-    if (error) throw new Error(error.message)
-    return { payments: data, names: await namesOf(data.map(({ recorded_by }) => recorded_by)) }
+    const [{ data, error }, settings] = await Promise.all([
+      supa.from('invoice_payments').select('*').eq('invoice_id', id).order('created_at'),
+      supa.from('client_settings').select('lock_date').eq('client_id', invoice.owner).maybeSingle(),
+    ])
+    const failure = error ?? settings.error
+    if (!data || failure) throw new Error(failure?.message)
+    const names = await namesOf(data.map(({ recorded_by }) => recorded_by))
+    return { payments: data, names, locked: settings.data?.lock_date ?? null }
   },
-  draw({ payments, names }, element) {
+  draw(all, element) {
+    const { payments, names } = all
     element.className = payments.length ? 'panel no-print' : ''
-    const lines = html`<ul class="rows">${payments.map((payment) => line(payment, names))}</ul>`
+    const lines = html`<ul class="rows">${payments.map((payment) => line(payment, names))}${notOwed(all)}</ul>`
     draw(element, html`${payments.length > 0 && html`<header><h2>Payment history</h2></header>${lines}`}`)
   },
   respond: {
@@ -47,9 +56,34 @@ const history = view<Received>({
       const payment = named(id, all)
       return WF._printPaymentReceiptDoc?.(payment, invoice, all.names.get(payment.recorded_by ?? ''))
     },
-    remove: async (id, all) => (await deletePayment(invoice, named(id, all), goneBackOf(id, all))) && followUp(),
+    async remove(id, all) {
+      const payment = named(id, all)
+      return (await deletePayment(invoice, payment, goneBackOf(id, all), isLocked(payment.paid_on, all))) && followUp()
+    },
+    letGo: async () => (await letGo(invoice)) && followUp(),
   },
 })
+
+const isLocked = (day: string | null, { locked }: Received) => Boolean(day && locked && day <= locked)
+
+/** The card provider told of it, and not the office. */
+const isReturned = ({ returned_of, recorded_by }: Payment) => Boolean(returned_of && !recorded_by)
+
+/** Of an invoice in locked books, whose figures stay, the office says so here when nobody owes what went back. */
+function notOwed(all: Received): Markup | false {
+  const { payments } = all
+  if (invoice.not_owed > 0) {
+    return html`<li><div>Not owed any more</div><b class="num">−${invMoney(invoice.not_owed)}</b></li>`
+  }
+  const days = [invoice.issued_on, ...payments.map(({ paid_on }) => paid_on)]
+  const hasGone = payments.filter(isReturned).reduce((sum, { amount }) => sum + amount, 0) < 0
+  return (
+    hasGone &&
+    isOwed(invoice) &&
+    days.some((day) => isLocked(day, all)) &&
+    html`<li><div>Doesn’t the customer owe what went back?</div><span class="acts"><button type="button" class="mini" data-do="letGo">Not owed</button></span></li>`
+  )
+}
 
 /** What the customer got back of a payment. */
 const goneBackOf = (id: string, { payments }: Received) =>
@@ -57,7 +91,7 @@ const goneBackOf = (id: string, { payments }: Received) =>
 
 const named = (id: string, { payments }: Received) => payments.find((payment) => payment.id === id)!
 
-export function showPayments(shown: Invoice, onChange: () => unknown): Promise<void> {
+export function showPayments(shown: WholeInvoice, onChange: () => unknown): Promise<void> {
   invoice = shown
   followUp = onChange
   return history.open(shown.id)
@@ -69,7 +103,7 @@ function line(payment: Payment, names: Map<string, string>): Markup {
   // What went back to the customer is the card provider's to correct, and stays as long as its payment does.
   if (amount < 0 || returned_of) {
     return html`<li data-id="${id}"><div>${fmtDate(paid_on || created_at)}${note && ` · ${note}`}</div>
-      <b class="num">${amount < 0 && '−'}${invMoney(Math.abs(amount))}</b>${!returned_of && html`<span class="acts">${removal}</span>`}</li>`
+      <b class="num">${amount < 0 && '−'}${invMoney(Math.abs(amount))}</b>${!isReturned(payment) && html`<span class="acts">${removal}</span>`}</li>`
   }
   const recorder = names.get(recorded_by ?? '')
   return html`<li data-id="${id}"><div>${fmtDate(paid_on || created_at)}${method && ` · ${method}`}

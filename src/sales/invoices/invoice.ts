@@ -17,6 +17,7 @@ export type Invoice = Pick<
   | 'paid_on'
   | 'amount'
   | 'amount_paid'
+  | 'not_owed'
   | 'status'
   | 'pay_url'
   | 'sent_at'

@@ -63,13 +63,21 @@ export async function editPayment(invoice: Invoice, payment: Payment): Promise<b
   return isTried
 }
 
-/** `goneBack` is what the customer got back of it, which goes with it. */
-export async function deletePayment(invoice: Invoice, payment: Payment, goneBack: number): Promise<boolean> {
+/** `goneBack` is what the customer got back of it, which goes with it. On a locked day the payment stays, and is taken back today. */
+export async function deletePayment(
+  invoice: Invoice,
+  payment: Payment,
+  goneBack: number,
+  isLocked: boolean,
+): Promise<boolean> {
   const amount = invMoney(payment.amount)
   const title = `Delete the ${amount} payment on ${called(invoice)}?`
-  const note = goneBack
-    ? `The ${invMoney(goneBack)} that went back to the card goes with it, and the invoice balance goes back up by ${invMoney(payment.amount - goneBack)}.`
-    : `The invoice balance goes ${payment.amount < 0 ? 'down' : 'back up'} by that amount.`
+  const note =
+    isLocked && payment.amount > 0
+      ? `The books of its day are locked, so it stays there, and ${invMoney(payment.amount - goneBack)} is taken off today.`
+      : goneBack
+        ? `The ${invMoney(goneBack)} that went back to the card goes with it, and the invoice balance goes back up by ${invMoney(payment.amount - goneBack)}.`
+        : `The invoice balance goes ${payment.amount < 0 ? 'down' : 'back up'} by that amount.`
   let isTried = false
   const isDeleted = await openDialog({
     title,
@@ -86,6 +94,21 @@ export async function deletePayment(invoice: Invoice, payment: Payment, goneBack
     logAudit('invoice', 'payment_deleted', invoice.id, `Removed ${amount} payment on ${invoice.number ?? ''}`)
   }
   return isTried
+}
+
+/** What went back to the customer's card isn't asked for any more. "Mark unpaid" takes that back. */
+export async function letGo(invoice: Invoice): Promise<boolean> {
+  const isDone = await openDialog({
+    title: `Ask nobody for what went back on ${called(invoice)}?`,
+    note: 'The invoice keeps its figures, because its books are locked. The refund has taken its taxes off your reports already.',
+    okText: 'Not owed',
+    async save() {
+      const { error } = await supa.rpc('mark_not_owed', { p_invoice: invoice.id })
+      return error && `Couldn't save that: ${explain(error.message)}`
+    },
+  })
+  if (isDone) logAudit('invoice', 'not_owed', invoice.id, `What went back on ${invoice.number ?? ''} isn't owed`)
+  return isDone !== null
 }
 
 /** A payment as the database's procedures take it. */
