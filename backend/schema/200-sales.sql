@@ -303,7 +303,7 @@ create index if not exists invoices_received on invoices (owner, id) include (jo
 
 select wf.name_steps('follow_money', 'freeze_category', 'guard_pay_url', 'keep_deposit', 'keep_locked_mark', 'keep_locked_payments',
   'keep_locked_taxes', 'keep_number_free', 'keep_payable', 'leave_billing', 'follow_invoiced_customer', 'end_links', 'follow_correction',
-  'follow_void', 'hand_over_receipt', 'log_activity', 'follow_named_job', 'receipt_for_paid');
+  'follow_void', 'hand_over_receipt', 'log_activity', 'follow_new_invoice', 'receipt_for_paid');
 -- Whether an invoice is paid follows from what came in, at another price,
 create or replace trigger before_010_follow_amount before update of amount on invoices for each row
   when (old.amount is distinct from new.amount and old.status = new.status and old.status not in ('void', 'cancelled'))
@@ -326,12 +326,10 @@ create or replace trigger before_060_keep_books_locked before insert or update o
   execute function wf.keep_books_locked('owner', 'issued_on', 'status', 'amount_paid', 'payment_method', 'paid_on', 'pay_url',
     'customer_email', 'share_token', 'sent_at', 'reminded_at', 'category_line', 'due_on', 'marked_on', 'not_owed');
 create or replace trigger before_070_keep_deposit before delete on invoices for each row
-  when (current_user = 'authenticated') execute function wf.keep_deposit('deposit', 'estimate');
-create or replace trigger before_080_keep_deposit_amount before update of amount on invoices for each row
-  when (current_user = 'authenticated' and old.amount is distinct from new.amount) execute function wf.keep_deposit('deposit');
-create or replace trigger before_090_keep_deposit_valid before update of status on invoices for each row
-  when (current_user = 'authenticated' and new.status in ('void', 'cancelled') and old.status not in ('void', 'cancelled'))
-  execute function wf.keep_deposit('deposit', 'estimate');
+  when (current_user = 'authenticated') execute function wf.keep_deposit();
+create or replace trigger before_080_keep_deposit_valid before update of amount, status on invoices for each row
+  when (current_user = 'authenticated' and (old.amount <> new.amount or new.status in ('void', 'cancelled') and old.status not in ('void', 'cancelled')))
+  execute function wf.keep_deposit();
 -- Money of a locked day stays as it was reported, also where no payment tells of it.
 create or replace trigger before_100_keep_locked_mark before update of amount_paid, paid_on, marked_on on invoices for each row
   when (current_user = 'authenticated' and (old.amount_paid, old.paid_on, old.marked_on) is distinct from (new.amount_paid, new.paid_on, new.marked_on))
@@ -372,8 +370,8 @@ create or replace trigger before_200_other_customer before update of customer_id
 -- The old link was given to somebody else.
 create or replace trigger after_10_end_links after update of customer_id, customer_name on invoices for each row
   when (wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.end_links();
-create or replace trigger after_20_follow_correction after update of amount on invoices for each row
-  when (old.amount is distinct from new.amount) execute function wf.follow_correction();
+create or replace trigger after_20_follow_correction after update of amount, line_items, job_id on invoices for each row
+  when ((old.amount, old.line_items, old.job_id) is distinct from (new.amount, new.line_items, new.job_id)) execute function wf.follow_correction();
 create or replace trigger after_30_follow_void after update of status on invoices for each row
   when ((old.status in ('void', 'cancelled')) <> (new.status in ('void', 'cancelled'))) execute function wf.follow_void();
 -- The receipt is whose the invoice is.
@@ -383,12 +381,11 @@ create or replace trigger after_40_hand_over_receipt after update of customer_id
 -- The office reads in the trail who it was.
 create or replace trigger after_50_log_activity after insert or update or delete on invoices for each row when (auth.uid() is not null)
   execute function wf.log_activity('owner', 'number', 'Invoice');
-create or replace trigger after_60_name_job after insert on invoices for each row
-  when (new.job_id is not null and current_user = 'authenticated') execute function wf.follow_named_job();
-create or replace trigger after_70_name_other_job after update of job_id on invoices for each row
-  when (old.job_id is distinct from new.job_id) execute function wf.follow_named_job();
+-- What somebody writes by hand for a visit counts to its price.
+create or replace trigger after_60_follow_new_invoice after insert on invoices for each row
+  when (new.job_id is not null and current_user = 'authenticated') execute function wf.follow_new_invoice();
 -- However an invoice came to be paid, its customer gets a receipt.
-create or replace trigger after_80_receipt_for_paid after update on invoices for each row
+create or replace trigger after_70_receipt_for_paid after update on invoices for each row
   when (old.status <> 'paid' and new.status = 'paid') execute function wf.receipt_for_paid();
 
 alter table invoices enable row level security;

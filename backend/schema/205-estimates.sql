@@ -61,8 +61,8 @@ create index if not exists estimates_customer on estimates (customer_id);
 create index if not exists estimates_job on estimates (job_id);
 create index if not exists estimates_latest on estimates (created_at desc, id desc);
 
-select wf.name_steps('follow_sending', 'keep_shared', 'name_customer', 'note_response', 'follow_offer', 'follow_quoted_customer',
-  'end_links', 'follow_agreement', 'leave_to_work');
+select wf.name_steps('follow_sending', 'keep_agreed', 'name_customer', 'note_response', 'follow_offer', 'follow_quoted_customer',
+  'end_links', 'follow_price');
 -- A draft is sent once its customer has it in any way.
 create or replace trigger before_010_follow_sending before update of sent_at on estimates for each row
   when (new.sent_at is not null and coalesce(new.status, 'draft') = 'draft') execute function wf.follow_sending();
@@ -76,8 +76,8 @@ create or replace trigger before_030_keep_new_number_free before insert on estim
 -- Nor does a correction take another's number.
 create or replace trigger before_040_keep_number_free before update of number on estimates for each row
   when (new.number <> '' and new.number is distinct from old.number) execute function wf.keep_number_free();
-create or replace trigger before_050_keep_shared before delete on estimates for each row
-  when (current_user = 'authenticated') execute function wf.keep_shared();
+create or replace trigger before_050_keep_agreed before delete on estimates for each row
+  when (current_user = 'authenticated') execute function wf.keep_agreed();
 -- What was signed stays as it was signed, and only the customer signs.
 create or replace trigger before_060_keep_signed before update on estimates for each row when (current_user = 'authenticated')
   execute function wf.keep_signed('response', 'response_name', 'response_signature', 'responded_at', 'response_amount', 'response_read');
@@ -101,14 +101,34 @@ create or replace trigger before_110_other_customer before update of customer_id
 -- The old link was given to somebody else.
 create or replace trigger after_10_end_links after update of customer_id, customer_name on estimates for each row
   when (wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.end_links();
-create or replace trigger after_20_follow_agreement after update on estimates for each row
-  when ((old.job_id, old.options, old.amount, old.chosen_option, old.working_option)
-    is distinct from (new.job_id, new.options, new.amount, new.chosen_option, new.working_option)
-    or new.status = 'accepted' and old.status is distinct from 'accepted') execute function wf.follow_agreement();
-create or replace trigger after_30_follow_new_agreement after insert on estimates for each row
-  when (new.job_id is not null) execute function wf.follow_agreement();
-create or replace trigger after_40_leave_to_work after delete on estimates for each row when (old.job_id is not null) execute function wf.leave_to_work();
+-- Another price may leave something to bill, or nothing.
+create or replace trigger after_20_follow_price after update on estimates for each row
+  when ((old.options, old.amount, old.chosen_option, old.working_option) is distinct from (new.options, new.amount, new.chosen_option, new.working_option))
+  execute function wf.follow_price();
 
 alter table estimates enable row level security;
 create policy "Who sees money reads estimates" on estimates for select using (owner = any ((select wf.businesses('books'))::uuid[]));
 create policy "Who keeps the books writes estimates" on estimates using (owner = any ((select wf.businesses('money'))::uuid[]));
+
+-- What an estimate comes to: the option that the customer chose, else the one that the office went on with, else the first.
+create or replace function wf.price_of(offer estimates, option integer) returns numeric language sql immutable as $$
+  select coalesce((offer.options -> option ->> 'amount')::numeric, offer.amount)
+$$;
+create or replace function wf.agreed_option(offer estimates) returns jsonb language sql immutable strict as $$
+  select coalesce(offer.options -> coalesce(offer.chosen_option, offer.working_option), offer.options -> 0, to_jsonb(offer))
+$$;
+-- The lines and sums of that option.
+create or replace function wf.sold(offer estimates) returns invoices language sql immutable strict as $$
+  select jsonb_populate_record(null::invoices, jsonb_object_agg(name, coalesce(nullif(option -> name, 'null'), given))) from wf.agreed_option(offer) option,
+    jsonb_each('{"line_items": [], "sub_total": 0, "discount_pct": 0, "discount_amount": 0, "gst_pct": 0, "gst_amount": 0, "tax_name": null,
+      "tax_2_pct": 0, "tax_2_amount": 0, "tax_2_name": null, "tax_total": 0, "shipping": 0, "adjustment": 0, "amount": 0}') known (name, given)
+$$;
+create or replace function wf.agreed_price(offer estimates) returns numeric language sql immutable strict as $$
+  select round(amount, 2) from wf.sold(offer)
+$$;
+create or replace function wf.net_of(invoice invoices) returns numeric language sql immutable strict as $$
+  select round(invoice.amount - coalesce(invoice.gst_amount, 0) - coalesce(invoice.tax_2_amount, 0), 2)
+$$;
+create or replace function wf.agreed_net(offer estimates) returns numeric language sql immutable strict as $$
+  select wf.net_of(wf.sold(offer))
+$$;

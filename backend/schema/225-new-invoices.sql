@@ -75,7 +75,8 @@ $$;
 create or replace function wf.invoice_lines(lines jsonb, taxed boolean, doubled boolean) returns jsonb language sql immutable as $$
   select coalesce(jsonb_agg(jsonb_build_object('desc', name, 'description', case when detail = name then '' else detail end,
     'qty', qty, 'rate', rate, 'gst', first_tax, 'pst', coalesce((line ->> 'pst')::boolean, first_tax and doubled),
-    'amount', coalesce((line ->> 'amount')::double precision, qty::double precision * rate::double precision)) order by place), '[]')
+    'amount', coalesce((line ->> 'amount')::double precision, qty::double precision * rate::double precision))
+    || jsonb_strip_nulls(jsonb_build_object('bills', line -> 'bills')) order by place), '[]')
   from jsonb_array_elements(case jsonb_typeof(lines) when 'array' then lines else '[]' end) with ordinality l (line, place)
   cross join lateral (select nullif(line ->> 'item', '') as item, coalesce(line ->> 'desc', '') as words,
     coalesce((line ->> 'qty')::numeric, 1) as qty, coalesce((line ->> 'rate')::numeric, 0) as rate,
@@ -91,14 +92,15 @@ create or replace function wf.postal_address(buyer private.customers) returns te
 $$;
 
 -- Makes the invoice. What `draft` says stands, and the rest follows from business and customer: a number that was typed by hand, the
--- day, the terms. An `amount` comes with all sums of a document that somebody has agreed to; without one they follow from the lines.
--- `less` was billed before and is taken off. For procedures, which check the caller's right themselves.
-create or replace function wf.make_invoice(draft invoices, less numeric default 0) returns invoices
+-- day, the terms. An `amount` comes with all sums of a document that somebody has agreed to; without one they follow from the lines, as do those of
+-- `more` lines on top. `less` was billed before and is taken off. For procedures, which check the caller's right themselves.
+create or replace function wf.make_invoice(draft invoices, less numeric default 0, more jsonb default '[]') returns invoices
 language plpgsql security definer set search_path = public as $$
 declare
   settings client_settings;
   buyer customers;
   tax record;
+  added record;
   made invoices;
 begin
   select * into settings from client_settings where client_id = draft.owner;
@@ -118,20 +120,28 @@ begin
 
   select * into tax from wf.taxes(draft.owner, draft.customer_id);
   if draft.amount is null then
-    draft.line_items := wf.invoice_lines(draft.line_items, tax.charged, tax.doubled);
     draft.gst_pct := case when buyer.tax_exempt then 0 else coalesce(draft.gst_pct, tax.gst) end;
     draft.tax_2_pct := case when buyer.tax_exempt then 0 else coalesce(draft.tax_2_pct, tax.pst) end;
-    select coalesce(wf.cents(sum(amount)), 0), coalesce(wf.cents(sum(amount) filter (where gst) * draft.gst_pct / 100), 0),
-      coalesce(wf.cents(sum(amount) filter (where pst) * draft.tax_2_pct / 100), 0)
-    into draft.sub_total, draft.gst_amount, draft.tax_2_amount
-    from jsonb_to_recordset(draft.line_items) as line (amount double precision, gst boolean, pst boolean);
-    draft.tax_name := case when draft.gst_amount > 0 then coalesce(draft.tax_name, wf.tax_name(draft.owner, draft.gst_pct)) end;
-    draft.tax_2_name := case when draft.tax_2_amount > 0 then coalesce(draft.tax_2_name, wf.tax_name(draft.owner, draft.tax_2_pct, true)) end;
-    draft.tax_total := draft.gst_amount + draft.tax_2_amount;
-    draft.amount := draft.sub_total + draft.tax_total;
-  else
-    draft.line_items := wf.invoice_lines(draft.line_items, coalesce(draft.gst_amount, 0) > 0, false);
+    tax.gst := draft.gst_pct;
+    tax.pst := draft.tax_2_pct;
+    more := coalesce(draft.line_items, '[]') || more;
+    draft.line_items := '[]';
   end if;
+  draft.line_items := wf.invoice_lines(draft.line_items, draft.gst_amount > 0, false);
+  more := wf.invoice_lines(more, tax.charged, tax.doubled);
+  select coalesce(wf.cents(sum(amount)), 0) as net, coalesce(wf.cents(sum(amount) filter (where gst) * tax.gst / 100), 0) as gst,
+    coalesce(wf.cents(sum(amount) filter (where pst) * tax.pst / 100), 0) as pst
+  into added from jsonb_to_recordset(more) as line (amount double precision, gst boolean, pst boolean);
+  draft.line_items := draft.line_items || more;
+  draft.sub_total := coalesce(draft.sub_total, 0) + added.net;
+  draft.gst_amount := coalesce(draft.gst_amount, 0) + added.gst;
+  draft.tax_2_amount := coalesce(draft.tax_2_amount, 0) + added.pst;
+  draft.tax_total := draft.gst_amount + draft.tax_2_amount;
+  draft.amount := coalesce(draft.amount, 0) + added.net + added.gst + added.pst;
+  if draft.gst_amount > 0 then draft.gst_pct := coalesce(nullif(draft.gst_pct, 0), tax.gst); end if;
+  if draft.tax_2_amount > 0 then draft.tax_2_pct := coalesce(nullif(draft.tax_2_pct, 0), tax.pst); end if;
+  draft.tax_name := case when draft.gst_amount > 0 then coalesce(draft.tax_name, wf.tax_name(draft.owner, draft.gst_pct)) end;
+  draft.tax_2_name := case when draft.tax_2_amount > 0 then coalesce(draft.tax_2_name, wf.tax_name(draft.owner, draft.tax_2_pct, true)) end;
   less := greatest(least(less, draft.amount), 0);
   draft.less_billed := less;
   if less > 0 then

@@ -55,10 +55,7 @@ begin
         when owed.status <> 'unpaid' then ' went back.'
         else ' went back, and ' || wf.money(wf.left_to_pay(owed), owed.owner) || ' of the invoice is open. '
           || case when owed.due_on is null then 'Nobody is reminded until you enter a due date again. ' else '' end
-          || 'If the customer doesn''t owe what went back, ' || wf.how_to_let_go(owed)
-          -- What a deposit or a draw doesn't ask for is left to bill.
-          || case when exists (select from billed_items b where invoice_id = owed.id and stands and (kind = 'deposit' or wf.is_draw(b)))
-            then ' Lower the price of the work as well, or its next invoices ask for it again.' else '' end end,
+          || 'If the customer doesn''t owe what went back, ' || wf.how_to_let_go(owed) end,
       'view-invoices', of_money => true);
   end loop;
 end $$;

@@ -7,7 +7,7 @@ language plpgsql security definer set search_path = public as $$
 declare
   held estimates;
 begin
-  perform wf.hold_agreement(array[estimate]);
+  perform wf.hold(array[estimate]);
   select * into held from estimates where id = estimate;
   if held.id is null then raise exception 'This estimate no longer exists. Reload the page.'; end if;
   perform wf.require(held.owner, 'money');
@@ -39,25 +39,6 @@ begin
   return held.options -> option;
 end $$;
 
-create or replace function wf.price_of(offer estimates, option integer) returns numeric language sql immutable as $$
-  select coalesce((offer.options -> option ->> 'amount')::numeric, offer.amount)
-$$;
-
--- What an estimate comes to: the option that the customer chose, else the one that the office goes on with, else the first.
-create or replace function wf.agreed_option(offer estimates) returns jsonb language plpgsql immutable as $$
-begin
-  return coalesce(offer.options -> coalesce(offer.chosen_option, offer.working_option), to_jsonb(offer));
-end $$;
-create or replace function wf.agreed_price(offer estimates) returns numeric language sql immutable as $$
-  select round(coalesce(wf.price_of(offer, coalesce(offer.chosen_option, offer.working_option)), 0), 2)
-$$;
-create or replace function wf.agreed_net(offer estimates) returns numeric language plpgsql immutable as $$
-declare
-  sold constant jsonb := wf.agreed_option(offer);
-begin
-  return round(wf.agreed_price(offer) - coalesce((sold ->> 'gst_amount')::numeric, 0) - coalesce((sold ->> 'tax_2_amount')::numeric, 0), 2);
-end $$;
-
 -- A draft is sent once its customer has it in any way.
 create or replace function wf.follow_sending() returns trigger language plpgsql as $$
 begin
@@ -65,52 +46,55 @@ begin
   return new;
 end $$;
 
--- Makes a draft invoice of one option, or of what is left of it, less what was paid ahead. `p_invoice` is the page's own id of the invoice:
--- asked again after a lost answer, it is the same one. With `p_beyond` it asks for all of it, whatever was billed before.
-create or replace function convert_estimate(p_estimate uuid, p_option integer, p_invoice uuid, p_beyond boolean default false) returns jsonb
+-- Makes the invoice that leaves nothing of an estimate, less what was paid ahead. What was asked for by that is taken off the days of its plan.
+create or replace function wf.bill_estimate(held estimates, invoice uuid) returns invoices
+language plpgsql security definer set search_path = public as $$
+declare
+  rest record;
+  part invoices := wf.sold(held);
+  ahead constant numeric := wf.paid_ahead(array[held.id]);
+begin
+  select * into rest from wf.left_of(held);
+  if exists (select from billed_items where estimate = held.id and kind <> 'deposit' and stands) then
+    part := wf.part_of(held, jsonb_build_object('desc', format('Rest of estimate %s', held.number)), rest.net, wf.agreed_net(held));
+  elsif ahead > greatest(part.amount, 0) then
+    raise exception 'The deposits come to %, which is more than the % of this option. Correct or delete one of their invoices first.',
+      wf.money(ahead, held.owner), wf.money(part.amount, held.owner);
+  end if;
+  part := wf.make_invoice(jsonb_populate_record(part, jsonb_build_object('id', invoice, 'owner', held.owner, 'customer_id', held.customer_id,
+    'customer_name', held.customer_name, 'customer_email', held.customer_email,
+    'job_id', coalesce(held.job_id, (select id from private.jobs where source_estimate_id = held.id order by created_at limit 1)),
+    'terms', held.terms, 'subject', held.subject, 'customer_notes', held.customer_notes, 'terms_conditions', held.terms_conditions)), ahead);
+  perform wf.take_off(part, array[held.id]);
+  perform wf.bill(part, 'estimate', held.id, rest.net, held.id, rest.gst, rest.pst, rest.net + rest.gst + rest.pst);
+  return part;
+end $$;
+
+-- The invoice of one option. `p_invoice` is the page's own id of it: asked again after a lost answer, it is the same one.
+create or replace function convert_estimate(p_estimate uuid, p_option integer, p_invoice uuid) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   held estimates := wf.hold_estimate(p_estimate);
-  sold invoices;
-  due numeric;
-  ahead numeric;
-  lines jsonb;
 begin
   if not exists (select from billed_items where invoice_id = p_invoice and record = held.id) then
-    if not p_beyond then perform wf.refuse_invoiced(held); end if;
-    sold := jsonb_populate_record(null::invoices, wf.option_of(held, p_option));
-    sold.amount := round(coalesce(sold.amount, 0), 2);
+    perform wf.refuse_invoiced(held);
+    perform wf.option_of(held, p_option);
     -- A choice that is gone from the options is none.
     update estimates set working_option = coalesce(p_option, 0), chosen_option = case chosen_option when coalesce(p_option, 0) then chosen_option end
     where id = held.id returning * into held;
-    due := case when p_beyond then wf.agreed_net(held) else wf.due_of_estimate(held) end;
-    ahead := case when p_beyond then 0 else (select a.ahead from wf.accounts(array[held.id]) a) end;
-    if due <= 0 and wf.agreed_net(held) > 0 then perform wf.refuse_billed(held.id, 'This estimate'); end if;
-    lines := wf.agreed_lines(held, format('Rest of estimate %s', held.number), due);
-    if due < wf.agreed_net(held) then
-      sold := jsonb_populate_record(null::invoices, wf.agreed_taxes(held) || jsonb_build_object('line_items', lines));
-    elsif ahead > greatest(sold.amount, 0) then
-      raise exception 'The deposits come to %, which is more than the % of this option. Correct or delete one of their invoices first.',
-        wf.money(ahead, held.owner), wf.money(sold.amount, held.owner);
-    end if;
-    sold := jsonb_populate_record(sold, jsonb_build_object('id', p_invoice, 'owner', held.owner, 'number', null, 'status', null,
-      'customer_id', held.customer_id, 'customer_name', held.customer_name, 'customer_email', held.customer_email,
-      'job_id', coalesce(held.job_id, (select id from private.jobs where source_estimate_id = held.id order by created_at limit 1)),
-      'issued_on', null, 'terms', held.terms, 'subject', held.subject, 'customer_notes', held.customer_notes,
-      'terms_conditions', held.terms_conditions, 'share_token', null, 'sent_at', null));
-    sold := wf.make_invoice(sold, ahead);
-    perform wf.bill(sold, 'estimate', held.id, due, case when not p_beyond then held.id end, -sold.less_billed, lines);
+    perform wf.bill_estimate(held, p_invoice);
   end if;
   return (select jsonb_build_object('id', id, 'number', number) from invoices where id = p_invoice);
 end $$;
 
--- Bills a percentage of an estimate's total now. `p_invoice` as above.
+-- Bills a percentage of an estimate's total now. `p_invoice` as above. What leaves nothing is the estimate's own invoice, which names its taxes,
+-- unless a project of the same customer is there to take it off. Nothing `remaining` is told of that.
 create or replace function bill_estimate_deposit(p_estimate uuid, p_pct numeric, p_invoice uuid default gen_random_uuid()) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   held estimates := wf.hold_estimate(p_estimate);
   total constant numeric := wf.agreed_price(held);
-  remaining constant numeric := wf.left_of_estimate(held);
+  remaining constant numeric := wf.total_left(held);
   part numeric := round(total * p_pct / 100, 2);
   line constant text := format('Deposit — %s%% of estimate %s', trim_scale(p_pct), held.number);
   draft invoices;
@@ -126,16 +110,22 @@ begin
     if part > remaining + 0.01 then
       raise exception 'That''s more than the % left on this estimate.', wf.money(remaining, held.owner);
     end if;
-    part := least(part, remaining);
-    -- The estimate's total holds the taxes already.
-    draft := jsonb_populate_record(null::invoices, jsonb_build_object('id', p_invoice, 'owner', held.owner,
-      'customer_id', held.customer_id, 'customer_name', held.customer_name, 'customer_email', held.customer_email, 'job_id', held.job_id,
-      'terms', held.terms, 'subject', held.subject, 'sub_total', part, 'amount', part,
-      'line_items', jsonb_build_array(jsonb_build_object('desc', line, 'rate', part, 'gst', false))));
-    perform wf.bill(wf.make_invoice(draft), 'deposit', held.id, 0, held.id, part);
+    if part >= remaining and not exists (
+      select from private.jobs j where id = held.job_id and customer_id = held.customer_id and not began_as_visit and wf.due_of_all(j) > 0)
+    then
+      perform wf.bill_estimate(held, p_invoice);
+    else
+      part := least(part, remaining);
+      -- The estimate's total holds the taxes already.
+      draft := jsonb_populate_record(null::invoices, jsonb_build_object('id', p_invoice, 'owner', held.owner,
+        'customer_id', held.customer_id, 'customer_name', held.customer_name, 'customer_email', held.customer_email, 'job_id', held.job_id,
+        'terms', held.terms, 'subject', held.subject, 'sub_total', part, 'amount', part,
+        'line_items', jsonb_build_array(jsonb_build_object('desc', line, 'rate', part, 'gst', false, 'bills', held.id))));
+      perform wf.bill(wf.make_invoice(draft), 'deposit', held.id, 0, held.id, ahead => part);
+    end if;
   end if;
-  return (select jsonb_build_object('number', number, 'amount', amount, 'remaining', wf.left_of_estimate(held))
-    from invoices where id = p_invoice);
+  return (select jsonb_build_object('number', i.number, 'amount', i.amount, 'remaining', case when e.status <> 'invoiced' then wf.total_left(e) end)
+    from invoices i, estimates e where i.id = p_invoice and e.id = held.id);
 end $$;
 
 -- Hands the scope of one option to the crew of its job, without its prices. Whether the customer accepts it is theirs to say.
@@ -167,35 +157,31 @@ begin
   update estimates set working_option = p_option, job_id = coalesce(job_id, p_job) where id = held.id;
 end $$;
 
--- Bills what is left of a priced change order, once, to the customer of its project: draws of the contract may hold a part of it.
--- `p_invoice` and `p_beyond` as above.
-create or replace function bill_change_order(p_change_order uuid, p_invoice uuid, p_beyond boolean default false) returns jsonb
+-- Bills what of a priced change order is on no invoice yet, to the customer of its project. `p_invoice` as above.
+create or replace function bill_change_order(p_change_order uuid, p_invoice uuid) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   extra record;
-  price numeric;
-  line text;
-  made invoices;
+  due numeric;
 begin
-  perform wf.hold_agreement(array[(select job_id from private.change_orders where id = p_change_order)]);
-  select c.*, wf.due_of_extra(c) as due, j.customer_id as buyer, coalesce(b.name, j.customer_name, c.customer_name) as buyer_name into extra
+  perform wf.hold(array[(select job_id from private.change_orders where id = p_change_order)]);
+  select c.*, j.customer_id as buyer, coalesce(b.name, j.customer_name, c.customer_name) as buyer_name into extra
   from private.change_orders c left join private.jobs j on j.id = c.job_id left join customers b on b.id = j.customer_id
   where c.id = p_change_order;
   if not found then raise exception 'This change order no longer exists. Reload the page.'; end if;
   perform wf.require(extra.employer, 'money');
   if not exists (select from invoices where id = p_invoice and owner = extra.employer) then
-    price := round(case when p_beyond then extra.amount else extra.due end, 2);
-    if price <= 0 and extra.amount > 0 then raise exception 'This change order has already been billed. Reload the page to see it.'; end if;
-    if not coalesce(price > 0, false) then
-      raise exception 'Add a price to this change order before you can bill it.';
+    if not coalesce(extra.amount > 0, false) then raise exception 'Add a price to this change order before you can bill it.'; end if;
+    due := wf.left_of_extra(extra.id);
+    if due <= 0 then
+      raise exception 'This change order has already been billed on invoice %. Reload the page to see it.', (
+        select number from billed_items join invoices i on i.id = invoice_id where record = extra.id and stands order by i.created_at desc limit 1);
     end if;
-    line := 'Change order — ' || coalesce(nullif(extra.title, ''), 'Extra work');
-    made := wf.make_invoice(jsonb_populate_record(null::invoices, jsonb_build_object('id', p_invoice, 'owner', extra.employer,
-      'customer_id', extra.buyer, 'customer_name', extra.buyer_name, 'job_id', extra.job_id,
-      'line_items', jsonb_build_array(jsonb_build_object('desc', line, 'rate', price)))));
-    perform wf.bill(made, 'change_order', extra.id, price, case when not p_beyond then extra.id end);
+    perform wf.bill(wf.make_invoice(jsonb_populate_record(null::invoices, jsonb_build_object('id', p_invoice, 'owner', extra.employer,
+      'customer_id', extra.buyer, 'customer_name', extra.buyer_name, 'job_id', extra.job_id, 'line_items', jsonb_build_array(jsonb_build_object(
+        'desc', 'Change order — ' || coalesce(nullif(extra.title, ''), 'Extra work'), 'rate', due, 'bills', extra.id))))), 'change_order', extra.id, due);
   end if;
   return (select jsonb_build_object('number', number) from invoices where id = p_invoice);
 end $$;
 
-revoke execute on function wf.hold_estimate, wf.refuse_invoiced, wf.option_of from public, anon, authenticated;
+revoke execute on function wf.hold_estimate, wf.refuse_invoiced, wf.option_of, wf.bill_estimate from public, anon, authenticated;

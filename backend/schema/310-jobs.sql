@@ -27,7 +27,8 @@ create table if not exists private.jobs (
   assigned_to uuid references private.profiles on delete set null,
   lead_worker uuid references private.profiles on delete set null,
   required_specialties text[],
-  contract_value numeric default 0,
+  -- The price that somebody typed, without the extra work. Pages read and write both together.
+  contract_value numeric,
   budget_hours numeric,
   budget_by_code jsonb,
   trade_service_id uuid,
@@ -38,7 +39,8 @@ create table if not exists private.jobs (
   progress_token text unique default replace(gen_random_uuid()::text, '-', ''),
   weekly_update_email text,
   homeowner_code text,
-  source_estimate_id uuid references estimates on delete set null,
+  -- It goes on to say what the work costs when somebody has deleted it.
+  source_estimate_id uuid,
   source_quote_id uuid references quote_requests on delete set null,
   -- the visit, stage by stage
   visit_no text,
@@ -79,7 +81,7 @@ create index if not exists jobs_estimate on private.jobs (source_estimate_id);
 create index if not exists jobs_quote on private.jobs (source_quote_id);
 
 select wf.name_steps('give_work', 'begin_day', 'keep_homeowner_code', 'keep_report', 'know_customer', 'name_customer', 'mark_job',
-  'open_again', 'follow_served_customer', 'take_place', 'tell_crew', 'follow_introduced', 'leave_to_work', 'log_activity', 'tell_free');
+  'open_again', 'follow_served_customer', 'take_place', 'tell_crew', 'keep_typed_price', 'follow_introduced', 'log_activity', 'tell_free');
 -- Triggers go by their names: the others see who has the work.
 create or replace trigger before_010_give_work before insert or update of lead_worker on private.jobs
   for each row execute function wf.give_work('lead_worker');
@@ -118,21 +120,22 @@ create or replace trigger before_120_tell_crew before insert on private.jobs for
 create or replace trigger before_130_tell_crew_again before update on private.jobs for each row
   when (new.active and not old.active or (old.scheduled_date, old.scheduled_start_time, old.lead_worker)
     is distinct from (new.scheduled_date, new.scheduled_start_time, new.lead_worker)) execute function wf.tell_crew();
+-- A price that somebody types holds for the job, whatever its estimate becomes.
+create or replace trigger before_140_keep_typed_price before insert or update of contract_value on private.jobs for each row
+  when (new.contract_value is not null) execute function wf.keep_typed_price();
 -- The introduction goes on with the job.
 create or replace trigger after_10_follow_introduced after insert on private.jobs for each row
   when (new.homeowner_code is not null and new.source_quote_id is not null) execute function wf.follow_introduced();
-create or replace trigger after_20_leave_to_work after update of source_estimate_id on private.jobs for each row
-  when (old.source_estimate_id is not null and new.source_estimate_id is null) execute function wf.leave_to_work();
 -- The office reads in the trail who it was.
-create or replace trigger after_30_log_activity after insert or update or delete on private.jobs for each row when (auth.uid() is not null)
+create or replace trigger after_20_log_activity after insert or update or delete on private.jobs for each row when (auth.uid() is not null)
   execute function wf.log_activity('employer', 'name', 'Job');
 -- Whoever needn't go there any more hears of that before they drive,
-create or replace trigger after_40_tell_free after update on private.jobs for each row
+create or replace trigger after_30_tell_free after update on private.jobs for each row
   when (old.active and old.work_done_at is null and old.scheduled_date >= current_date - 1 and (not new.active or new.scheduled_date is null
     or old.lead_worker is distinct from new.lead_worker or new.work_done_at is not null and new.scheduled_date <> old.scheduled_date))
   execute function wf.tell_free();
 -- also where somebody deletes it.
-create or replace trigger after_50_tell_free_of_deleted after delete on private.jobs for each row
+create or replace trigger after_40_tell_free_of_deleted after delete on private.jobs for each row
   when (current_user = 'authenticated' and old.active and old.work_done_at is null and old.scheduled_date >= current_date - 1)
   execute function wf.tell_free();
 
@@ -190,11 +193,17 @@ create policy "The office plans jobs" on private.jobs using (employer = any ((se
 create policy "The crew reads the jobs of its employer" on private.jobs for select
   using (employer = (select wf.crew_of()) and (active or id = any ((select wf.crew_jobs())::uuid[])));
 
--- What was drawn of the contract and of the extra work in it.
+create or replace function told.contract_value(job private.jobs) returns numeric
+language plpgsql stable security definer set search_path = public as $$
+begin
+  return (select case when price is not null or extra > 0 then coalesce(price, 0) + extra end
+    from wf.extras_of(job.id) extra, coalesce(job.contract_value, wf.agreed_net(wf.estimate(job.source_estimate_id))) price);
+end $$;
+-- What of it is on invoices.
 create or replace function told.drawn_amount(job private.jobs) returns numeric
 language plpgsql stable security definer set search_path = public as $$
 begin
-  return coalesce((select sum(amount) from billed_items where work = job.id and stands), 0)
+  return coalesce((select sum(amount) from billed_items where record = job.id and stands), 0)
     + coalesce((select sum(billed) from wf.extras where job_id = job.id), 0);
 end $$;
 select wf.show('jobs',
@@ -360,7 +369,7 @@ create table if not exists private.change_orders (
 create index if not exists change_orders_newest on private.change_orders (employer, created_at desc);
 create index if not exists change_orders_job on private.change_orders (job_id);
 
-select wf.name_steps('keep_agreement', 'be_project', 'follow_change_order', 'keep_extra');
+select wf.name_steps('keep_agreement', 'be_project', 'keep_extra');
 -- What was signed, approved or billed stands.
 create or replace trigger before_10_keep_agreement before update on private.change_orders for each row execute function wf.keep_agreement();
 -- Only the customer signs, by their link.
@@ -376,12 +385,9 @@ create or replace trigger before_40_keep_unsigned before insert on private.chang
   execute function wf.keep_signed('signer_name', 'signed_at');
 -- Extra work makes a project of a visit.
 create or replace trigger after_10_be_project after insert on private.change_orders for each row execute function wf.be_project();
--- Once approved it belongs to the contract.
-create or replace trigger after_20_follow_change_order after update on private.change_orders for each row
-  when (old.status <> 'approved' and new.status = 'approved') execute function wf.follow_change_order();
--- What was billed of it needs its name.
-create or replace trigger after_30_keep_extra after delete on private.change_orders for each row
-  when (current_user = 'authenticated' and old.job_id is not null and old.decided_at is not null and old.status = 'approved')
+-- What was agreed on stays agreed.
+create or replace trigger after_20_keep_extra after delete on private.change_orders for each row
+  when (current_user = 'authenticated' and old.job_id is not null and old.status = 'approved')
   execute function wf.keep_extra();
 
 alter table private.change_orders enable row level security;
@@ -396,11 +402,11 @@ create policy "Crew leads raise change orders" on private.change_orders for inse
     and status = 'pending_field' and coalesce(amount, 0) = 0
     and share_token is null and signer_name is null and signed_at is null and decided_at is null);
 
--- What stands on invoices, its own and draws of the contract that hold a part of it. Once that is all of it, it is billed.
+-- What of it stands on invoices. Once that is all of it, it is billed.
 create or replace function told.billed_amount(extra private.change_orders) returns numeric
 language plpgsql stable security definer set search_path = public as $$
 begin
-  return (select coalesce(sum(amount), 0) from billed_items where work = extra.id and stands);
+  return (select coalesce(sum(amount), 0) from billed_items where record = extra.id and stands);
 end $$;
 create or replace function told.status(extra private.change_orders) returns text language sql stable as $$
   select case when extra.amount > 0 and told.billed_amount(extra) > extra.amount - 0.005 then 'invoiced' else extra.status end

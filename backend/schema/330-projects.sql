@@ -17,8 +17,8 @@ declare
 begin
   -- Somebody says so, without an invoice of ours.
   if new.status = 'invoiced' then
-    insert into billed_items (owner, kind, record, work, amount)
-    select new.employer, 'change_order', new.id, new.id, new.amount - billed where new.amount > billed;
+    insert into billed_items (owner, kind, record, amount)
+    select new.employer, 'change_order', new.id, new.amount - billed where new.amount > billed;
     new.status := old.status;
   end if;
   if new.amount is distinct from old.amount then
@@ -37,13 +37,6 @@ begin
   return new;
 end $$;
 
--- An approved change order belongs to the contract, whoever approved it.
-create or replace function wf.follow_change_order() returns trigger language plpgsql security definer set search_path = public as $$
-begin
-  update private.jobs set contract_value = coalesce(contract_value, 0) + coalesce(new.amount, 0) where id = new.job_id;
-  return null;
-end $$;
-
 create or replace function wf.keep_extra() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   insert into wf.deleted_extras (id, job_id, title, amount, created_at)
@@ -52,77 +45,29 @@ begin
 end $$;
 revoke execute on function wf.keep_extra from public, anon, authenticated;
 
--- What a share of a contract is made of: the extra work that it holds, one after the other, and the contract itself.
-create or replace function wf.parts_of(project private.jobs, share numeric) returns table (extra uuid, title text, amount numeric)
-language sql stable security definer set search_path = public as $$
-  with due as (
-    select id, e.title, created_at, greatest(round(e.amount * coalesce(project.progress, 0) / 100, 2) - billed, 0) as part
-    from wf.extras e where job_id = project.id),
-  held as (select id, title, greatest(least(part, share - sum(part) over (order by created_at, id) + part), 0) as amount from due)
-  select id, title, amount from held where amount > 0
-  union all
-  select null, null, share - coalesce(sum(amount), 0) from held
-$$;
-
--- Makes the invoice for a share of a contract: the day of a project, or its draw. What was paid ahead for an estimate is taken off its own
--- work alone, and its taxes hold for no other.
-create or replace function wf.bill_share(draft invoices, project private.jobs, line text, share numeric, beyond boolean default false)
-returns invoices language plpgsql security definer set search_path = public as $$
-declare
-  offer constant estimates := wf.estimate_of(project);
-  contract constant numeric := case when beyond then share else (select amount from wf.parts_of(project, share) where extra is null) end;
-  lines jsonb := jsonb_build_array(jsonb_build_object('desc', line, 'rate', share));
-  less numeric := 0;
-begin
-  if offer.id is not null then
-    lines := wf.agreed_lines(offer, line, contract);
-    draft := jsonb_populate_record(draft, wf.agreed_taxes(offer));
-    draft.line_items := lines || coalesce((select jsonb_agg(jsonb_build_object('desc', 'Change order — ' || title, 'rate', amount))
-      from wf.parts_of(project, share) where extra is not null and not beyond), '[]');
-  else
-    draft.line_items := lines;
-  end if;
-  if not beyond then
-    -- Nobody knows the taxes of an estimate that was deleted: those of the business hold.
-    less := (select least(ahead, round(contract * coalesce(estimated_total / nullif(estimated, 0),
-        1 + (charged::integer * gst + doubled::integer * pst) / 100), 2))
-      from (select ahead, estimated, estimated_total from wf.accounts(array[project.id])) a, wf.taxes(project.employer, draft.customer_id));
-  end if;
-  draft := wf.make_invoice(draft, less);
-  if draft.amount <= 0 then
-    raise exception 'Nothing new to bill — what was paid ahead% covers this progress.', coalesce(' on estimate ' || offer.number, '');
-  end if;
-  perform wf.bill(draft, 'change_order', extra, amount, extra) from wf.parts_of(project, share) where extra is not null and not beyond;
-  perform wf.bill(draft, 'draw', project.id, contract, case when not beyond then project.id end, -draft.less_billed, lines);
-  return draft;
-end $$;
-
--- Bills the share of the contract that is done and not drawn yet, as a draft invoice. `p_invoice` is the page's own id of it: sent
--- again after a lost answer, it is drawn once. The amounts are without tax, as the contract is. With `p_beyond` it asks for all that is done,
--- whatever was billed before.
-create or replace function draw_progress(p_job uuid, p_invoice uuid, p_issued_on date, p_customer_name text, p_customer uuid,
-  p_beyond boolean default false) returns jsonb
+-- Bills what is done of a contract and not drawn yet, as a draft invoice. `p_invoice` is the page's own id of it: sent again after a lost
+-- answer, it is drawn once.
+create or replace function draw_progress(p_job uuid, p_invoice uuid, p_issued_on date, p_customer_name text, p_customer uuid) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   project private.jobs;
   drawn invoices;
-  share numeric;
 begin
-  perform wf.hold_agreement(array[p_job]);
+  perform wf.hold(array[p_job]);
   select * into project from private.jobs where id = p_job;
   if project.id is null then raise exception 'This project no longer exists. Reload the page.'; end if;
   perform wf.require(project.employer, 'money');
   select * into drawn from invoices where id = p_invoice and owner = project.employer;
   if drawn.id is null then
-    share := case when p_beyond then round(coalesce(project.contract_value, 0) * coalesce(project.progress, 0) / 100, 2)
-      else (select to_draw from wf.contracts(array[p_job])) end;
-    if share <= 0 then raise exception 'Nothing new to bill — raise the progress %% or contract value first.'; end if;
-    drawn := wf.bill_share(jsonb_populate_record(null::invoices, jsonb_build_object('id', p_invoice, 'owner', project.employer,
+    if (select to_draw from wf.contracts(array[p_job])) = 0 then
+      raise exception 'Nothing new to bill — raise the progress %% or contract value first.';
+    end if;
+    drawn := wf.bill_job(jsonb_populate_record(null::invoices, jsonb_build_object('id', p_invoice, 'owner', project.employer,
       -- two customers may have one name
       'customer_id', coalesce(case when project.customer_name = trim(p_customer_name) then project.customer_id end, p_customer),
       'customer_name', p_customer_name, 'job_id', p_job, 'issued_on', p_issued_on, 'subject', 'Progress draw — ' || project.name,
-      'customer_notes', 'Progress billing — percentage of completion.')), project,
-      format('Progress draw — %s — Phase %s (%s%% complete)', project.name, coalesce(project.phase, 1), coalesce(project.progress, 0)), share, p_beyond);
+      'customer_notes', 'Progress billing — percentage of completion.')), project, 'draw',
+      format('Progress draw — %s — Phase %s (%s%% complete)', project.name, coalesce(project.phase, 1), coalesce(project.progress, 0)));
   end if;
   return jsonb_build_object('number', drawn.number, 'amount', drawn.sub_total);
 end $$;

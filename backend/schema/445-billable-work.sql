@@ -1,43 +1,23 @@
--- Whether a work order asks for hours, as people write them in the languages of the crew's app.
-create or replace function wf.asks_hours(lines jsonb) returns boolean language sql immutable as $$
-  select jsonb_path_exists(lines, '$[*].unit ? (@ like_regex "^ *(h|hrs?|hours?|heures?|horas?|std|stunden?|ч|час(а|ов)?|小时|घंटे?)[. ]*$" flag "i")')
-$$;
-
--- The shifts that have ended and are on no invoice. `held` says why somebody may not want them on one: a price was agreed for the job (`price`),
--- a work order of the same person asks for the hours (`order`), or nobody has approved them yet (`approval`). Of a job that was done at its price
--- nobody looks for hours any more.
+-- The shifts that have ended and are on no invoice. `held` says why somebody may not want them on one: their job has a price (`price`), or a work order
+-- took them over from the clock (`order`). Once that price is billed or the project closed, nobody looks for its hours any more.
 create or replace function wf.unbilled_shifts(business uuid, job uuid default null)
 returns table (id uuid, worker uuid, job_id uuid, clock_in timestamptz, clock_out timestamptz, held text)
 -- A plan for any business and any job takes twice as long.
 language plpgsql stable security definer set search_path = public set plan_cache_mode = force_custom_plan as $$
 begin
   return query with shift as materialized (
-    select t.id, t.worker, t.job_id, t.clock_in, t.clock_out, t.approved from time_entries t
+    select t.id, t.worker, t.job_id, t.clock_in, t.clock_out from time_entries t
     where employer = business and t.clock_out is not null and (job is null or t.job_id = job)
       and not exists (select from billed_items b where b.owner = business and b.kind = 'shift' and b.record = t.id and b.stands)),
   priced as materialized (
-    select a.work, closed is true or not active
-      or exists (select from billed_items b where b.kind = 'job' and b.record = a.work and stands) as settled
-    from wf.accounts(array(select distinct s.job_id from shift s where s.job_id is not null)) a join private.jobs j on j.id = a.work
-    where agreed > 0),
-  -- The office may keep a person under several records: orders come from the one that they sign in with.
-  person as materialized (select own.worker, wf.login_of(own.worker) as login from (select distinct s.worker from shift s) own),
-  -- What somebody did on a job, and in between the orders that they sent from there. Each asks for the shifts that ended since the one before it.
-  punched as (
-    select s.*, null::timestamptz as sent from shift s
-    union all
-    select null, p.worker, o.job_id, null, o.created_at, null, o.created_at from work_orders o join person p on login = created_by
-    where employer = business and o.job_id is not null and status <> 'rejected' and source_estimate_id is null and wf.asks_hours(line_items)),
-  -- Whoever has an order signed before they clock out types the hours of that shift, unless there are earlier ones to ask for.
-  ordered as (
-    select p.*, case when lag(p.id) over line is null then sent end as signed from punched p
-    window line as (partition by p.worker, p.job_id order by p.clock_out, sent)),
-  asked as (
-    select o.*, o.clock_out < max(sent) over (partition by o.worker, o.job_id) or o.clock_in < max(signed) over line as is_asked from ordered o
-    window line as (partition by o.worker, o.job_id order by o.clock_out, sent))
-  select a.id, a.worker, a.job_id, a.clock_in, a.clock_out,
-    case when is_asked then 'order' when work is not null then 'price' when not a.approved then 'approval' end
-  from asked a left join priced on work = a.job_id where a.id is not null and settled is not true;
+    select j.id, closed is true or wf.due_of(j) = 0 and (wf.price_of(j) > 0 or exists (select from billed_items b where b.record = j.id and stands)) as settled
+    from private.jobs j where j.id in (select s.job_id from shift s) and wf.price_of(j) is not null),
+  ordered as materialized (
+    select (jsonb_path_query(line_items, '$[*].shifts[*]') #>> '{}')::uuid as id from work_orders o
+    where employer = business and status <> 'rejected' and line_items @? '$[*].shifts')
+  select s.id, s.worker, s.job_id, s.clock_in, s.clock_out,
+    case when s.id in (select o.id from ordered o) then 'order' when p.id is not null then 'price' end
+  from shift s left join priced p on p.id = s.job_id where settled is not true;
 end $$;
 revoke execute on function wf.unbilled_shifts from public, anon, authenticated;
 
@@ -112,19 +92,13 @@ begin
   if cardinality(billed_expenses) < jsonb_array_length(p_expenses) then return false; end if;
 
   draft := wf.make_invoice(draft);
-  -- What an hour was charged at, by whose it was. Each shift has its share of the line, to the cent. They count to the price that was
-  -- agreed for the job, or may be.
-  with priced as (
-    select work from wf.accounts(array(select distinct job_id from time_entries where id = any (billed_shifts) and job_id is not null))
-    where agreed > 0 or wf.awaits_price(work))
-  insert into billed_items (invoice_id, owner, kind, record, work, amount, gst, pst)
-  select draft.id, draft.owner, 'shift', id, (select work from priced where work = job_id), amount,
-    case when draft.gst_amount > 0 then amount else 0 end, case when draft.tax_2_amount > 0 then amount else 0 end
-  from (select id, job_id, round(sum(worth) over own, 2) - round(sum(worth) over own - worth, 2) as amount from (
-    select id, job_id, place, coalesce((draft.line_items -> (place - 1)::integer ->> 'rate')::numeric, 0)
+  -- What an hour was charged at, by whose it was. Each shift has its share of the line, to the cent.
+  insert into billed_items (invoice_id, owner, kind, record, amount)
+  select draft.id, draft.owner, 'shift', id, round(sum(worth) over own, 2) - round(sum(worth) over own - worth, 2) from (
+    select id, place, coalesce((draft.line_items -> (place - 1)::integer ->> 'rate')::numeric, 0)
       * greatest(extract(epoch from clock_out - clock_in), 0) / 3600 as worth
     from unnest(billed_shifts, places) own (id, place) join time_entries using (id)) shift
-  window own as (partition by place order by id)) part;
+  window own as (partition by place order by id);
   insert into billed_items (invoice_id, owner, kind, record, amount)
   select draft.id, draft.owner, 'expense', id, amount from expenses where id = any (billed_expenses);
   return true;
@@ -140,7 +114,7 @@ returns table (job_id uuid, amount numeric, collected numeric, issued_on date, s
       sum(greatest(b.amount, ahead)) / nullif(sum(sum(greatest(b.amount, ahead))) over (partition by invoice_id), 0) as share
     from billed_items b left join time_entries t on kind = 'shift' and t.id = record left join expenses e on kind = 'expense' and e.id = record
       left join estimates o on kind in ('deposit', 'estimate') and o.id = record
-    where b.owner = business and kind in ('shift', 'expense', 'deposit', 'estimate') group by invoice_id, 2)
+    where b.owner = business and kind in ('shift', 'expense', 'deposit', 'estimate') and ahead >= 0 group by invoice_id, 2)
   select coalesce(i.job_id, p.job_id), round(net * coalesce(share, 1), 2),
     round(coalesce(amount_paid * net / nullif(i.amount, 0), 0) * coalesce(share, 1), 2), issued_on, status
   from invoices i left join part p on invoice_id = id and i.job_id is null and share > 0 cross join lateral (select wf.net_of(i) as net) worth

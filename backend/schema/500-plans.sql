@@ -16,6 +16,7 @@ create table if not exists private.service_schedules (
   weekday integer check (weekday between 0 and 6),
   day_of_month integer default 1 check (day_of_month between 1 and 31),
   start_date date default current_date,
+  -- for each visit, and none where that is the price of its estimate: it follows that
   price numeric,
   auto_invoice boolean not null default false,
   bill_period text check (bill_period in ('per_visit', 'weekly', 'monthly')),
@@ -23,8 +24,8 @@ create table if not exists private.service_schedules (
   created_at timestamptz not null default now(),
   -- Days before this one count as settled.
   open_since date not null default current_date - 1,
-  -- What was paid ahead on this estimate is taken off the first visits.
-  source_estimate_id uuid references estimates on delete set null,
+  -- What was asked for ahead on this estimate is taken off the first visits, also when somebody has deleted it.
+  source_estimate_id uuid,
   -- Visits that the office took off the task lists. They are still to be done.
   unlisted date[] not null default '{}',
   unique (id, employer),
@@ -32,8 +33,9 @@ create table if not exists private.service_schedules (
 );
 create index if not exists service_schedules_newest on private.service_schedules (employer, created_at desc);
 create index if not exists service_schedules_worker on private.service_schedules (worker) where active;
+create index if not exists service_schedules_estimate on private.service_schedules (source_estimate_id);
 
-select wf.name_steps('give_work', 'know_customer', 'name_customer', 'call_off_visits');
+select wf.name_steps('give_work', 'know_customer', 'name_customer', 'keep_typed_day', 'call_off_visits');
 -- Work is given to people under the record that they sign in with.
 create or replace trigger before_10_give_work before insert or update of worker on private.service_schedules
   for each row execute function wf.give_work('worker');
@@ -43,11 +45,12 @@ create or replace trigger before_20_know_customer before insert or update of cus
 -- What is planned from something older goes by the customer's name of today.
 create or replace trigger before_30_name_customer before insert on private.service_schedules for each row
   when (new.customer_id is not null and new.customer_name <> '') execute function wf.name_customer('employer');
+-- A price that somebody types holds for each day, whatever the estimate becomes.
+create or replace trigger before_40_keep_typed_day before insert or update of price on private.service_schedules for each row
+  when (new.source_estimate_id is not null) execute function wf.keep_typed_day();
 -- Nobody drives to a customer whose plan has ended.
 create or replace trigger after_10_call_off_visits after update on private.service_schedules for each row
   when (old.active and not new.active) execute function wf.call_off_visits();
-create or replace trigger after_20_leave_to_work after update of source_estimate_id on private.service_schedules for each row
-  when (old.source_estimate_id is not null and new.source_estimate_id is null) execute function wf.leave_to_work();
 
 alter table private.service_schedules enable row level security;
 create policy "The office reads service plans" on private.service_schedules for select
@@ -58,6 +61,16 @@ revoke delete on private.service_schedules from anon, authenticated;
 
 create policy "The crew reads the plans in force" on private.service_schedules for select
   using (employer = (select wf.crew_of()) and active);
+
+-- A plan without a price asks for nothing, whatever its estimate says.
+create or replace function wf.keep_typed_day() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  new.price := nullif(coalesce(new.price, 0), wf.agreed_net(wf.estimate(new.source_estimate_id)));
+  return new;
+end $$;
+create or replace function told.price(plan private.service_schedules) returns numeric language sql stable security definer set search_path = public as $$
+  select coalesce(plan.price, wf.agreed_net(wf.estimate(plan.source_estimate_id)))
+$$;
 select wf.show('service_schedules', 'price', 'employer = any ((select wf.businesses(''read''))::uuid[])');
 
 -- One planned date of a plan, once something happened to it. `visit_date` is the planned date, also after a move.
@@ -175,73 +188,52 @@ language sql stable security definer set search_path = public as $$
     and not exists (select from billed_items b where (b.owner, b.kind, b.record) = (p_business, 'visit', v.id) and stands) order by visit_date, id
 $$;
 
--- What finished visits that are on no invoice ask for, each line of `draft` for the visit at its place in `visits`: its own lines and their
--- sum with taxes. What was asked for ahead of them, by deposits of a plan's estimate or by its invoice, is `taken` off the first ones.
-create or replace function wf.price_visits(draft invoices, visits uuid[])
-returns table (place bigint, id uuid, work uuid, worth numeric, lines jsonb, total numeric, taken numeric, counted numeric)
+-- Those of some finished visits that are on no invoice yet, each with its line of `draft`, or with that part of its estimate.
+create or replace function wf.days_to_bill(draft invoices, visits uuid[]) returns table (id uuid, line jsonb, estimate uuid, part invoices)
 language sql stable security definer set search_path = public as $$
-  with visit as (
-    select place, v.id, coalesce(e.id, s.id) as work, worth, lines, (
-        select sum(coalesce(own ->> 'amount', own ->> 'rate')::numeric * (1 + case when coalesce((own ->> 'gst')::boolean, charged) then gst / 100 else 0 end
-          + case when coalesce((own ->> 'pst')::boolean, doubled) then pst / 100 else 0 end)) from jsonb_array_elements(lines) own) as total
-    from wf.taxes(draft.owner, draft.customer_id), jsonb_array_elements(draft.line_items) with ordinality given (line, place)
+  select v.id, line - 'tax', e.id, wf.part_of(e, jsonb_build_object('desc', line -> 'desc'), round((line ->> 'amount')::numeric, 2))
+  from jsonb_array_elements(draft.line_items) with ordinality given (line, place)
     join service_visits v on v.id = visits[place] join private.service_schedules s on s.id = schedule_id
-    left join estimates e on e.id = source_estimate_id
-    cross join lateral (select coalesce((line ->> 'amount')::numeric, 0) as worth) asked_for
-    cross join lateral (select case when e.id is null then jsonb_build_array(line - 'tax') else wf.agreed_lines(e, line ->> 'desc', worth) end as lines) own
-    where v.employer = draft.owner and v.status = 'done'
-      and not exists (select from billed_items b where (b.kind, b.record) = ('visit', v.id) and stands)),
-  known as (
-    select a.work, ahead + converted * coalesce(ratio, 1) as ahead, case when agreed > 0 then greatest(agreed - billed, 0) end as due
-    from (select work, sum(total) / nullif(sum(worth), 0) as ratio from visit group by work) v join wf.accounts(array(select work from visit)) a using (work)
-    cross join lateral (select coalesce(sum(amount), 0) as converted from billed_items b where b.work = a.work and kind = 'estimate' and stands) own)
-  select place, id, work, worth, lines, total, least(greatest(ahead - sum(total) over earlier + total, 0), total),
-    coalesce(least(greatest(due - sum(worth) over earlier + worth, 0), worth), worth)
-  from visit join known using (work) window earlier as (partition by work order by place)
+    left join lateral wf.estimate(s.source_estimate_id) e on e.id is not null
+  where v.employer = draft.owner and v.status = 'done' and not wf.is_billed('visit', v.id) order by place
 $$;
-
--- What somebody reads before they have that invoice written, as `billing_of` tells it of other work: billed is what comes off.
-create or replace function billing_of_visits(p_invoice jsonb, p_visits uuid[]) returns jsonb
-language sql stable security definer set search_path = public as $$
-  select jsonb_build_object('agreed', wf.with_taxes(worth, rate), 'billed', wf.with_taxes(taken / rate, rate),
-    'left', wf.with_taxes(worth - taken / rate, rate), 'offered', wf.with_taxes(worth - taken / rate, rate),
-    'invoices', (select coalesce(jsonb_agg(i order by issued_on desc, created_at desc), '[]') from (
-      select id, number, status, issued_on, amount, created_at from invoices where taken > 0 and id in (
-        select invoice_id from billed_items b where b.work = any (works) and stands and (ahead > 0 or kind = 'estimate'))) i))
-  from jsonb_populate_record(null::invoices, p_invoice) draft cross join lateral (
-    select sum(worth) as worth, sum(taken) as taken, coalesce(sum(total) / nullif(sum(worth), 0), 1) as rate, array_agg(work) as works
-    from wf.price_visits(draft, p_visits)) own
-  where wf.may(draft.owner, 'books') and worth > 0
-$$;
-
 -- The draft invoice for finished visits, in one step with what it bills: only those that nobody has billed by now. Each line of
 -- `p_invoice` is for the visit at its place in `p_visits`. The page's own id keeps it the only one when it is sent again after a lost
--- answer. Answers nothing when no visit is left.
+-- answer. Answers nothing when no visit is left. What deposits on the estimate of a plan or its own invoice asked for ahead comes off its first days.
 create or replace function bill_visits(p_invoice jsonb, p_visits uuid[]) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
-  draft invoices := jsonb_populate_record(null::invoices, p_invoice - '{number, amount}'::text[]);
+  asked constant invoices := jsonb_populate_record(null::invoices, p_invoice - '{number, amount}'::text[]);
+  draft invoices := jsonb_populate_record(asked, '{"line_items": []}');
   made invoices;
-  booked jsonb;
-  less numeric;
+  day record;
+  more jsonb := '[]';
+  taken jsonb;
 begin
-  perform wf.require(draft.owner, 'money');
-  select * into made from invoices where id = draft.id and owner = draft.owner;
+  perform wf.require(asked.owner, 'money');
+  select * into made from invoices where id = asked.id and owner = asked.owner;
   if made.id is null then
-    perform from service_visits where id = any (p_visits) and employer = draft.owner order by id for update;
-    perform wf.hold_agreement(array(
+    perform from service_visits where id = any (p_visits) and employer = asked.owner order by id for update;
+    perform wf.hold(array(
       select source_estimate_id from service_visits v join private.service_schedules s on s.id = schedule_id
-      where v.id = any (p_visits) and v.employer = draft.owner));
-    select jsonb_agg(jsonb_build_object('record', id, 'work', work, 'amount', counted, 'ahead', -round(taken, 2),
-        'gst', (select sum((own ->> 'rate')::numeric) from jsonb_array_elements(lines) own where counted > 0 and (own ->> 'gst')::boolean),
-        'pst', (select sum((own ->> 'rate')::numeric) from jsonb_array_elements(lines) own where counted > 0 and (own ->> 'pst')::boolean))), round(sum(taken), 2),
-      jsonb_path_query_array(jsonb_agg(lines order by place), '$[*][*]')
-    into booked, less, draft.line_items from wf.price_visits(draft, p_visits);
-    if booked is null then return null; end if;
-    made := wf.make_invoice(draft, less);
-    insert into billed_items (invoice_id, owner, kind, record, work, amount, ahead, gst, pst)
-    select made.id, made.owner, 'visit', record, work, amount, ahead, coalesce(gst, 0), coalesce(pst, 0)
-    from jsonb_to_recordset(booked) as own (record uuid, work uuid, amount numeric, ahead numeric, gst numeric, pst numeric);
+      where v.id = any (p_visits) and v.employer = asked.owner));
+    for day in select * from wf.days_to_bill(asked, p_visits) loop
+      draft := wf.with_part(draft, day.part);
+      if day.estimate is null then more := more || day.line; end if;
+    end loop;
+    if not found then return null; end if;
+    select coalesce(jsonb_agg(own), '[]') into taken from (
+      select estimate, net, gst, pst, deposit, least(wf.paid_ahead(array[estimate], 'estimate'), total - deposit) as invoiced, total
+      from (select d.estimate, sum((part).amount) as total, sum((part).sub_total) as net, sum((part).gst_amount) as gst, sum((part).tax_2_amount) as pst
+        from wf.days_to_bill(asked, p_visits) d where d.estimate is not null group by d.estimate) days,
+        lateral (select least(wf.paid_ahead(array[estimate]), total) as deposit) ahead) own;
+    made := wf.make_invoice(draft, (select coalesce(sum(deposit + invoiced), 0) from jsonb_to_recordset(taken) own (deposit numeric, invoiced numeric)), more);
+    perform wf.bill(made, 'visit', d.id, coalesce((part).sub_total, (line ->> 'amount')::numeric, 0), d.estimate, (part).gst_amount, (part).tax_2_amount)
+    from wf.days_to_bill(asked, p_visits) d;
+    -- What its invoice asked for was counted to the estimate by that.
+    perform wf.bill(made, kind, estimate, -net * share, estimate, -round(gst * share, 2), -round(pst * share, 2), -ahead)
+    from jsonb_to_recordset(taken) own (estimate uuid, net numeric, gst numeric, pst numeric, total numeric, deposit numeric, invoiced numeric),
+      lateral (values ('deposit', deposit, 0), ('estimate', invoiced, invoiced / nullif(total, 0))) part (kind, ahead, share) where ahead > 0;
   end if;
   return jsonb_build_object('id', made.id, 'number', made.number, 'amount', made.amount);
 end $$;

@@ -459,7 +459,7 @@ create table if not exists work_orders (
   note text,
   -- how much is billed is told by the book
   status text not null default 'pending_review' check (status in ('pending_review', 'rejected')),
-  source_estimate_id uuid references estimates on delete set null,
+  source_estimate_id uuid,
   created_at timestamptz not null default now(),
   completed_at timestamptz,
   photo text,
@@ -506,14 +506,17 @@ create or replace trigger before_60_skip_repeated_order before insert on work_or
   for each row when (current_user = 'authenticated') execute function wf.skip_repeated_order();
 -- The office goes on with the lines after the customer has signed.
 create or replace trigger before_70_keep_read before insert or update of client_signature on work_orders for each row execute function wf.keep_read();
--- A deposit on its estimate is taken off the order, also when somebody has deleted the estimate.
-create or replace trigger after_10_leave_to_work after update of source_estimate_id on work_orders for each row
-  when (old.source_estimate_id is not null and new.source_estimate_id is null and new.job_id is null) execute function wf.leave_to_work();
 
--- Which lines are billed, and how much of the order that is, stands in the book alone. Pages read it with the lines and send it back with them,
--- and it is left out again.
-create or replace function wf.unmarked(lines jsonb) returns jsonb language sql immutable as $$
-  select coalesce(jsonb_agg(line - '{billed, invoice_id}'::text[] order by place), '[]') from jsonb_array_elements(lines) with ordinality l (line, place)
+-- Which line of an estimate one of its work order is: they are numbered alike.
+create or replace function wf.quoted(offer estimates, line text) returns jsonb language sql immutable as $$
+  select case when line ~ '^li_[0-9a-f]{8}\d{1,3}$' then (wf.sold(offer)).line_items -> (substr(line, 12)::integer - 1) end
+$$;
+-- Which lines are billed, and how much of the order that is, stands in the book alone, and their rates in the estimate, unless somebody has typed
+-- others. Pages read both with the lines and send them back, and they are left out again.
+create or replace function wf.unmarked(work_order work_orders) returns jsonb language sql stable as $$
+  select coalesce(jsonb_agg(case when (line ->> 'billed')::boolean is not true and line -> 'rate' = wf.quoted(e, line ->> 'id') -> 'rate'
+    then line || '{"rate": null}' else line end - '{billed, invoice_id}'::text[] order by place), '[]')
+  from wf.estimate(work_order.source_estimate_id) e, jsonb_array_elements(work_order.line_items) with ordinality l (line, place)
 $$;
 create or replace function wf.marked(work_order uuid, lines jsonb) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
@@ -529,7 +532,10 @@ begin
     when marked @> '[{"billed": false}]' then 'partially_invoiced' else 'fully_invoiced' end;
 end $$;
 create or replace function told.line_items(work_order work_orders) returns jsonb language sql stable as $$
-  select wf.marked(work_order.id, work_order.line_items)
+  select case when e.id is null then marked else (
+    select jsonb_agg(line || jsonb_build_object('rate', coalesce(nullif(line -> 'rate', 'null'), wf.quoted(e, line ->> 'id') -> 'rate')) order by place)
+    from jsonb_array_elements(marked) with ordinality l (line, place)) end
+  from wf.marked(work_order.id, work_order.line_items) marked, wf.estimate(work_order.source_estimate_id) e
 $$;
 create or replace function told.status(work_order work_orders) returns text language sql stable as $$
   select wf.state_of_order(work_order.status, wf.marked(work_order.id, work_order.line_items))
@@ -556,9 +562,9 @@ $$;
 -- A line once billed stays as it is, whatever an older copy of the order says, until its invoice is void or deleted.
 create or replace function wf.keep_billed_lines() returns trigger language plpgsql security definer set search_path = public as $$
 declare
-  held constant jsonb := wf.unmarked(old.line_items);
+  held constant jsonb := old.line_items;
 begin
-  new.line_items := wf.unmarked(new.line_items);
+  new.line_items := wf.unmarked(new);
   if new.status in ('partially_invoiced', 'fully_invoiced') then new.status := 'pending_review'; end if;
   if tg_op = 'UPDATE' and new.line_items <> held then
     if exists (

@@ -22,40 +22,78 @@ begin
   where id = held.id;
 end $$;
 
--- The estimate or the contract that a work order is a part of. What its customer has signed for on site comes on top, and the price of a visit
--- holds none. One whose estimate was deleted goes by itself.
-create or replace function wf.work_of(ordered work_orders) returns uuid language sql stable security definer set search_path = public as $$
-  select coalesce(
-    (select id from estimates where id = ordered.source_estimate_id),
-    (select work from billed_items where work = ordered.id limit 1),
-    (select j.id from private.jobs j join wf.accounts(array[j.id]) on true
-      where j.id = ordered.job_id and ordered.client_signed_at is null and agreed > 0 and not wf.is_one_visit(j)))
-$$;
+-- What the lines of `draft` ask for by the terms of an estimate, of which they are those with the `ids`: no more than is left of it (`own`), and on top
+-- what the office has raised or added.
+create or replace function wf.ask_by_estimate(draft invoices, offer estimates, ids text[], out asked invoices, out own invoices)
+language plpgsql stable security definer set search_path = public as $$
+declare
+  sold constant invoices := wf.sold(offer);
+  tax constant record := wf.taxes(draft.owner, draft.customer_id);
+  rest constant record := wf.left_of(offer);
+  whole record;
+  part record;
+begin
+  select sum(amount) filter (where gst) as gst, sum(amount) filter (where pst) as pst into whole
+  from jsonb_to_recordset(sold.line_items) line (amount numeric, gst boolean, pst boolean);
+  select jsonb_agg(line - 'tax' || jsonb_build_object('gst', gst, 'pst', pst) order by place) as lines, sum(worth) as worth,
+    sum(worth) filter (where gst) as gst, sum(worth) filter (where pst) as pst, round(sum(amount - worth), 2) as more,
+    coalesce(sum((amount - worth) * gst_pct) filter (where gst), 0) as more_gst, coalesce(sum((amount - worth) * pst_pct) filter (where pst), 0) as more_pst
+  into part from (
+    select place, line, amount, case when amount < round(quoted, 2) then amount else quoted end as worth,
+      coalesce((known ->> 'gst')::boolean, tax.charged) as gst, coalesce((known ->> 'pst')::boolean, tax.doubled) as pst,
+      case when known is null then tax.gst else sold.gst_pct end as gst_pct, case when known is null then tax.pst else sold.tax_2_pct end as pst_pct
+    from jsonb_array_elements(draft.line_items) with ordinality l (line, place) cross join lateral wf.quoted(offer, ids[place]) known
+      cross join lateral (select (line ->> 'amount')::numeric as amount, coalesce((known ->> 'amount')::numeric, 0) as quoted) sums) each;
+
+  asked := draft;
+  asked.line_items := part.lines;
+  asked.discount_amount := round(sold.discount_amount * part.worth / nullif(sold.sub_total, 0), 2);
+  asked.shipping := round(sold.shipping * part.worth / nullif(sold.sub_total, 0), 2);
+  asked.adjustment := round(sold.adjustment * part.worth / nullif(sold.sub_total, 0), 2);
+  own.sub_total := round(part.worth, 2) - coalesce(asked.discount_amount - asked.shipping - asked.adjustment, 0);
+  own.gst_amount := coalesce(round(sold.gst_amount * part.gst / nullif(whole.gst, 0), 2), 0);
+  own.tax_2_amount := coalesce(round(sold.tax_2_amount * part.pst / nullif(whole.pst, 0), 2), 0);
+  if own.sub_total >= rest.net then
+    if own.sub_total > rest.net then
+      asked.line_items := asked.line_items || jsonb_build_object('desc', 'Billed before', 'rate', rest.net - own.sub_total, 'gst', rest.gst > 0, 'pst', rest.pst > 0);
+    end if;
+    own.sub_total := rest.net;
+    own.gst_amount := rest.gst;
+    own.tax_2_amount := rest.pst;
+  end if;
+  asked.gst_pct := sold.gst_pct;
+  asked.gst_amount := own.gst_amount + round(part.more_gst / 100, 2);
+  asked.tax_name := sold.tax_name;
+  asked.tax_2_pct := sold.tax_2_pct;
+  asked.tax_2_amount := own.tax_2_amount + round(part.more_pst / 100, 2);
+  asked.tax_2_name := sold.tax_2_name;
+  asked.sub_total := own.sub_total + part.more + coalesce(asked.discount_amount - asked.shipping - asked.adjustment, 0);
+  asked.amount := own.sub_total + part.more + asked.gst_amount + asked.tax_2_amount;
+end $$;
 
 -- Bills lines of a work order, in one step with what it bills. `p_wo_lines` is the order's whole new list; those that it calls billed
 -- and are on no invoice yet are those of `p_inv_items`. Lines that were billed before stay as they are: the table itself refuses
 -- anything else. `p_version` says which lines the page had read. `p_invoice` is the draft's id from the page: sent again after a lost
--- answer, it is one, unless other lines are ticked by then.
--- An order that is part of an estimate or a contract asks for no more than is left of that. Any other is billed whole. `p_beyond` bills it on
--- top of everything.
+-- answer, it is one, unless other lines are ticked by then. An order from the field is asked for whole.
 create or replace function convert_workorder_to_invoice(
   p_wo_id uuid, p_owner uuid, p_customer text, p_customer_id uuid, p_subject text, p_job_id uuid, p_inv_items jsonb,
   p_subtotal numeric, p_wo_lines jsonb, p_status text, p_decided_by text,
-  p_version integer default null, p_invoice uuid default gen_random_uuid(), p_beyond boolean default false
+  p_version integer default null, p_invoice uuid default gen_random_uuid()
 ) returns jsonb language plpgsql security definer set search_path = public as $$
 declare
+  worth constant numeric := (select sum((line ->> 'amount')::numeric) from jsonb_array_elements(p_inv_items) line);
+  shifts constant uuid[] := array(select (jsonb_path_query(p_wo_lines, '$[*].shifts[*]') #>> '{}')::uuid);
+  draft invoices := jsonb_populate_record(null::invoices, jsonb_build_object('id', p_invoice, 'owner', p_owner, 'customer_id', p_customer_id,
+    'customer_name', p_customer, 'job_id', p_job_id, 'subject', p_subject, 'line_items', p_inv_items));
   held work_orders;
   offer estimates;
-  worth constant numeric := (select sum((line ->> 'amount')::numeric) from jsonb_array_elements(p_inv_items) line);
-  work uuid;
-  due numeric;
-  ahead numeric := 0;
-  over text; -- why not all of it is asked for
+  part record;
+  counted invoices; -- to the estimate
   ticked jsonb;
-  lines jsonb;
   made invoices;
 begin
   perform wf.require(p_owner, 'money');
+  perform from time_entries where id = any (shifts) order by id for update;
   select * into held from work_orders where id = p_wo_id and employer = p_owner for update;
   if held.id is null then raise exception 'This work order no longer exists. Go back to the list.'; end if;
   select jsonb_agg(line order by place) into ticked from jsonb_array_elements(p_wo_lines) with ordinality l (line, place)
@@ -69,51 +107,29 @@ begin
     raise exception 'This work order was changed meanwhile. Reopen it and try again.' using errcode = '42501';
   end if;
 
-  perform wf.hold_agreement(array[held.source_estimate_id, held.job_id]);
-  select jsonb_agg(line - 'tax') into lines from jsonb_array_elements(p_inv_items) line;
-  if not p_beyond then
-    work := wf.work_of(held);
-    select a.ahead, case when billed > 0 then 'Billed before' else 'More than was agreed' end into ahead, over from wf.accounts(array[work]) a;
-  end if;
-  select * into offer from estimates where id = work;
+  perform wf.hold(array[held.source_estimate_id]);
+  offer := wf.estimate(held.source_estimate_id);
   if offer.id is not null then
-    due := wf.due_of_estimate(offer);
-    if due <= 0 then perform wf.refuse_billed(offer.id, 'Estimate ' || offer.number); end if;
-    select jsonb_agg(line || jsonb_build_object('gst', sold -> 'gst', 'pst', sold -> 'pst') order by place) into lines
-    from jsonb_array_elements(lines) with ordinality l (line, place)
-    -- The lines of the order are numbered as those of the estimate.
-    cross join lateral (select ticked -> (place::integer - 1) ->> 'id' as id) own
-    left join lateral (select wf.agreed_option(offer) -> 'line_items' -> (substr(id, 12)::integer - 1) as sold) s
-      on id ~ '^li_[0-9a-f]{8}\d{1,3}$';
-  elsif work = held.job_id then
-    offer := (select wf.estimate_of(j) from private.jobs j where id = work);
-    due := (select greatest(agreed - billed, 0) from wf.accounts(array[work]));
-    if due <= 0 then perform wf.refuse_billed(work, 'This project'); end if;
+    part := wf.ask_by_estimate(draft, offer, array(select line ->> 'id' from jsonb_array_elements(ticked) line));
+    draft := part.asked;
+    counted := part.own;
+    if draft.amount = 0 and (wf.left_of(offer)).net = 0 then
+      raise exception 'Estimate % is billed in full, on invoice % last. Reload the page to see it.', offer.number,
+        (select number from invoices where id = wf.latest_invoice(offer.id));
+    end if;
   end if;
-  if worth > due then
-    lines := lines || coalesce((
-      select wf.taxed_lines(over, due - worth, taxed.gst - a.gst - own.gst, taxed.pst - a.pst - own.pst)
-      from wf.accounts(array[work]) a, wf.taxed_of(offer) taxed, lateral (
-        select coalesce(sum(amount) filter (where line.gst), 0) as gst, coalesce(sum(amount) filter (where line.pst), 0) as pst
-        from wf.taxes(p_owner, p_customer_id), jsonb_to_recordset(wf.invoice_lines(lines, charged, doubled))
-          line (amount numeric, gst boolean, pst boolean)) own
-      where a.work = offer.id or agreed = wf.agreed_net(offer)), jsonb_build_array(jsonb_build_object('desc', over, 'rate', due - worth)));
-  end if;
-  if work is null and not p_beyond and held.client_signed_at is null then
-    select id into work from private.jobs j where id = held.job_id and not wf.is_one_visit(j) and wf.awaits_price(id);
-  end if;
-  made := wf.make_invoice(jsonb_populate_record(null::invoices,
-    case when offer.id is not null then wf.agreed_taxes(offer) else '{}' end || jsonb_build_object('id', p_invoice, 'owner', p_owner,
-      'customer_id', p_customer_id, 'customer_name', p_customer, 'job_id', p_job_id, 'subject', p_subject, 'line_items', lines)), ahead);
+  made := wf.make_invoice(draft, wf.paid_ahead(array[offer.id]));
+  perform wf.take_off(made, array[offer.id]);
   -- Another version also where the lines are the same: a page that has read them before doesn't know that they are billed.
   update work_orders set decided_by_name = p_decided_by, decided_at = now(), line_items = p_wo_lines, lines_version = lines_version + 1
   where id = held.id;
-  insert into billed_items (invoice_id, owner, kind, record, line, work, amount, ahead, gst, pst)
-  select made.id, made.owner, 'order_line', held.id, line ->> 'id', work, counted, case when place = 1 then -made.less_billed else 0 end,
-    case when (made.line_items -> (place::integer - 1) ->> 'gst')::boolean then counted else 0 end,
-    case when (made.line_items -> (place::integer - 1) ->> 'pst')::boolean then counted else 0 end
-  from (select line, place, price, least(price, greatest(coalesce(due, 'infinity') - sum(price) over (order by place) + price, 0)) as counted
-    from jsonb_array_elements(ticked) with ordinality l (line, place), lateral (
-    select round(coalesce((line ->> 'qty')::numeric, 1) * coalesce((line ->> 'rate')::numeric, 0), 2) as price) worth) own;
+  -- What they are worth together stands at the first.
+  insert into billed_items (invoice_id, owner, kind, record, line, estimate, amount, gst, pst)
+  select made.id, made.owner, 'order_line', held.id, line ->> 'id', offer.id, case place when 1 then coalesce(counted.sub_total, wf.net_of(made)) else 0 end,
+    case place when 1 then coalesce(counted.gst_amount, 0) else 0 end, case place when 1 then coalesce(counted.tax_2_amount, 0) else 0 end
+  from jsonb_array_elements(ticked) with ordinality l (line, place);
+  -- The hours that it took over from the clock are billed with it.
+  perform wf.bill(made, 'shift', t.id, 0) from time_entries t
+  where id = any (array(select (jsonb_path_query(ticked, '$[*].shifts[*]') #>> '{}')::uuid)) and employer = p_owner and not wf.is_billed('shift', t.id);
   return jsonb_build_object('invoice_id', made.id, 'number', made.number, 'amount', made.amount);
 end $$;

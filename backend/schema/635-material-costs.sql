@@ -194,7 +194,9 @@ begin
     from cost_requests r
       left join (select * from wf.job_costs(business)
         where exists (select from cost_requests where employer = business and status = 'waiting')) c on c.id = r.job_id
-      left join lateral (select wf.budget_of(j) as budget from private.jobs j where id = r.job_id) agreed on true
+      left join lateral (select coalesce(wf.price_of(j), 0) + wf.extras_of(j.id) + coalesce(sum(wf.agreed_net(e)), 0) as budget
+        from private.jobs j left join estimates e on e.job_id = j.id and e.id is distinct from j.source_estimate_id and e.status in ('accepted', 'invoiced')
+        where j.id = r.job_id group by j.id) agreed on true
       left join stock_movements s on s.id = r.movement_id left join private.materials m on m.id = s.material_id
       left join stock_locations l on l.id = s.location_id
     where r.employer = business and r.status = 'waiting');

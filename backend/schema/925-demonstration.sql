@@ -110,7 +110,7 @@ begin
   perform wf.record_payment(id, amount, method, issued_on + later, null, wf.demo_id('payment of ' || subject))
   from invoices join (values ('Risers, floors 1 to 4', 'E-transfer', 9), ('Call-out: no hot water', 'Credit card', 0)) paid (subject, method, later)
     using (subject) where owner = demo;
-  perform wf.bill(i, 'draw', job_id, wf.net_of(i), job_id) from invoices i where owner = demo and job_id is not null;
+  perform wf.bill(i, 'draw', job_id, wf.net_of(i)) from invoices i where owner = demo and job_id is not null;
 end $$;
 
 create or replace function seed_demo_tenant() returns jsonb

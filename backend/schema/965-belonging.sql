@@ -73,7 +73,7 @@ create or replace function wf.named_by(column_name name) returns regclass langua
     else (select held_in::regclass from (values
       ('trade_service_id', 'public.trade_services'), ('material_id', 'private.materials'), ('worked_as', 'private.profiles'), ('task_id', 'public.worker_tasks'),
       ('purchase_order_id', 'public.purchase_orders'), ('source_invoice_id', 'public.invoices'),
-      ('source_connection_id', 'public.marketplace_connections')
+      ('source_connection_id', 'public.marketplace_connections'), ('source_estimate_id', 'wf.known_estimates')
     ) known (name, held_in) where name = column_name) end
 $$;
 

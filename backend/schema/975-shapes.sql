@@ -41,7 +41,7 @@ end $$;
 do $$
 declare
   line constant text := '"item": "text", "desc": "text", "description": "text", "qty": "number", "rate": "number", "amount": "number"';
-  sold constant text := format('[{%s, "gst": "boolean", "pst": "boolean", "tax": "number"}]', line);
+  sold constant text := format('[{%s, "gst": "boolean", "pst": "boolean", "tax": "number", "bills": "id"}]', line);
   asked constant text := '[{"name": "text", "qty": "number", "unit": "text", "cost": "number", "unit_cost": "number", "fulfilment": "text", "material_id": "id"}]';
   terms constant text := '"pay_type": "text", "pay_rate": "number", "salary_amount": "number", "salary_basis": "text", "pay_cadence": "text"';
   earlier constant text := format('[{%s, "until": "text"}]', terms);
@@ -63,7 +63,7 @@ begin
         "tax_2_amount": "number", "tax_2_name": "text", "tax_total": "number", "shipping": "number", "adjustment": "number",
         "amount": "number"}]', sold)),
       ('items', 'bundle_items', format('[{%s, "name": "text", "gst": "boolean", "pst": "boolean", "cost": "number"}]', line)),
-      ('work_orders', 'line_items', format('[{%s, "id": "text", "unit": "text", "kind": "text", "billed": "boolean", "invoice_id": "id"}]', line)),
+      ('work_orders', 'line_items', format('[{%s, "id": "text", "unit": "text", "kind": "text", "billed": "boolean", "invoice_id": "id", "shifts": ["id"]}]', line)),
       ('work_orders', 'photos', '["text"]'),
       ('work_orders', 'client_read', '{"customer_id": "id", "customer_name": "text",
         "line_items": [{"id": "text", "description": "text", "qty": "number", "unit": "text"}]}'),

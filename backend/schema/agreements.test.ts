@@ -163,7 +163,7 @@ test('a visit costs what was agreed, with the taxes of each line, whatever the c
   expect(await billVisit(await visit({ contract_value: null }))).toBe(1260)
 })
 
-test('an estimate is asked for once, whoever carries it out and whatever comes first', async () => {
+test('an estimate is asked for once, whatever comes first', async () => {
   const first = await signed()
   const billOrder = await order({ estimate: first })
   expect([await deposit(first, 30), await billOrder(2000, 100), await convert(first)]).toEqual([
@@ -182,29 +182,6 @@ test('an estimate is asked for once, whoever carries it out and whatever comes f
   // Its permit is left, which nobody taxes.
   const third = await signed()
   expect([await (await order({ estimate: third }))(2000), await convert(third)]).toEqual([2100, 100])
-
-  for (const job of [visit, project]) {
-    const job_id = await job()
-    const named = await signed({ job_id })
-    const bill = job === visit ? billVisit : draw
-    expect([await deposit(named, 30), await bill(job_id), await convert(named)]).toEqual([
-      660,
-      1540,
-      expect.stringMatching('already been converted'),
-    ])
-    const other = await job()
-    expect([await convert(await signed({ job_id: other })), await bill(other)]).toEqual([
-      2200,
-      expect.stringMatching(/already|Nothing new/),
-    ])
-  }
-})
-
-test('more than was agreed is billed on purpose alone', async () => {
-  const offer = await signed()
-  const planned = await visit({ source_estimate_id: offer })
-  expect([await convert(offer), await billVisit(planned)]).toEqual([2200, expect.stringMatching('already')])
-  expect([await billVisit(planned, { p_beyond: true }), await convert(offer, { p_beyond: true })]).toEqual([2200, 2200])
 })
 
 test('an estimate that two visits have done is closed, to the cent', async () => {
@@ -227,10 +204,11 @@ test('a visit follows the price of its estimate, and keeps a deposit though the 
   const kept = await visit({ source_estimate_id: offer, contract_value: 2000 })
   await deposit(offer, 50)
   expect((await office.from('estimates').delete().eq('id', offer)).error).toBeNull()
-  expect(await billVisit(kept)).toBe(1000)
+  // So do the taxes of its lines, of which one has none.
+  expect(await billVisit(kept)).toBe(995.24)
 })
 
-test('a day of a project asks for what is done of it, and its draws for what nothing else has billed', async () => {
+test('a day of a project asks for what is done of it, and whatever else is billed there comes on top', async () => {
   const barn = await project({ contract_value: 10_000, progress: 0, work_done_at: new Date() })
   await set('private.jobs', barn, { scheduled_date: '2026-03-02' })
   expect(await billVisit(barn)).toMatch('Raise its progress')
@@ -240,9 +218,9 @@ test('a day of a project asks for what is done of it, and its draws for what not
 
   await set('private.jobs', barn, { progress: 100 })
   expect(await byHand(barn, 1000)).toBe(1000)
-  expect(await (await order({ job_id: barn }))(500)).toBe(525)
-  // What its customer has signed for on site is extra work, and so is whatever goes beyond the contract.
-  expect(await (await order({ job_id: barn, client_signed_at: new Date() }))(700)).toBe(735)
+  for (const client_signed_at of [null, new Date()]) {
+    expect(await (await order({ job_id: barn, client_signed_at }))(500)).toBe(525)
+  }
   const worked = await fourHours(barn)
   expect(worked).toMatchObject([{ shifts: 1, held: 'price' }])
   await billHours(worked)
@@ -250,113 +228,17 @@ test('a day of a project asks for what is done of it, and its draws for what not
     const { data: board } = await office.rpc('list_projects', { p_employer: firm })
     return board.billed.find(({ job_id }: any) => job_id === barn)
   }
-  const rest = 10_000 - 2000 - 1000 - 500 - 400
-  expect(await left()).toMatchObject({ to_draw: rest, unbilled: rest })
-  expect(await draw(barn)).toBe(rest * 1.05)
-  expect(await byHand(barn, 300)).toBe(300)
+  expect(await left()).toMatchObject({ to_draw: 8000, unbilled: 8000 })
+  expect(await draw(barn)).toBe(8400)
   expect(await left()).toMatchObject({ to_draw: 0, unbilled: 0 })
 })
 
-test('an order on a project asks for no more than is left of the contract, unless its customer has signed for it', async () => {
-  const barn = await project({ contract_value: 1000, progress: 50 })
-  const [over, late, extra] = [crypto.randomUUID(), crypto.randomUUID(), crypto.randomUUID()]
-  const leftFor = async (p_record: string) =>
-    ((await office.rpc('billing_of', { p_kind: 'work_order', p_record })).data as any).left?.net
-  const bill = await order({ id: over, job_id: barn })
-  const billExtra = await order({ id: extra, job_id: barn, client_signed_at: new Date() })
-  expect([await draw(barn), await leftFor(over), await leftFor(extra)]).toEqual([525, 500, undefined])
-  expect([await bill(700), await billExtra(700)]).toEqual([525, 735])
-  const billLate = await order({ id: late, job_id: barn })
-  expect([await leftFor(late), await billLate(10)]).toEqual([
-    0,
-    expect.stringMatching(/^This project is billed in full/),
-  ])
-
-  // What was paid ahead for its estimate comes off, and its taxes are charged once.
-  const offer = await signed()
-  const shed = await project({ source_estimate_id: offer })
-  expect([await deposit(offer, 30), await (await order({ job_id: shed }))(1000), await draw(shed)]).toEqual([
-    660, 390, 1150,
-  ])
-})
-
-test('what was billed before a customer accepts the estimate for it counts to that, whatever has billed it', async () => {
-  await put('items', { owner: firm, name: 'Tune-up', rate: 1200 })
-  const ways: [what: string, job: typeof visit, bill: (job: string) => Promise<number | string>][] = [
-    ['an order', project, async (job_id) => (await order({ job_id }))(1200)],
-    ['hours', project, async (job) => billHours(await fourHours(job))],
-    ['a visit at the price of the catalogue', (fields) => visit({ ...fields, name: 'Tune-up' }), billVisit],
-    ['an invoice by hand', project, (job) => byHand(job, 1000)],
-  ]
-  for (const [what, make, bill] of ways) {
-    const job_id = await make({ contract_value: null })
-    const offer = await signed({ job_id, status: 'sent', responded_at: null })
-    const before = await bill(job_id)
-    expect(before, what).toBeGreaterThan(399)
-    await set('estimates', offer, { status: 'accepted' })
-    expect(Number(before) + Number(await convert(offer)), what).toBe(2200)
-  }
-})
-
-test('hours are offered once they are approved and nothing else asks for them', async () => {
-  const shop = await project({ contract_value: null })
-  const shift = (day: number, approved: boolean) =>
-    put('time_entries', {
-      employer: firm,
-      worker: idOf('crew'),
-      job_id: shop,
-      clock_in: `2026-03-0${day}T08:00Z`,
-      clock_out: `2026-03-0${day}T10:00Z`,
-      approved,
-    })
-  await shift(2, true)
-  const logged = { job_id: shop, created_by: idOf('crew'), created_at: '2026-03-03' }
-  const sent = await put('work_orders', {
-    employer: firm,
-    line_items: JSON.stringify([{ id: 'a', description: 'On-site labor', qty: 2, unit: 'hr' }]),
-    ...logged,
-  })
-  await shift(4, true)
-  await shift(5, false)
-  const held = async () => {
-    const { data } = await office.rpc('unbilled_time', { p_employer: firm })
-    return data.filter(({ job_id }: any) => job_id === shop).map(({ held, shifts }: any) => [held, shifts])
-  }
-  expect((await held()).sort()).toEqual(
-    [
-      ['approval', 1],
-      ['order', 1],
-      [null, 1],
-    ].sort(),
-  )
-  // Somebody types the hours of the day before they clock out.
-  const typed = JSON.stringify([{ id: 'a', description: 'Labour', qty: 2, unit: 'Hrs.' }])
-  const early = await put('work_orders', {
-    employer: firm,
-    line_items: typed,
-    ...logged,
-    created_at: '2026-03-04T09:00Z',
-  })
-  expect((await held()).sort()).toEqual([
-    ['approval', 1],
-    ['order', 2],
-  ])
-  await set('work_orders', early, { status: 'rejected' })
-  await set('work_orders', sent, { status: 'rejected' })
-  expect((await held()).sort()).toEqual(
-    [
-      ['approval', 1],
-      [null, 2],
-    ].sort(),
-  )
-})
-
-test('a draw counts to the project that it names now, and stays void once its share is drawn again', async () => {
+test('a draw stays one of its project, wherever it is costed, and stays void once its share is drawn again', async () => {
   const [barn, shed] = [await project(), await project()]
   const invoice = crypto.randomUUID()
   await draw(barn, invoice)
   await office.from('invoices').update({ job_id: shed }).eq('id', invoice)
-  expect([await draw(shed), await draw(barn)]).toEqual([expect.stringMatching('Nothing new'), 2205])
+  expect([await draw(barn), await draw(shed)]).toEqual([expect.stringMatching('Nothing new'), 2205])
 
   const half = await project({ progress: 50 })
   const first = crypto.randomUUID()
@@ -369,38 +251,25 @@ test('a draw counts to the project that it names now, and stays void once its sh
 
 test('an invoice of an estimate stays void once the estimate went on without it', async () => {
   const dearer = [2200, 3000].map((amount) => ({ label: String(amount), amount, sub_total: amount, line_items: [] }))
-  const went: [what: string, on: (offer: string) => unknown, back: RegExp | undefined][] = [
+  const went: [what: string, on: (offer: string) => unknown, back: RegExp | string][] = [
     ['to a deposit', (offer) => deposit(offer, 30), /on invoice INV-\d+ by now/],
-    [
-      'to another price',
-      (id) => office.from('estimates').update({ amount: 1000 }).eq('id', id),
-      /more than is left to bill/,
-    ],
-    [
-      'to a dearer option',
-      (id) => set('estimates', id, { options: JSON.stringify(dearer), chosen_option: 1 }),
-      undefined,
-    ],
-    ['nowhere', () => {}, undefined],
+    ['to a lower price', (id) => office.from('estimates').update({ amount: 1000 }).eq('id', id), 'invoiced'],
+    ['to a dearer option', (id) => set('estimates', id, { options: JSON.stringify(dearer), chosen_option: 1 }), 'sent'],
+    ['nowhere', () => {}, 'invoiced'],
   ]
-  for (const [what, on, refused] of went) {
+  for (const [what, on, back] of went) {
     const [offer, invoice] = [await signed(), crypto.randomUUID()]
     await asked((p_invoice) => office.rpc('convert_estimate', { p_estimate: offer, p_option: 0, p_invoice }), invoice)
     const become = (status: string) => office.from('invoices').update({ status }).eq('id', invoice)
     await become('void')
     await on(offer)
     const { error } = await become('unpaid')
-    if (refused) expect(error?.message, what).toMatch(refused)
-    else
-      expect([what, error, (await stateOf(offer))!.status]).toEqual([
-        what,
-        null,
-        what === 'nowhere' ? 'invoiced' : 'sent',
-      ])
+    if (back instanceof RegExp) expect(error?.message, what).toMatch(back)
+    else expect([what, error, (await stateOf(offer))!.status]).toEqual([what, null, back])
   }
 })
 
-test('extra work is asked for apart from the estimate of its visit', async () => {
+test('the invoice of a visit takes its extra work along, and leaves an estimate alone that names it', async () => {
   const unpriced = await visit({ contract_value: null })
   await signed({ job_id: unpriced })
   const extra = await put('private.change_orders', {
@@ -412,25 +281,8 @@ test('extra work is asked for apart from the estimate of its visit', async () =>
   })
   await set('private.change_orders', extra, { status: 'approved' })
   await set('private.jobs', unpriced, { progress: 100 })
-  expect([await billVisit(unpriced), await draw(unpriced)]).toEqual([2200, 315])
-})
-
-test('an estimate that an open order shares can’t be deleted, and its invoice counts to the project that was planned from it', async () => {
-  const offer = await signed()
-  const late = await order({ estimate: offer })
-  await convert(offer)
-  expect((await office.from('estimates').delete().eq('id', offer)).error?.message).toMatch('The crew has work to do')
-  expect(await late(2000)).toMatch('billed in full')
-
-  const planned = await signed()
-  const barn = await project({ source_estimate_id: planned })
-  await convert(planned)
-  const { data: board } = await office.rpc('list_projects', { p_employer: firm })
-  expect(board.billed.find(({ job_id }: any) => job_id === barn)).toMatchObject({
-    amount: 2100,
-    to_draw: 0,
-    unbilled: 0,
-  })
+  // At the price of the catalogue.
+  expect([await billVisit(unpriced), await draw(unpriced)]).toEqual([1575, expect.stringMatching('Nothing new')])
 })
 
 test('a visit of a plan that is taken back and done again is billed once, and one that was moved stays on the lists', async () => {
@@ -454,59 +306,44 @@ test('a visit of a plan that is taken back and done again is billed once, and on
   expect(known!.find(({ id }) => id === moved)).toMatchObject({ status: 'planned', moved_to: '2026-03-12' })
 })
 
-test('before visits of a plan are billed, whoever does it reads what comes off: what its estimate asked for ahead of them', async () => {
-  const offer = await signed()
-  const plan = { employer: firm, customer_name: 'Ann', frequency: 'weekly', price: 100, source_estimate_id: offer }
-  const schedule_id = await put('private.service_schedules', plan)
-  await deposit(offer, 5)
-  const visits: string[] = []
-  for (const visit_date of ['2026-03-02', '2026-03-09', '2026-03-16']) {
-    visits.push(await put('service_visits', { employer: firm, schedule_id, status: 'done', visit_date }))
+test('hours stand ready until they are billed, unless an order took them over from the clock', async () => {
+  const shop = await project({ contract_value: null })
+  const shift = (day: number, approved: boolean) =>
+    put('time_entries', {
+      employer: firm,
+      worker: idOf('crew'),
+      job_id: shop,
+      clock_in: `2026-03-0${day}T08:00Z`,
+      clock_out: `2026-03-0${day}T10:00Z`,
+      approved,
+    })
+  const [first] = [await shift(2, true), await shift(3, false)]
+  const held = async () => {
+    const { data } = await office.rpc('unbilled_time', { p_employer: firm })
+    const own = data.filter(({ job_id }: any) => job_id === shop)
+    return Object.fromEntries(own.map(({ held, shifts }: any) => [held, shifts]))
   }
-  const ask = (p_visits: string[], id: string = crypto.randomUUID()) => {
-    const line_items = p_visits.map(() => ({ desc: 'Visit', rate: 100, amount: 100 }))
-    return { p_invoice: { id, owner: firm, line_items }, p_visits }
-  }
-  const told = async (p_visits: string[], who: 'bookkeeper' | 'crew' = 'bookkeeper') =>
-    (await backend.client(who).rpc('billing_of_visits', ask(p_visits))).data
-  expect(await told(visits.slice(0, 2))).toMatchObject({
-    agreed: { net: 200 },
-    billed: { total: 110 },
-    invoices: [{ amount: 110 }],
-  })
-  expect(await told(visits, 'crew')).toBeNull()
-  const { left } = (await told(visits.slice(0, 2))) as any
-  expect(await asked((id) => office.rpc('bill_visits', ask(visits.slice(0, 2), id)))).toBe(left.total)
-  expect(await told(visits.slice(2))).toMatchObject({ billed: { total: 0 }, invoices: [] })
+  // Whoever types hours asks for what they typed.
+  const typed = { id: 'a', description: 'Labour', qty: 2, unit: 'hr' }
+  await put('work_orders', { employer: firm, job_id: shop, line_items: JSON.stringify([typed]) })
+  expect(await held()).toEqual({ null: 2 })
+  const taken = crypto.randomUUID()
+  const line_items = JSON.stringify([{ ...typed, shifts: [first] }])
+  const bill = await order({ id: taken, job_id: shop, line_items })
+  expect(await held()).toEqual({ null: 1, order: 1 })
+  await bill(160)
+  expect(await held()).toEqual({ null: 1 })
+  await set('work_orders', taken, { status: 'rejected' })
+  await backend.sql('delete from invoices where id in (select invoice_id from billed_items where record = $1)', [taken])
+  expect(await held()).toEqual({ null: 2 })
 })
 
-test('whoever sees money reads what was agreed, what is billed and what is left before they bill it', async () => {
+test('an estimate that several share can’t be deleted', async () => {
   const offer = await signed()
-  const planned = await visit({ source_estimate_id: offer })
-  await deposit(offer, 30)
-  const told = async (p_kind: string, p_record: string, who: 'bookkeeper' | 'crew' = 'bookkeeper') =>
-    (await backend.client(who).rpc('billing_of', { p_kind, p_record })).data
-  const expected = {
-    agreement: { kind: 'estimate', id: offer, number: 'EST-A' },
-    agreed: { net: 2100, total: 2200 },
-    billed: { net: 630, total: 660 },
-    left: { net: 1470, total: 1540 },
-    offered: { net: 1470, total: 1540 },
-    invoices: [{ amount: 660, status: 'draft' }],
-  }
-  expect(await told('job', planned)).toMatchObject(expected)
-  expect(await told('estimate', offer)).toMatchObject(expected)
-  expect(await told('job', planned, 'crew')).toBeNull()
-
-  const barn = await project({ progress: 50 })
-  await draw(barn)
-  await set('private.jobs', barn, { progress: 80 })
-  expect(await told('job', barn)).toMatchObject({
-    agreement: { kind: 'contract' },
-    billed: { net: 1050 },
-    left: { net: 1050 },
-    offered: { net: 630, total: 661.5 },
-  })
+  const late = await order({ estimate: offer })
+  await visit({ source_estimate_id: offer })
+  expect((await office.from('estimates').delete().eq('id', offer)).error?.message).toMatch('so it stays')
+  expect(await late(2000, 100)).toBe(2200)
 })
 
 test('invoices by hand for one visit count to its price, also once they are corrected', async () => {
@@ -518,43 +355,25 @@ test('invoices by hand for one visit count to its price, also once they are corr
     await office.rpc('make_invoice', { p_invoice }).throwOnError()
     return id
   }
-  const correct = (id: string, net: number) =>
-    office
-      .from('invoices')
-      .update({
-        line_items: [{ desc: 'Work', qty: 1, rate: net, gst: true, amount: net }],
-        sub_total: net,
-        gst_amount: net * 0.05,
-        amount: net * 1.05,
-      })
-      .eq('id', id)
-      .throwOnError()
-  const left = async (p_kind: string, p_record: string) =>
-    ((await office.rpc('billing_of', { p_kind, p_record })).data as any).left.net
-
+  const left = async (estimate: string) => {
+    const { status, billed } = (await stateOf(estimate))!
+    return status === 'invoiced' ? 0 : 2200 - billed
+  }
   await write(job_id, 500)
   const second = await write(job_id, 600)
-  expect([await left('job', job_id), await left('estimate', e)]).toEqual([1000, 1000])
-  await correct(second, 1600)
-  expect([await left('job', job_id), await convert(e)]).toEqual([0, expect.stringContaining('already been converted')])
+  expect(await left(e)).toBeCloseTo((2200 * 1000) / 2100)
+  const line_items = [{ desc: 'Work', qty: 1, rate: 1600, gst: true, amount: 1600 }]
+  const corrected = { line_items, sub_total: 1600, gst_amount: 80, amount: 1680 }
+  await office.from('invoices').update(corrected).eq('id', second).throwOnError()
+  expect([await left(e), await convert(e)]).toEqual([0, expect.stringContaining('already been converted')])
   await set('invoices', second, { status: 'void' })
-  expect(await left('estimate', e)).toBe(1600)
+  expect(await left(e)).toBeCloseTo((2200 * 1600) / 2100)
   expect((await office.from('invoices').update({ status: 'unpaid' }).eq('id', second)).error).toBe(null)
+
   // What comes on top isn't taken off the price of other work.
   const half = { source_estimate_id: other, contract_value: 1050 }
   const [first, last] = [await visit(half), await visit(half)]
   await billVisit(first)
   await write(first, 300)
-  expect(await left('estimate', other)).toBe(1050)
-  expect(await billVisit(last)).toBe(1100)
-
-  // More than the contract was asked for, and that is taken back.
-  const barn = await project({ contract_value: 10_000 })
-  const typed = await write(barn, 12_000)
-  const seen: number[] = []
-  for (const net of [11_000, 9000, 10_000, 12_000, 10_000]) {
-    await correct(typed, net)
-    seen.push(await left('job', barn))
-  }
-  expect(seen).toEqual([0, 1000, 0, 0, 0])
+  expect([await left(other), await billVisit(last)]).toEqual([1100, 1100])
 })

@@ -154,10 +154,10 @@ const KINDS: Record<string, Kind> = {
   },
   deposit: {
     record: () => put('estimates', { owner: firm, number: 'EST-9', status: 'sent', sent_at: new Date(), amount: 100 }),
-    bill: (p_estimate, p_invoice) => office.rpc('bill_estimate_deposit', { p_estimate, p_pct: 100, p_invoice }),
+    bill: (p_estimate, p_invoice) => office.rpc('bill_estimate_deposit', { p_estimate, p_pct: 60, p_invoice }),
     says: 'select told.deposit_billed(e)::int as says from estimates e where id = $1',
     open: 0,
-    billed: 100,
+    billed: 60,
   },
   estimate: {
     record: () => put('estimates', { owner: firm, number: 'EST-9', status: 'sent', sent_at: new Date(), amount: 100 }),
@@ -267,7 +267,7 @@ test('extra work that is billed on its own neither holds a draw back nor is draw
 })
 
 test.each([
-  ['visit, change order, draw', [105, 52.5, undefined]],
+  ['visit, change order, draw', [157.5, undefined, undefined]],
   ['change order, draw, visit', [52.5, 105, undefined]],
   ['draw, visit, change order', [157.5, undefined, undefined]],
 ])('extra work makes a project of a visit, and each part of it is billed once: %s', async (order, asked) => {
@@ -309,18 +309,18 @@ test('deposits follow the option that the customer accepted, and no invoice ends
   const offer = { owner: firm, number: 'EST-7', status: 'sent', amount: 31, options: JSON.stringify(options) }
   const deposit = async (chosen_option: number | null) => {
     const id = await put('estimates', { ...offer, chosen_option })
-    const { data } = await office.rpc('bill_estimate_deposit', { p_estimate: id, p_pct: 100 })
+    const { data } = await office.rpc('bill_estimate_deposit', { p_estimate: id, p_pct: 90 })
     return [id, data.amount] as const
   }
-  expect((await deposit(1))[1]).toBe(691)
+  expect((await deposit(1))[1]).toBe(621.9)
   const [open, amount] = await deposit(null)
-  expect(amount).toBe(31)
+  expect(amount).toBe(27.9)
   await backend.sql('update estimates set options = $2, amount = 20 where id = $1', [
     open,
     JSON.stringify([{ amount: 20 }]),
   ])
   expect((await KINDS.estimate!.bill(open, crypto.randomUUID())).error?.message).toMatch(
-    /^The deposits come to \$31.00/,
+    /^The deposits come to \$27.90/,
   )
 })
 
@@ -445,9 +445,10 @@ test('a visit in Quebec is billed with both taxes, its drives with none', async 
 
   const planned = async (tax_2_amount: number) => {
     const offer = await put('estimates', { owner: business, amount: 105 + tax_2_amount, gst_amount: 5, tax_2_amount })
-    const visit = await job({ employer: business, scheduled_date: '2026-03-02', source_estimate_id: offer })
+    const planned = { scheduled_date: '2026-03-02', source_estimate_id: offer, contract_value: null }
+    const visit = await job({ employer: business, ...planned })
     const [bill] = await backend.sql(
-      'select (wf.bill_job(v, gen_random_uuid())).amount::float from private.jobs v where id = $1',
+      'select (wf.bill_visit(v, gen_random_uuid())).amount::float from private.jobs v where id = $1',
       [visit],
     )
     return bill!.amount
@@ -535,7 +536,9 @@ test('what an estimate’s invoice asked for is taken off the work once, be it v
 test('of two visits planned from an estimate each is billed again once its invoice is void', async () => {
   const offer = await accepted('EST-4', 210)
   const visits = await Promise.all(
-    [2, 3, 4].map((day) => job({ scheduled_date: `2026-03-0${day}`, source_estimate_id: offer })),
+    [100, null, null].map((contract_value) =>
+      job({ scheduled_date: '2026-03-02', source_estimate_id: offer, contract_value }),
+    ),
   )
   const bill = async (visit: string) => {
     const invoice = crypto.randomUUID()

@@ -169,7 +169,10 @@ test('a callback is billed once, whoever is faster, and an answer that got lost 
 })
 
 test('a visit to a job is billed once, whoever is faster, and an answer that got lost bills nothing again', async () => {
-  const [job] = await backend.sql(`insert into private.jobs (employer, name) values ($1, 'Drain') returning id`, [firm])
+  const [job] = await backend.sql(
+    `insert into private.jobs (employer, name, scheduled_date) values ($1, 'Drain', '2026-03-02') returning id`,
+    [firm],
+  )
   const billJob = (p_invoice: string, client = office) => client.rpc('bill_job', { p_job: job!.id, p_invoice })
   const ids = [crypto.randomUUID(), crypto.randomUUID()]
   for (const who of ['crew', 'other'] as const) {

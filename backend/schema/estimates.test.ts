@@ -83,15 +83,19 @@ test('asked again after a lost answer it is the same invoice', async () => {
   expect((await convert(id, 0, invoice)).data).toEqual((await convert(id, 0, invoice)).data)
 })
 
-test('a deposit that is corrected or deleted can be billed again, to the cent', async () => {
-  const { id } = await estimate({ amount: 100.01 })
+test('a deposit counts as its line stands, and what leaves nothing is the invoice of the estimate, to the cent', async () => {
+  const { id } = await estimate({ options: [option('Good', 100.01)] })
   const [first, second] = [crypto.randomUUID(), crypto.randomUUID()]
   await bill(id, 50, first)
-  expect((await bill(id, 50, second)).data).toMatchObject({ amount: 50, remaining: 0 })
-  expect((await bill(id, 1)).error?.message).toMatch('billed in full')
-  await office.from('invoices').update({ amount: 40 }).eq('id', first)
+  expect((await bill(id, 40, second)).data).toEqual({ number: expect.any(String), amount: 40, remaining: 10 })
+  const { data } = await office.from('invoices').select('line_items').eq('id', first).single()
+  const [line] = data!.line_items as any[]
+  const line_items = [{ ...line, rate: 40, amount: 40 }]
+  await office.from('invoices').update({ line_items, sub_total: 40, amount: 40 }).eq('id', first)
   await office.from('invoices').delete().eq('id', second)
   expect((await now(id)).deposit_billed).toBe(40)
+  expect((await bill(id, 60)).data).toMatchObject({ amount: 60.01, remaining: null })
+  expect(await now(id)).toMatchObject({ status: 'invoiced', deposit_billed: 0 })
 })
 
 test('a deposit stays as long as the invoice of the rest counts on it', async () => {
@@ -123,19 +127,15 @@ test('an estimate whose invoice was deleted is billed anew, less its deposits', 
   expect(await backend.sql('select amount::float from invoices where id = $1', [next])).toEqual([{ amount: 1700 }])
 })
 
-test('of another option than the first that is left is told which is billed, and its deposit comes off', async () => {
+test('a deposit on one option comes off another, of which more is left at a new price', async () => {
   const { id } = await estimate()
-  await bill(id, 100)
-  const left = async (p_option?: number) => {
-    const { data } = await office.rpc('billing_of', { p_kind: 'estimate', p_record: id, p_option })
-    return (data as any).left.total
-  }
-  expect([await left(), await left(0), await left(1)]).toEqual([0, 0, 1000])
+  await bill(id, 90)
   const { id: rest } = (await convert(id, 1)).data
-  expect(await backend.sql('select amount::float from invoices where id = $1', [rest])).toEqual([{ amount: 1000 }])
-  // At a new price more is left, of the same option.
+  expect(await backend.sql('select amount::float from invoices where id = $1', [rest])).toEqual([{ amount: 1100 }])
   await change(id, { options: [option('Good', 1000), option('Better', 2500)] })
-  expect([await left(), (await now(id)).status]).toEqual([500, 'draft'])
+  expect(await now(id)).toMatchObject({ status: 'draft', deposit_billed: 2000 })
+  const { id: more } = (await convert(id, 1)).data
+  expect(await backend.sql('select amount::float from invoices where id = $1', [more])).toEqual([{ amount: 500 }])
 })
 
 test('what the customer chose holds, and options that are gone are none', async () => {

@@ -32,7 +32,7 @@ async function changeOrder(job_id: string, fields: Record<string, unknown> = {})
 }
 
 const contractOf = async (id: string) =>
-  Number((await backend.sql('select contract_value from private.jobs where id = $1', [id]))[0]!.contract_value)
+  Number((await backend.sql('select contract_value from jobs where id = $1', [id]))[0]!.contract_value)
 const change = (
   id: string,
   fields: { status?: string; amount?: number; share_token?: string; description?: string; signer_name?: string },
@@ -94,7 +94,7 @@ test('nobody signs a price that they never saw, nor what the office turned down'
 test('a draw bills what is done and not drawn yet, once', async () => {
   const job = await project({ contract_value: 100000, progress: 35, phase: 2 })
   // without an invoice of ours
-  await backend.sql(`insert into billed_items (owner, kind, record, work, amount) values ($1, 'draw', $2, $2, 20000)`, [
+  await backend.sql(`insert into billed_items (owner, kind, record, amount) values ($1, 'draw', $2, 20000)`, [
     firm,
     job,
   ])
@@ -147,7 +147,7 @@ test('what a draw billed of extra work is free again without its invoice, though
   expect(await drawn()).toEqual([{ drawn: 0 }])
 })
 
-test('what went back of a draw and isn’t owed is never asked for again once the steps of the notice are done', async () => {
+test('what went back of a draw and isn’t owed is never asked for again once it is taken off there', async () => {
   const job = await project({ contract_value: 1000, progress: 50 })
   const p_invoice = crypto.randomUUID()
   await office.rpc('draw_progress', {
@@ -168,15 +168,15 @@ test('what went back of a draw and isn’t owed is never asked for again once th
     `select body from notifications where recipient = $1 and title like '%Refunded to the card' order by created_at desc limit 1`,
     [firm],
   )
-  expect(told!.body).toMatch(/under Adjustment\. Lower the price of the work as well/)
+  expect(told!.body).toMatch(/under Adjustment\.$/)
 
   await office
     .from('invoices')
     .update({ adjustment: -100, amount: amount - 100 })
     .eq('id', p_invoice)
-  await office.from('jobs').update({ contract_value: 900, progress: 100 }).eq('id', job)
-  const { data } = await office.rpc('billing_of', { p_kind: 'job', p_record: job })
-  expect(data).toMatchObject({ billed: { net: 400 }, offered: { net: 500 } })
+  await office.from('jobs').update({ progress: 100 }).eq('id', job)
+  const { data } = await office.rpc('list_projects', { p_employer: firm })
+  expect(data.billed.find(({ job_id }: any) => job_id === job)).toMatchObject({ to_draw: 500 })
 })
 
 test('a customer follows a project by its link and learns nothing else of it', async () => {

@@ -56,17 +56,17 @@ export async function estimates(connection: Connection): Promise<void> {
 function billedOn(cells: Cells) {
   if (!cells.invoice) return []
   const { id, options, chosen_option } = estimate(cells)
-  const { sub_total, line_items } = options[Number(chosen_option)]!
-  const taxed = line_items.filter(({ gst }) => gst)
+  const { sub_total, gst_amount, amount } = options[Number(chosen_option)]!
   return [
     {
       invoice_id: idOf(`invoice ${cells.invoice}`),
       owner: firm,
       kind: 'estimate',
       record: id,
-      work: id,
+      estimate: id,
       amount: sub_total,
-      gst: taxed.reduce((sum, { amount }) => sum + amount, 0),
+      gst: gst_amount,
+      ahead: amount,
     },
   ]
 }

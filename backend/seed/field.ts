@@ -91,7 +91,7 @@ export async function fieldWork(connection: Connection): Promise<void> {
     'billed_items',
     CHANGES.filter(({ status }) => status === 'billed').map(({ title, amount }) => {
       const id = idOf(`change ${title}`)
-      return { invoice_id: idOf('invoice 456'), owner: firm, kind: 'change_order', record: id, work: id, amount }
+      return { invoice_id: idOf('invoice 456'), owner: firm, kind: 'change_order', record: id, amount }
     }),
   )
   await insert(

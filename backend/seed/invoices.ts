@@ -2,7 +2,7 @@ import type { Connection } from '../database'
 import { customerNamed } from './customers'
 import { invoiceLines, linesOf, shareOf, totalsOf } from './documents'
 import { insert, table } from './insert'
-import { jobNamed } from './jobs'
+import { jobNamed, PROJECTS } from './jobs'
 import { numbered, tokenOf } from './settings'
 import { at, cents, day, firm, idOf } from './world'
 
@@ -87,6 +87,16 @@ export async function invoices(connection: Connection): Promise<void> {
   )
   await insert(
     connection,
+    'billed_items',
+    documents.flatMap(({ row }) => {
+      const { id: invoice_id, owner, sub_total: amount } = row
+      return row.line_items.flatMap(({ bills: record }) =>
+        record ? [{ invoice_id, owner, kind: 'draw', record, amount }] : [],
+      )
+    }),
+  )
+  await insert(
+    connection,
     'invoice_payments',
     documents.flatMap(({ payments }) => payments),
   )
@@ -113,6 +123,7 @@ function invoice({ no, days: age, customer: name, subject, lines, paid = '', job
   const totals = totalsOf(sold)
   const draft = paid === 'draft'
   const id = idOf(`invoice ${no}`)
+  const isDraw = PROJECTS.some(({ name }) => name === job) && !lines!.startsWith('Change order')
   const payments = (draft ? '' : paid)
     .split(', ')
     .filter(Boolean)
@@ -153,7 +164,7 @@ function invoice({ no, days: age, customer: name, subject, lines, paid = '', job
     due_on: day(due),
     terms,
     job_id: job && jobNamed(job),
-    line_items: invoiceLines(sold),
+    line_items: invoiceLines(sold).map((line) => ({ ...line, ...(isDraw && { bills: jobNamed(job!) }) })),
     ...totals,
     amount_paid,
     payment_method: last?.method,

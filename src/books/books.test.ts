@@ -118,7 +118,7 @@ test('two weeks of hours and a job’s materials are one invoice, and what other
     backend.sql('select id from time_entries t where employer = $1 and not told.billed(t) and clock_out is not null', [
       firm,
     ])
-  // The crew works on contracts, whose price holds its hours: they are billed on purpose alone.
+  // The crew works on contracts: whoever ticks its hours asks for them on top.
   const tick = async () => {
     const left = page.locator('#bt-list input:not(:checked)')
     for (let count = await left.count(); count > 0; count--) await left.first().check()
@@ -128,7 +128,7 @@ test('two weeks of hours and a job’s materials are one invoice, and what other
   await backend.sql(`insert into billed_items (owner, kind, record) values ($1, 'shift', $2)`, [firm, taken!.id])
   await create.click()
   const confirm = async () => {
-    await page.getByText(/ is left of the .* that was agreed/).waitFor()
+    await page.getByText(/Other invoices for this job: INV-/).waitFor()
     await page.getByRole('button', { name: 'Create invoice', exact: true }).click()
   }
   await confirm()
@@ -230,10 +230,8 @@ test('a customer’s profile tells everything, bills a visit once and takes in w
     customer_id = $2, began_as_visit = true where id = $1`,
     [job, known.customer.id],
   )
-  await backend.sql('delete from billed_items where work = $1', [job])
+  await backend.sql('delete from billed_items where record = $1', [job])
   await backend.sql('update invoices set job_id = null where job_id = $1', [job])
-  // Hours that were billed for it would count to its price.
-  await backend.sql(`delete from invoices where number = 'INV-WORK'`)
   // As a pattern the job's name would find this one.
   await backend.sql(`insert into items (owner, name, rate) values ($1, '50 USD deposit', 999)`, [firm])
   await backend.sql(
@@ -247,7 +245,7 @@ test('a customer’s profile tells everything, bills a visit once and takes in w
     known.customer.id,
   ])
 
-  const page = await open('view-customers')
+  const page = await open('view-customers', { expectedErrors: /status of 400.*bill_job/ })
   await page.locator('#cu-list-searchbar input').fill('whitford')
   await row(page, 'Dana Whitford').getByRole('button', { name: 'View' }).click()
   const profile = page.locator('#cust-detail-panel')
@@ -260,11 +258,9 @@ test('a customer’s profile tells everything, bills a visit once and takes in w
     ([id, employer]) => window.WF.invoiceVisitJob!({ id, employer } as any).catch(({ message }) => message),
     [job, firm] as const,
   )
-  await page.getByText('Nothing is left to bill of the').waitFor()
+  await page.getByText(/Other invoices for this job: INV-\d+ \(/).waitFor()
   await press(page, 'Create invoice')
-  await page.getByText('Tick the box if you want to bill it once more.').waitFor()
-  await press(page, 'Cancel')
-  expect(await again).toBeNull()
+  expect(await again).toMatch(/^this visit is on invoice INV-\d+ already/)
   const bills = await backend.sql(
     'select number, status, gst_amount::float as gst, amount::float, line_items from invoices where job_id = $1 and status = $2 order by created_at desc limit 1',
     [job, 'draft'],

@@ -1,25 +1,30 @@
 import { supa } from '../core/client'
 import { openDialog } from '../core/dialog'
-import { type BilledBefore, NONE, tellBilled } from './billed-notes'
+import { money } from '../core/format'
 
-/** What can be billed, as `billing_of` calls it. */
-type Kind = 'job' | 'estimate' | 'work_order' | 'change_order'
+const MOST_NAMED = 5
 
 /**
- * What whoever bills a piece of work reads before: what of it is billed, on which invoices, and what is left, which is all that a step
- * asks for unless somebody says otherwise. Where it can't be read, the step goes by what is left all the same. Of an estimate it is told
- * for the option that is billed.
+ * What whoever is about to bill reads before: which other invoices name the same job, the latest first. It changes nothing about what is
+ * asked for, so it is empty where they can't be read. `own` is the invoice that somebody is writing.
  */
-export async function billedBefore(p_kind: Kind, p_record: string, p_option?: number): Promise<BilledBefore> {
-  const { data } = await supa.rpc('billing_of', { p_kind, p_record, p_option })
-  return data ? tellBilled(data) : NONE
+export async function otherInvoices(job: string | null | undefined, own?: string): Promise<string> {
+  if (!job) return ''
+  const stand = supa
+    .from('invoices')
+    .select('id, number, amount')
+    .eq('job_id', job)
+    .not('status', 'in', '(void,cancelled)')
+  const { data } = await stand.order('created_at', { ascending: false })
+  const named = (data ?? [])
+    .filter(({ id }) => id !== own)
+    .map(({ number, amount }) => `${number || 'Draft'} (${money(amount)})`)
+  if (!named.length) return ''
+  const more = named.length > MOST_NAMED ? ` and ${named.length - MOST_NAMED} more` : ''
+  return `Other invoices for this job: ${named.slice(0, MOST_NAMED).join(', ')}${more}.`
 }
 
-/** The same as a question of its own, for a step that asks nothing else. Answers null when somebody thinks better of it. */
-export async function askIfBilled(kind: Kind, record: string): Promise<{ isBeyond: boolean } | null> {
-  const before = await billedBefore(kind, record)
-  if (!before.note) return { isBeyond: false }
-  const title = before.offered ? 'Bill the rest of this work?' : 'Bill this work once more?'
-  const values = await openDialog({ title, okText: 'Create invoice', ...before })
-  return values && { isBeyond: before.isBeyond(values) }
+/** Tells of them in a question of its own, for a step that asks nothing else. Answers false when somebody thinks better of it. */
+export async function isMeant(title: string, note: string): Promise<boolean> {
+  return !note || Boolean(await openDialog({ title, note, okText: 'Create invoice' }))
 }

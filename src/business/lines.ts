@@ -10,6 +10,8 @@ export interface StoredLine {
   /** Older documents: the line's whole tax in percent. */
   tax?: number | null
   amount?: number | null
+  /** The work that a line of a deposit, a draw or extra work asks for: what it comes to is what of that is billed. */
+  bills?: string | null
 }
 
 /** What a line is called and what is said about it. Whoever shows lines reads them this way, so none loses its name. */

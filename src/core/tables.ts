@@ -233,6 +233,7 @@ export interface Database {
       billed_items: Table<{
         ahead: number
         amount: number
+        estimate: string | null
         gst: number
         invoice_id: string | null
         kind: string
@@ -241,7 +242,6 @@ export interface Database {
         pst: number
         record: string
         stands: boolean
-        work: string | null
       }>
       business_credentials: Table<{
         client_id: string
@@ -1985,13 +1985,11 @@ export interface Database {
       awaits_confirmation: { Args: { p_email: string | null }; Returns: boolean | null }
       batch_decide_cost_requests: { Args: { p_ids: string[] | null; p_approve: boolean | null; p_spent_on?: string | null }; Returns: string | null }
       bill_callback: { Args: { p_callback: string | null; p_invoice: string | null; p_line: string | null; p_amount: number | null; p_customer?: string | null }; Returns: string | null }
-      bill_change_order: { Args: { p_change_order: string | null; p_invoice: string | null; p_beyond?: boolean | null }; Returns: Json }
+      bill_change_order: { Args: { p_change_order: string | null; p_invoice: string | null }; Returns: Json }
       bill_estimate_deposit: { Args: { p_estimate: string | null; p_pct: number | null; p_invoice?: string | null }; Returns: Json }
-      bill_job: { Args: { p_job: string | null; p_invoice: string | null; p_beyond?: boolean | null }; Returns: Json }
+      bill_job: { Args: { p_job: string | null; p_invoice: string | null }; Returns: Json }
       bill_visits: { Args: { p_invoice: Json | null; p_visits: string[] | null }; Returns: Json }
       bill_work: { Args: { p_invoice: Json | null; p_time: Json | null; p_expenses: Json | null }; Returns: boolean | null }
-      billing_of: { Args: { p_kind: string | null; p_record: string | null; p_option?: number | null }; Returns: Json }
-      billing_of_visits: { Args: { p_invoice: Json | null; p_visits: string[] | null }; Returns: Json }
       budgeted_jobs: { Args: { p_employer: string | null }; Returns: Json }
       business_report: { Args: { p_owner: string | null; p_from: string | null; p_to: string | null; p_today: string | null }; Returns: Json }
       business_setup_bypass: { Args: { p_note: string | null }; Returns: undefined }
@@ -2019,8 +2017,8 @@ export interface Database {
       confirm_direct_line: { Args: { p_line: string | null; p_qty: number | null; p_unit_cost?: number | null; p_id?: string | null; p_seen?: number | null }; Returns: undefined }
       connection_fee_schedule: { Args: Record<PropertyKey, never>; Returns: Json }
       console_start: { Args: { p_today: string | null }; Returns: Json }
-      convert_estimate: { Args: { p_estimate: string | null; p_option: number | null; p_invoice: string | null; p_beyond?: boolean | null }; Returns: Json }
-      convert_workorder_to_invoice: { Args: { p_wo_id: string | null; p_owner: string | null; p_customer: string | null; p_customer_id: string | null; p_subject: string | null; p_job_id: string | null; p_inv_items: Json | null; p_subtotal: number | null; p_wo_lines: Json | null; p_status: string | null; p_decided_by: string | null; p_version?: number | null; p_invoice?: string | null; p_beyond?: boolean | null }; Returns: Json }
+      convert_estimate: { Args: { p_estimate: string | null; p_option: number | null; p_invoice: string | null }; Returns: Json }
+      convert_workorder_to_invoice: { Args: { p_wo_id: string | null; p_owner: string | null; p_customer: string | null; p_customer_id: string | null; p_subject: string | null; p_job_id: string | null; p_inv_items: Json | null; p_subtotal: number | null; p_wo_lines: Json | null; p_status: string | null; p_decided_by: string | null; p_version?: number | null; p_invoice?: string | null }; Returns: Json }
       correct_invoice_payment: { Args: { p_payment: string | null; p_amount?: number | null; p_method?: string | null; p_paid_on?: string | null }; Returns: undefined }
       correct_received: { Args: { p_invoice: string | null; p_before: number | null; p_amount: number | null; p_method?: string | null; p_paid_on?: string | null }; Returns: undefined }
       correct_visit_report: { Args: { p_job: string | null; p_change: Json | null; p_day?: string | null }; Returns: boolean | null }
@@ -2038,7 +2036,7 @@ export interface Database {
       delete_global_sku: { Args: { p_id: string | null }; Returns: undefined }
       delivery_proof: { Args: { p_id: string | null }; Returns: Json }
       demo_seed_expenses: { Args: Record<PropertyKey, never>; Returns: Json }
-      draw_progress: { Args: { p_job: string | null; p_invoice: string | null; p_issued_on: string | null; p_customer_name: string | null; p_customer: string | null; p_beyond?: boolean | null }; Returns: Json }
+      draw_progress: { Args: { p_job: string | null; p_invoice: string | null; p_issued_on: string | null; p_customer_name: string | null; p_customer: string | null }; Returns: Json }
       driver_my_deliveries: { Args: Record<PropertyKey, never>; Returns: Json }
       drop_demo_tenant: { Args: Record<PropertyKey, never>; Returns: undefined }
       due_recurring: { Args: { p_owner: string | null; p_today: string | null }; Returns: (Tables['recurring_invoices']['Row'])[] }

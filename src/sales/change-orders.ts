@@ -1,22 +1,24 @@
 import { logAdmin } from '../business/audit'
-import { billedBefore } from '../business/billed-before'
+import { otherInvoices } from '../business/billed-before'
 import { supa } from '../core/client'
 import { uuid } from '../core/device/ids'
 import { openDialog } from '../core/dialog'
 import { explain } from '../core/failure'
 import { money } from '../core/format'
+import { money2 } from '../core/money'
 import { toast } from '../core/toast'
 import { tellOfDraft } from '../shell/drafts'
 
 interface ChangeOrder {
   id: string
+  job_id?: string | null
   title?: string | null
   amount?: number | null
+  billed_amount?: number | null
 }
 
 /**
- * Makes a draft invoice of what is left to bill of priced extra work, or of all of it once more. Whoever lists change orders reads them
- * again when it is `ok`.
+ * Makes a draft invoice of what of priced extra work is on none yet. Whoever lists change orders reads them again when it is `ok`.
  */
 export async function billChangeOrder(
   order: ChangeOrder | null | undefined,
@@ -29,25 +31,18 @@ export async function billChangeOrder(
   }
   const p_invoice = uuid()
   let number = ''
-  const before = await billedBefore('change_order', order.id)
-  const { offered } = before
-  const named = `change order "${order.title || 'extra work'}"`
+  const amount = money2(Number(order.amount) - Number(order.billed_amount ?? 0))
   const made = await openDialog({
-    ...before,
-    title:
-      offered === 0
-        ? `Bill ${named} once more?`
-        : `Create a draft invoice for ${named}${offered ? ` — ${money(offered)}` : ''}?`,
+    title: `Create a draft invoice for change order "${order.title || 'extra work'}" — ${money(amount)}?`,
+    note: await otherInvoices(order.job_id),
     okText: 'Continue',
-    async save(values) {
-      const p_beyond = before.isBeyond(values)
-      const { data, error } = await supa.rpc('bill_change_order', { p_change_order: order.id, p_invoice, p_beyond })
+    async save() {
+      const { data, error } = await supa.rpc('bill_change_order', { p_change_order: order.id, p_invoice })
       if (error) return `Couldn't create the invoice: ${explain(error.message)}`
       number = data.number
     },
   })
   if (!made) return { ok: false }
-  const amount = before.isBeyond(made) ? order.amount : offered
   logAdmin('bill_change_order', 'change_order', order.id, `${order.title || 'Change order'} → ${number}`, { amount })
   window.__reloadInvoices?.()
   tellOfDraft(`Draft invoice ${number} created ✓ — review & send it from Invoices.`, p_invoice)

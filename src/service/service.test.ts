@@ -87,7 +87,7 @@ test('a weekly plan makes its visits, and what was done is billed once', async (
   const lines = [day(1), day(9)].map((date) => `Weekly cleaning — ${fmtDate(date)}`)
   expect(invoices).toEqual([{ amount: 169.05, lines, status: 'draft' }])
 
-  // What was paid ahead is told before it comes off.
+  // What was paid ahead comes off.
   const [offer] = await backend.sql<{ id: string }>(
     `insert into estimates (owner, number, amount, sub_total) values ($1, 'EST-AHEAD', 500, 500) returning id`,
     [firm],
@@ -103,8 +103,6 @@ test('a weekly plan makes its visits, and what was done is billed once', async (
   await tab('Ready to bill')
   await view.locator('#svc-bills tr', { hasText: 'Reyes' }).waitFor()
   await bill(page)
-  await page.getByText(/^\$20\.00 of this is billed already:\s+INV-/).waitFor()
-  await page.click('dialog[open] .dlg-ok')
   await page.getByText(/Draft invoice INV-\d{6} for \$60\.50 created/).waitFor()
   await backend.sql('delete from service_visits where visit_date = $1', [day(-7)])
 })

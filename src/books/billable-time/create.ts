@@ -1,11 +1,10 @@
-import { billedBefore } from '../../business/billed-before'
+import { isMeant, otherInvoices } from '../../business/billed-before'
 import { custIdFor } from '../../business/customers/customers'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
-import { openDialog } from '../../core/dialog'
 import { isConnectionLost } from '../../core/failure'
 import { today10 } from '../../core/format'
 import { hasGoodNumbers } from '../../core/number-fields'
@@ -68,7 +67,7 @@ async function bill(
   const worked = labour.map(({ time }) => time)
   const content = JSON.stringify([draft, worked, expenses])
   if (unanswered.content !== content) {
-    if (!(await isMeant(labour))) return
+    if (!(await isMeant('Bill these hours, too?', await otherInvoicesOf(labour)))) return
     unanswered = { content, id: uuid() }
   }
   const customer_id = await custIdFor(draft.owner, draft.customer_name, $('bt-customer')!.dataset.custId)
@@ -90,15 +89,10 @@ async function bill(
   say(MESSAGE, `Invoice ${draft.number} created — ${time} + ${material} billed ✓`, 'ok')
 }
 
-/** Whoever bills hours of work that has a price reads before what is billed of it. */
-async function isMeant(labour: Labour[]): Promise<boolean> {
-  const held = labour.filter(({ time }) => time.held && time.job_id)
-  const jobs = new Map(held.map(({ time, jobName }) => [time.job_id!, jobName]))
-  const told = await Promise.all([...jobs].map(async ([id, name]) => [name, (await billedBefore('job', id)).note]))
-  const notes = told.filter(([, note]) => note).map(([name, note]) => `${name}\n${note!.replace('\n\n', '\n')}`)
-  if (!notes.length) return true
-  const title = 'Bill these hours, too?'
-  return Boolean(await openDialog({ title, note: notes.join('\n\n'), okText: 'Create invoice' }))
+async function otherInvoicesOf(labour: Labour[]): Promise<string> {
+  const jobs = new Map(labour.flatMap(({ time, jobName }) => (time.job_id ? [[time.job_id, jobName] as const] : [])))
+  const told = await Promise.all([...jobs].map(async ([id, name]) => [name, await otherInvoices(id)]))
+  return told.flatMap(([name, note]) => (note ? [`${name}\n${note}`] : [])).join('\n\n')
 }
 
 function counted(count: number, one: string, many = `${one}s`): string {

@@ -31,9 +31,8 @@ export interface Time {
 }
 
 export const HELD = {
-  price: 'a price was agreed for this job',
+  price: 'this job has a price',
   order: 'in a work order',
-  approval: 'not approved yet',
 }
 
 /** What the crew has done and the business has bought for customers, and nobody has billed yet. */

@@ -1,5 +1,5 @@
 import { logAudit } from '../../business/audit'
-import { askIfBilled } from '../../business/billed-before'
+import { isMeant, otherInvoices } from '../../business/billed-before'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { isConnectionLost } from '../../core/failure'
@@ -8,18 +8,17 @@ import type { Database } from '../../core/tables'
 export type Job = Database['public']['Tables']['jobs']['Row']
 
 /** Invoices of visits that aren't known to be stored, by the job: tried again, each keeps its id. */
-const begun = new Map<string, { id: string; isBeyond: boolean }>()
+const begun = new Map<string, string>()
 
 /**
  * Has the draft invoice of a visit written, once: the database knows its price, the drives and what was paid ahead. Answers nothing
- * when some of it is billed already and somebody thinks better of it.
+ * when somebody thinks better of it.
  */
 export async function invoiceVisitJob({ id: job, name }: Pick<Job, 'id' | 'name'>) {
-  const sure = begun.get(job) ?? (await askIfBilled('job', job))
-  if (!sure) return null
-  const { id, isBeyond } = { id: uuid(), ...sure }
-  begun.set(job, { id, isBeyond })
-  const { data, error } = await supa.rpc('bill_job', { p_job: job, p_invoice: id, p_beyond: isBeyond })
+  const id = begun.get(job) ?? uuid()
+  if (!begun.has(job) && !(await isMeant('Create an invoice for this visit?', await otherInvoices(job)))) return null
+  begun.set(job, id)
+  const { data, error } = await supa.rpc('bill_job', { p_job: job, p_invoice: id })
   if (error) {
     // What was refused may have been billed elsewhere: the next try asks anew.
     if (!isConnectionLost(error.message)) begun.delete(job)

@@ -1,5 +1,5 @@
 import { logAudit } from '../../business/audit'
-import { billedBefore } from '../../business/billed-before'
+import { otherInvoices } from '../../business/billed-before'
 import { custIdFor } from '../../business/customers/customers'
 import { agreedPrice } from '../../business/estimate-options'
 import { supa } from '../../core/client'
@@ -14,7 +14,7 @@ import { tellOfDraft } from '../../shell/drafts'
 import { askOption, labelAt } from './choose-option'
 import type { WholeEstimate } from './estimate'
 
-/** Makes an invoice of one option, less what was billed before. False when the person thinks better of it. */
+/** Makes an invoice of one option, less what was billed of it. False when the person thinks better of it. */
 export async function convert(estimate: WholeEstimate): Promise<boolean> {
   const { id, number } = estimate
   const p_option = await askOption(estimate, {
@@ -24,15 +24,13 @@ export async function convert(estimate: WholeEstimate): Promise<boolean> {
   if (p_option === null) return false
   const p_invoice = uuid()
   let invoice = ''
-  const before = await billedBefore('estimate', id, p_option)
   const made = await openDialog({
-    ...before,
     title: `Create an invoice from ${number} (${labelAt(estimate, p_option)})?`,
+    note: await otherInvoices(estimate.job_id),
     okText: 'Continue',
-    async save(values) {
+    async save() {
       await linkCustomer(estimate)
-      const p_beyond = before.isBeyond(values)
-      const { data, error } = await supa.rpc('convert_estimate', { p_estimate: id, p_option, p_invoice, p_beyond })
+      const { data, error } = await supa.rpc('convert_estimate', { p_estimate: id, p_option, p_invoice })
       if (error) return `Couldn't create invoice: ${explain(error.message)}`
       invoice = data.number
     },
@@ -62,14 +60,14 @@ export async function billDeposit(estimate: WholeEstimate): Promise<boolean> {
   const facts = [`Estimate ${estimate.number}`, `${money(total)} total`]
   if (billed > 0) facts.push(`${money(billed)} already billed`, `${money(left)} left`)
   const value = billed > 0 ? '' : (estimate.deposit_pct ?? 50)
-  const { named } = await billedBefore('estimate', estimate.id)
+  const others = await otherInvoices(estimate.job_id)
   const asked = `${facts.join(' · ')}. Bill a percentage now; the rest stays on the estimate for later.`
-  const rest = Math.floor((left / total) * 10_000) / 100
+  const most = Math.floor((left / total) * 10_000) / 100
   const p_invoice = uuid()
-  let made = { number: '', amount: 0, remaining: 0 }
+  let made: { number: string; amount: number; remaining: number | null } = { number: '', amount: 0, remaining: null }
   const entered = await openDialog({
     title: '💰 Bill a deposit / progress payment',
-    note: named ? `${asked}\n\nBilled already:\n${named}` : asked,
+    note: [asked, others].filter(Boolean).join('\n\n'),
     fields: [
       {
         name: 'pct',
@@ -77,7 +75,7 @@ export async function billDeposit(estimate: WholeEstimate): Promise<boolean> {
         type: 'number',
         max: 100,
         value,
-        placeholder: `up to ${rest}`,
+        placeholder: `up to ${most}`,
       },
     ],
     okText: 'Create deposit invoice',
@@ -92,8 +90,14 @@ export async function billDeposit(estimate: WholeEstimate): Promise<boolean> {
   })
   if (!entered) return false
   tellInvoices()
+  const { number, amount, remaining } = made
+  // What left nothing is the estimate's own invoice.
+  const rest =
+    remaining === null
+      ? ''
+      : ` The estimate stays open; convert it later to bill the balance (${money(remaining)} left).`
   tellOfDraft(
-    `Deposit invoice ${made.number} for ${money(made.amount)} created ✓ — review & send it from Invoices. The estimate stays open; convert it later to bill the balance (${money(made.remaining)} left).`,
+    `Deposit invoice ${number} for ${money(amount)} created ✓ — review & send it from Invoices.${rest}`,
     p_invoice,
   )
   return true

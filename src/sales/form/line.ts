@@ -8,6 +8,7 @@ export interface DraftLine {
   rate: string
   gst: boolean
   pst: boolean
+  bills?: string
 }
 
 export interface Taxed {
@@ -27,6 +28,7 @@ export function draftLine(line: StoredLine, { gst_pct, gst_amount, tax_2_pct, ta
     rate: String(line.rate ?? 0),
     gst: line.gst ?? (Number(line.tax) > 0 || Number(gst_amount) > 0 || Number(gst_pct) > 0),
     pst: line.pst ?? (Number(tax_2_amount) > 0 || Number(tax_2_pct) > 0),
+    ...(line.bills && { bills: line.bills }),
   }
 }
 

@@ -31,6 +31,7 @@ export function readLines(table: Table): (DraftLine & { cost: string })[] {
     gst: control(row, 'lgst').checked,
     pst: control(row, 'lpst').checked,
     cost: row.dataset.cost ?? '',
+    ...(row.dataset.bills && { bills: row.dataset.bills }),
   }))
 }
 
@@ -133,7 +134,7 @@ export function linesBy({ template, business, taxes, isKnown, unknown }: LineRul
   }
 
   function fillLine(row: Row, line: Partial<DraftLine> & { cost?: string }): void {
-    const { desc, description, qty, rate, gst, pst, cost } = line
+    const { desc, description, qty, rate, gst, pst, cost, bills } = line
     control(row, 'd').value = desc ?? ''
     control(row, 'desc').value = description ?? ''
     control(row, 'q').value = qty || '1'
@@ -141,6 +142,7 @@ export function linesBy({ template, business, taxes, isKnown, unknown }: LineRul
     control(row, 'lgst').checked = Boolean(gst)
     control(row, 'lpst').checked = Boolean(pst)
     row.dataset.cost = cost ?? ''
+    if (bills) row.dataset.bills = bills
     markNew(control(row, 'd'))
   }
 

@@ -628,26 +628,27 @@ test('on the operator’s form the account decides about number, rates, texts an
   await page.getByText('You have an unfinished invoice').waitFor()
 })
 
-test('whoever bills a job by hand reads what is billed of it and is offered the rest, and asks for more on purpose', async () => {
-  const [{ id: job_id }] = (await backend.sql(
-    `insert into private.jobs (employer, name, scheduled_date, contract_value) values ($1, 'Boiler', '2026-03-02', 1000) returning id`,
-    [otherFirm],
-  )) as [{ id: string }]
-  const first = { owner: otherFirm, number: 'DEP-1', job_id, line_items: [{ desc: 'First half', rate: 300 }] }
+test('whoever bills a job by hand reads what that counts to, and which other invoices name it', async () => {
+  const add = async (name: string, scheduled_date: string | null) => {
+    const [job] = await backend.sql<{ id: string }>(
+      `insert into private.jobs (employer, name, scheduled_date, contract_value) values ($1, $2, $3, 1000) returning id`,
+      [otherFirm, name, scheduled_date],
+    )
+    return job!.id
+  }
+  const [visit, project] = [await add('Boiler', '2026-03-02'), await add('Barn', null)]
+  const first = { owner: otherFirm, number: 'DEP-1', job_id: visit, line_items: [{ desc: 'First half', rate: 300 }] }
   await backend.client('other').rpc('make_invoice', { p_invoice: first }).throwOnError()
   const page = await openForm()
+  const told = () => page.innerText('#ib-job-billed')
   await page.locator('#ib-job option', { hasText: 'Boiler' }).waitFor({ state: 'attached' })
-  await page.selectOption('#ib-job', job_id)
-  await expect.poll(() => page.innerText('#ib-job-billed')).toMatch(/^\$315\.00 of this.*DEP-1.*\$735\.00 is left/s)
+  await page.selectOption('#ib-job', project)
+  await expect.poll(told).toMatch(/^This invoice comes on top of the contract\. .* billed by a draw/)
+  await page.selectOption('#ib-job', visit)
+  const price = 'This invoice counts to the price of the visit.'
+  await expect.poll(told).toBe(`${price}\nOther invoices for this job: DEP-1 ($315.00).`)
   await write(page)
-  await page.getByRole('button', { name: 'Bill the rest' }).click()
-  expect(await page.inputValue('.ib-r')).toBe('700')
   await page.fill('.ib-r', '900')
   await save(page)
-  await page.getByText('Bill more than is left of this job?').waitFor()
-  await page.click('dialog[open] .dlg-cancel')
-  expect(await stored()).toHaveLength(1)
-  await page.fill('.ib-r', '700')
-  await save(page)
-  await expect.poll(async () => (await stored()).map((one) => Number(one.sub_total))).toEqual([300, 700])
+  await expect.poll(async () => (await stored()).map((one) => Number(one.sub_total))).toEqual([300, 900])
 })

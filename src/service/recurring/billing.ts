@@ -1,11 +1,10 @@
-import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { money } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { $, say } from '../../core/page'
 import { toast } from '../../core/toast'
 import { tellOfDraft } from '../../shell/drafts'
-import { type Bill, billedAhead, invoiceVisits } from '../visits/invoice'
+import { type Bill, invoiceVisits } from '../visits/invoice'
 
 export function drawBills(bills: Bill[], billed: number): void {
   const rows = bills.map(
@@ -25,9 +24,6 @@ export function drawBills(bills: Bill[], billed: number): void {
 
 /** Answers true when there is something new to see. */
 export async function createInvoice(business: string, bill: Bill): Promise<boolean> {
-  const note = await billedAhead(business, bill)
-  const title = `Bill the rest of these visits to ${bill.name}?`
-  if (note && !(await openDialog({ title, note, okText: 'Create invoice' }))) return false
   const [outcome] = await invoiceVisits(business, [bill], 'Recurring service visits.')
   if (!outcome || 'failed' in outcome) {
     toast(`Couldn't create invoice: ${explain(outcome?.failed ?? '')}`)

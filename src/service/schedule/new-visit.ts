@@ -52,6 +52,9 @@ const REPEATS = [
   { value: 'monthly', label: 'Monthly' },
 ]
 
+const EACH_DAY =
+  '— the price is asked for each visit that is done. What a deposit or the invoice of the estimate asks for comes off the first ones.'
+
 /** Plans a single visit, or one that repeats. */
 export async function newVisit(board: View<Schedule>, prefill: Prefill = {}): Promise<void> {
   const { business } = board
@@ -118,7 +121,13 @@ export async function newVisit(board: View<Schedule>, prefill: Prefill = {}): Pr
       { name: 'worker', label: 'Assign to crew', type: 'select', offer: (select) => offerCrew(select, business) },
       { name: 'date', label: 'Visit date', type: 'date', value: todayAt(business), required: true },
       { name: 'start', label: 'Start time (optional)', type: 'time' },
-      { name: 'repeats', label: 'Repeats', type: 'select', options: REPEATS },
+      {
+        name: 'repeats',
+        label: 'Repeats',
+        type: 'select',
+        options: REPEATS,
+        hint: prefill.sourceEstimateId && EACH_DAY,
+      },
       {
         name: 'auto',
         label: 'Auto-invoice completed visits (repeating only)',

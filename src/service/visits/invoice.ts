@@ -1,4 +1,3 @@
-import { tellBilled } from '../../business/billed-notes'
 import { todayAt } from '../../business/settings'
 import { groupVisits, isDue, type VisitGroup } from '../../business/visits/billing'
 import { dayOfVisit } from '../../business/visits/planned'
@@ -14,27 +13,18 @@ export type Bill = VisitGroup<Visit, Plan>
 /** Nothing was made when somebody has billed all of it meanwhile. */
 type Outcome = { made: { id: string; number: string; amount: number } | null } | { failed: string }
 
-/** What was billed ahead of some visits, by a deposit for instance, and comes off their invoice. */
-export async function billedAhead(business: string, bill: Bill): Promise<string> {
-  if (!bill.visits.some(({ plan }) => plan.source_estimate_id)) return ''
-  const { data } = await supa.rpc('billing_of_visits', asked(bill, business))
-  return data ? tellBilled(data).note : ''
-}
-
 /** Writes a draft invoice for each bill, one after another. */
 export async function invoiceVisits(business: string, bills: Bill[], customerNotes: string): Promise<Outcome[]> {
   const outcomes: Outcome[] = []
   for (const bill of bills) {
-    const { data, error } = await supa.rpc('bill_visits', asked(bill, business, customerNotes))
+    const { data, error } = await supa.rpc('bill_visits', {
+      p_invoice: draftOf(bill, business, customerNotes),
+      p_visits: bill.visits.map(({ visit }) => visit.id),
+    })
     outcomes.push(error ? { failed: error.message } : { made: data })
   }
   return outcomes
 }
-
-const asked = (bill: Bill, business: string, customerNotes = '') => ({
-  p_invoice: draftOf(bill, business, customerNotes),
-  p_visits: bill.visits.map(({ visit }) => visit.id),
-})
 
 function draftOf({ id, name, customer_id, visits }: Bill, owner: string, customer_notes: string) {
   return {

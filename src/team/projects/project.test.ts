@@ -61,11 +61,6 @@ test('office and site share the papers and photos of a project, and its customer
   const invoices = () =>
     backend.sql('select amount, status, customer_name from invoices where line_items::text like $1', ['%Hose bib%'])
   expect(await invoices()).toEqual([{ amount: '472.50', status: 'draft', customer_name: 'Stonegate Custom Homes' }])
-  await change.getByRole('button', { name: 'Bill again' }).click()
-  await office.getByText('Nothing is left to bill of the $472.50 that was agreed').waitFor()
-  await office.getByLabel('Bill all of it, on top of what was agreed').check()
-  await office.locator('.dlg-ok').click()
-  await expect.poll(invoices).toHaveLength(2)
 })
 
 test('what others did meanwhile stays, and what was typed and not saved is not shown as the project’s', async () => {
@@ -188,7 +183,7 @@ test('nobody approves extra work at a price that a colleague has changed meanwhi
   await expect.poll(stored).toEqual([{ amount: 950, status: 'approved' }])
 })
 
-test('what an invoice of its own has asked for is taken off the next draw of a project', async () => {
+test('a draw asks for what is done of the contract, and tells which other invoices name the project', async () => {
   const backend = await backendForTest()
   await backend.sql('update private.jobs set contract_value = 90000, progress = 100 where id = $1', [known.project.id])
   const deposit = { owner: firm, job_id: known.project.id, number: 'DEP-1', subject: 'Deposit', amount: 5000 }
@@ -196,22 +191,12 @@ test('what an invoice of its own has asked for is taken off the next draw of a p
   const page = await openPage(backend, 'dashboard.html#view-team-jobs', { as: 'owner' })
   await page.locator('.stages button', { hasText: known.project.name }).click()
   await page.getByRole('button', { name: 'Draws & closeout' }).click()
-  // The demo has drawn 40,250 before.
-  await page.getByText('bill up to current progress (100%): $44,750.00').waitFor()
+  await page.getByText('bill up to current progress (100%): $90,000.00').waitFor()
+  await page.getByText(/^Other invoices for this job: DEP-1 \(\$5,000\.00\)/).waitFor()
   await page.getByRole('button', { name: 'Generate draw invoice' }).click()
-  await page.getByText(/DEP-1, .*\$5,000.00/).waitFor()
-  await page.getByRole('button', { name: 'Create invoice' }).click()
-  await page.getByText(/^Draft draw invoice INV-\d+ for \$44,750.00/).waitFor()
-
-  // More than was agreed is billed on purpose only.
+  await page.getByText(/^Draft draw invoice INV-\d+ for \$90,000.00/).waitFor()
   await page.getByRole('button', { name: 'Generate draw invoice' }).click()
   await page.getByText('Nothing new to bill').waitFor()
-  await page.getByRole('button', { name: 'Bill again' }).click()
-  await page.getByRole('button', { name: 'Create invoice' }).click()
-  await page.getByText('There is nothing more to bill now.').waitFor()
-  await page.getByLabel('Bill all of it, on top of what was agreed').check()
-  await page.getByRole('button', { name: 'Create invoice' }).click()
-  await page.getByText(/^Draft draw invoice INV-\d+ for \$90,000.00/).waitFor()
 })
 
 test('what the trade app offers on a project leads somewhere', async () => {

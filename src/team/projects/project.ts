@@ -56,7 +56,7 @@ export type Ticket = Pick<
 export interface Billed {
   amount: number
   collected: number
-  /** What is done of the contract and not billed yet. Below 0 when more was drawn. */
+  /** What is done of the contract and not billed yet. */
   to_draw: number
   /** What of the contract is on no invoice, deposits included. */
   unbilled: number

@@ -11,6 +11,8 @@ export interface Line {
   rate: number | null
   billed: boolean
   invoice_id: string | null
+  /** The shifts whose hours it took over from the clock. */
+  shifts?: string[]
 }
 
 const LETTERS = 7
@@ -19,7 +21,7 @@ export function newLineId(): string {
   return `li_${Math.random().toString(36).slice(2).padEnd(LETTERS, '0').slice(0, LETTERS)}`
 }
 
-export function lineIn({ id, description = '', qty, unit, kind, rate }: Typed): Line {
+export function lineIn({ id, description = '', qty, unit, kind, rate, shifts }: Typed): Line {
   return {
     id: id || newLineId(),
     description,
@@ -29,6 +31,7 @@ export function lineIn({ id, description = '', qty, unit, kind, rate }: Typed): 
     rate: numberIn(rate),
     billed: false,
     invoice_id: null,
+    ...(shifts && { shifts: shifts.split(',') }),
   }
 }
 

@@ -138,8 +138,8 @@ function begin(order: string): void {
   say('wo-msg')
 }
 
-function itemRow({ description, qty, unit, kind }: Partial<Line> = {}): Markup {
-  return html`<tr>
+function itemRow({ description, qty, unit, kind, shifts }: Partial<Line> = {}): Markup {
+  return html`<tr${shifts && html` data-shifts="${String(shifts)}"`}>
     <td><input name="description" placeholder="What was done / used" aria-label="What was done / used" autocomplete="off" value="${description}"></td>
     <td class="q" data-label="Qty"><input name="qty" inputmode="decimal" placeholder="qty" aria-label="Quantity" value="${qty}"></td>
     <td class="q" data-label="Unit"><input name="unit" placeholder="hr, ea" aria-label="Unit (hr, ea)" autocomplete="off" value="${unit}"></td>
@@ -159,36 +159,22 @@ function showPhotos(): void {
   draw($('wo-photo-prev'), html`${photos.map(({ picture }) => html`<img src="${picture}" alt="Photo of the work">`)}`)
 }
 
-/** When the person last sent an order with hours for the project: what they had worked by then stands in it. */
-function lastSent(job: string): string | undefined {
-  const own = orders.data?.filter(
-    ({ job_id, from_office, status, line_items }) =>
-      job_id === job &&
-      !from_office &&
-      status !== 'rejected' &&
-      (line_items as Partial<Line>[] | null)?.some(({ unit }) => unit === 'hr'),
-  )
-  return own
-    ?.map(({ created_at }) => created_at || new Date().toISOString())
-    .sort()
-    .at(-1)
-}
-
 /** Adds what the person has worked on the project and nobody has asked the customer for, as the clock knows it. */
 async function addHours(): Promise<void> {
   const job = $<HTMLSelectElement>('wo-project-sel')!.value
   if (!job) return say('wo-msg', 'Pick a project first.', 'err')
-  // An order that still waits on this phone is known here alone.
-  const since = Date.parse(lastSent(job) ?? '') || 0
   const { data, error } = await supa.rpc('own_hours', { p_job: job }).retry(false)
   if (error)
     return say('wo-msg', 'Your hours could not be read. Type them in, or try again when there is signal.', 'err')
   const all = data as Clocked[]
-  const open = all.filter(({ is_open, clock_out }) => is_open && Date.parse(clock_out!) > since)
+  // An order that still waits on this phone is known here alone.
+  const waiting = (orders.data ?? []).filter(isWaiting).flatMap(({ line_items }) => line_items as Partial<Line>[])
+  const taken = new Set(waiting.flatMap(({ shifts = [] }) => shifts))
+  const open = all.filter(({ id, is_open }) => is_open && !taken.has(id))
   const qty = Math.round(open.reduce((sum, shift) => sum + WF.worker!.netT(shift), 0) * 100) / 100
   if (!all.length) return say('wo-msg', 'No clocked hours found on this project yet.')
   if (!qty) return say('wo-msg', 'Your hours on this project are in a work order or on an invoice already.')
-  lines.add({ description: 'On-site labor', qty, unit: 'hr' })
+  lines.add({ description: 'On-site labor', qty, unit: 'hr', shifts: open.map(({ id }) => id) })
   say('wo-msg', `Added ${qty} h of your clocked time — adjust if needed.`, 'ok')
 }
 

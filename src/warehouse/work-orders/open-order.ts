@@ -1,6 +1,5 @@
 import { logAdmin } from '../../business/audit'
-import { billedBefore } from '../../business/billed-before'
-import { type BilledBefore, tellMore } from '../../business/billed-notes'
+import { otherInvoices } from '../../business/billed-before'
 import { custIdFor, whenWritten } from '../../business/customers/customers'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
@@ -27,8 +26,8 @@ let wanted = ''
 let order: Order
 let queue: Queue
 let purchases: Purchase[] = []
-/** What is billed of the work by now. */
-let before: BilledBefore
+/** What somebody reads before they bill it. */
+let others = ''
 let lines: Lines<Line>
 /** The id that the next draft invoice will have. */
 let invoice = ''
@@ -80,9 +79,9 @@ export async function openOrder(id: string, data: Queue): Promise<void> {
   const bought = job_id
     ? (await supa.from('purchase_orders').select('vendor, description, amount, created_at').eq('job_id', job_id)).data
     : null
-  const known = await billedBefore('work_order', id)
+  const known = await otherInvoices(job_id)
   if (wanted !== id) return
-  before = known
+  others = known
   order = read
   queue = data
   purchases = purchasesNear(bought ?? [], created_at)
@@ -101,7 +100,7 @@ function show(): void {
     $('wo-q-meta'),
     html`${queue.jobs.get(order.job_id ?? '') ?? 'Project'} · raised by ${raisedBy} · ${fmtDate(created_at)}
       ${note && html`<br><i data-ic=edit></i> ${note}`}
-      ${before.note && html`<br><b>${before.note.split('\n\n').at(-1)}</b>`}
+      ${others && html`<br>${others}`}
       ${decided_by_name && html`<br>Last actioned by ${decided_by_name}${decided_at && ` · ${fmtDate(decided_at)}`}`}`,
   )
   $<HTMLInputElement>('wo-q-customer')!.value = customer_name ?? ''
@@ -125,9 +124,9 @@ const billedRow = ({ description, qty, unit, kind }: Line): Markup => html`<tr c
   <td colspan="3"><span class="pill paid"><span class="pic">✓ </span>invoiced</span></td></tr>`
 
 function lineRow(line?: Line): Markup {
-  const { id = newLineId(), description, qty, unit, kind, rate } = line ?? {}
+  const { id = newLineId(), description, qty, unit, kind, rate, shifts } = line ?? {}
   const hint = line && !rate && hintFor(line, { ...queue, purchases }, money)
-  return html`<tr data-id="${id}">
+  return html`<tr data-id="${id}"${shifts && html` data-shifts="${String(shifts)}"`}>
     <td class="d"><label class="tick"><input type="checkbox" aria-label="Bill this line"> <span>Bill this line</span></label></td>
     <td><input name="description" placeholder="What was done / used" aria-label="Work performed" autocomplete="off" value="${description}"></td>
     <td class="q" data-label="Qty"><input name="qty" inputmode="decimal" placeholder="1" aria-label="Quantity" value="${qty}"></td>
@@ -199,12 +198,6 @@ async function bill(): Promise<boolean> {
     fail(made)
     return false
   }
-  // An order asks for its own lines, as long as that much is left.
-  const isMore = before.left !== null && made.subtotal > before.left + 0.005
-  const sure = isMore
-    ? await openDialog({ title: 'Bill this work?', okText: 'Create invoice', ...tellMore(before) })
-    : {}
-  if (!sure) return false
   say('wo-q-msg', 'Creating draft invoice…')
   const { id, employer, job_id } = order
   const billTo = customer() ?? order.customer_name
@@ -224,7 +217,6 @@ async function bill(): Promise<boolean> {
     p_decided_by: by,
     p_version: order.lines_version,
     p_invoice: invoice,
-    p_beyond: before.isBeyond(sure),
   })
   if (error) {
     fail(`Couldn't convert: ${explain(error.message)}`)

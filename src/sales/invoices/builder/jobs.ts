@@ -1,14 +1,13 @@
-import { billedBefore } from '../../../business/billed-before'
+import { otherInvoices } from '../../../business/billed-before'
 import { isFree, readConnectionFees } from '../../../business/connection-fees'
 import { jobs } from '../../../business/jobs/jobs'
-import { openDialog } from '../../../core/dialog'
-import { draw, html } from '../../../core/html'
 import { $ } from '../../../core/page'
+import type { Database } from '../../../core/tables'
 import { textIn } from '../../fields'
 import { offerJobsOf } from '../../form/jobs'
-import { itemTable } from './fields'
-import { chargeIn } from './lines'
 import { writing } from './writing'
+
+type Job = Database['public']['Tables']['jobs']['Row']
 
 export async function fillJobs(): Promise<void> {
   await offerJobsOf('ib', writing.business())
@@ -17,7 +16,7 @@ export async function fillJobs(): Promise<void> {
 
 /** What somebody should know of the chosen job before they bill it. */
 export async function tellJob(): Promise<void> {
-  await Promise.all([tellReferral(), tellBilled()])
+  await Promise.all([tellReferral(), tellMeaning()])
 }
 
 /** An invoice for a job that a homeowner referred may cost a fee. */
@@ -34,26 +33,22 @@ async function tellReferral(): Promise<void> {
     : ''
 }
 
-/** What other invoices ask for of a job. The stored invoice that the form shows is one of those of its own job. */
-const othersOf = async (job: string) => (job && job !== writing.invoice?.job_id ? billedBefore('job', job) : null)
-
-async function tellBilled(): Promise<void> {
+/** What an invoice by hand counts to: the price of the visit that it names, and nothing of a project. Other invoices keep what they bill. */
+async function tellMeaning(): Promise<void> {
   const id = textIn('ib-job')
-  const before = await othersOf(id)
+  const [[job], others] = await Promise.all([
+    jobs.byId([id], ['began_as_visit', 'contract_value']).catch(() => []),
+    otherInvoices(id, writing.invoice?.id ?? writing.newId),
+  ])
   if (id !== textIn('ib-job')) return
+  const meaning = id !== writing.invoice?.job_id && job && meaningOf(job)
   const place = $('ib-job-billed')!
-  place.hidden = !before?.note
-  const rest = before?.offered ?? 0
-  const offer = rest > 0 && html`<button type="button" class="btn-pay">Bill the rest</button>`
-  draw(place, html`${before?.note.replace('\n\n', '\n')}${offer}`)
-  place.querySelector('button')?.addEventListener('click', () => chargeIn(itemTable(), rest))
+  place.textContent = [meaning, others].filter(Boolean).join('\n')
+  place.hidden = !place.textContent
 }
 
-/** Whoever asks for more of a job than is left of what was agreed does so on purpose. `net` is what the invoice charges without taxes. */
-export async function isMeant(job: string, net: number): Promise<boolean> {
-  // It may be stored already, and among those that are told.
-  const before = writing.tried ? null : await othersOf(job)
-  if (!before?.note || net <= (before.left ?? 0) + 0.005) return true
-  const title = 'Bill more than is left of this job?'
-  return Boolean(await openDialog({ title, note: before.note, okText: 'Save invoice' }))
+function meaningOf({ began_as_visit, contract_value }: Pick<Job, 'began_as_visit' | 'contract_value'>): string | false {
+  if (began_as_visit) return 'This invoice counts to the price of the visit.'
+  const draws = 'A part of the contract is billed by a draw: open the project, then Draws & closeout.'
+  return Number(contract_value) > 0 && `This invoice comes on top of the contract. ${draws}`
 }

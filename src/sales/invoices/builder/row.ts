@@ -24,14 +24,16 @@ export interface SoldLine {
   gst: boolean
   pst: boolean
   amount: number
+  bills?: string
 }
 
 /** The lines that say or charge something, as an invoice keeps them. */
 export function soldLines(lines: DraftLine[]): SoldLine[] {
   return lines
-    .map(({ desc, description, gst, pst, ...line }) => {
+    .map(({ desc, description, gst, pst, bills, ...line }) => {
       const [qty, rate] = [Number(line.qty) || 0, Number(line.rate) || 0]
-      return { desc: desc.trim(), description: description.trim(), qty, rate, gst, pst, amount: qty * rate }
+      const sold = { desc: desc.trim(), description: description.trim(), qty, rate, gst, pst, amount: qty * rate }
+      return bills ? { ...sold, bills } : sold
     })
     .filter(({ desc, amount }) => desc || amount)
 }

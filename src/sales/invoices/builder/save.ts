@@ -15,7 +15,6 @@ import { keptFiles, MOST_FILES, storeFiles } from './attachments'
 import { storeDraft } from './autosave'
 import type { Draft } from './draft'
 import { itemTable, readForm } from './fields'
-import { isMeant } from './jobs'
 import { followCatalogue, isFromBefore, isNewItem } from './lines'
 import { clearFault, say, showFault } from './messages'
 import { faultIn, linesToLearn, rowOf } from './row'
@@ -48,9 +47,7 @@ export async function saveForm(): Promise<Saved | null> {
     const draft = readForm()
     const totals = recalc()
     if (!confirmNewItems(business, draft)) return null
-    if (await isMeant(draft.job, totals.sub - totals.disc)) return await write(business, draft, totals)
-    say('')
-    return null
+    return await write(business, draft, totals)
   } catch (error) {
     say(reasonFor('invoices', error as Error), 'err')
     return null

@@ -27,8 +27,8 @@ function isReadyToBill(order: Priced): boolean {
 }
 
 /** What can be done with a change order besides opening it. */
-export function offersOf(order: Priced): ('link' | 'approve' | 'reject' | 'bill' | 'again' | 'delete')[] {
-  if (order.status === 'invoiced') return ['again']
+export function offersOf(order: Priced): ('link' | 'approve' | 'reject' | 'bill' | 'delete')[] {
+  if (order.status === 'invoiced') return []
   return [
     ...(PENDING.includes(order.status) ? (['link', 'approve', 'reject'] as const) : []),
     ...(isReadyToBill(order) ? (['bill'] as const) : []),

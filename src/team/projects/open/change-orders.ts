@@ -92,13 +92,11 @@ function pipeline(all: ChangeOrder[]): Markup {
     ${billed > 0 && html`<span class="pill paid"><span class="pic">✓ </span>Billed: ${money(billed)}</span>`}`
 }
 
-const BILLS = new Set(['bill', 'again'])
 const BUTTONS = {
   link: html`<button type="button" class="mini" data-do="link">Client sign-link</button>`,
   approve: html`<button type="button" class="mini" data-do="approve">Approve</button>`,
   reject: html`<button type="button" class="mini" data-do="reject">Reject</button>`,
   bill: html`<button type="button" class="mini gain" data-do="bill" title="Turn this approved change order into a draft invoice so the extra work gets billed.">Bill</button>`,
-  again: html`<button type="button" class="mini" data-do="bill">Bill again</button>`,
   delete: html`<button type="button" class="mini danger" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>`,
 }
 
@@ -129,7 +127,7 @@ function statusCell(order: ChangeOrder): Markup {
 
 function actionsCell(order: ChangeOrder): Markup {
   // The trade app has no invoices.
-  const offers = offersOf(order).filter((offer) => !BILLS.has(offer) || hasView('view-invoices'))
+  const offers = offersOf(order).filter((offer) => offer !== 'bill' || hasView('view-invoices'))
   return html`<div class="acts"><button type="button" class="mini" data-do="open">Open</button>${offers.map((offer) => BUTTONS[offer])}</div>`
 }
 

@@ -87,7 +87,7 @@ test.each([
   ['approved', null, 900, ['bill', 'delete']],
   ['approved', 'Matt', 0, ['delete']],
   ['rejected', null, 900, ['delete']],
-  ['invoiced', 'Matt', 900, ['again']],
+  ['invoiced', 'Matt', 900, []],
 ])('a change order that is %s, signed by %s, at %d offers %j', (status, signer_name, amount, offers) => {
   expect(offersOf({ status, signer_name, amount })).toEqual(offers)
 })

@@ -1,5 +1,5 @@
 import { logAudit } from '../../../business/audit'
-import { askIfBilled } from '../../../business/billed-before'
+import { otherInvoices } from '../../../business/billed-before'
 import { custIdFor, whenWritten } from '../../../business/customers/customers'
 import { customerOf } from '../../../business/customers/whom'
 import { supa } from '../../../core/client'
@@ -7,7 +7,6 @@ import { uuid } from '../../../core/device/ids'
 import { openDialog } from '../../../core/dialog'
 import { explain } from '../../../core/failure'
 import { money, today10 } from '../../../core/format'
-import { html } from '../../../core/html'
 import { WF } from '../../../core/namespace'
 import { hasGoodNumbers } from '../../../core/number-fields'
 import { $, say } from '../../../core/page'
@@ -61,12 +60,19 @@ function loadProjMeta(project: Project, sent?: Entered): void {
   filled = project
   const done = Math.min(100, Math.max(0, Number(project.progress) || 0))
   $('jd-bar')!.style.setProperty('--v', `${done}%`)
-  const [contract, billed, draw] = [project.contract_value, billedOf(project).amount, toDraw(project)].map(money)
+  const drawn = Number(project.contract_value) - billedOf(project).unbilled
+  const [contract, billed, draw] = [project.contract_value, drawn, toDraw(project)].map(money)
   $('jd-draw')!.textContent =
     `Contract ${contract} · billed to date ${billed} · bill up to current progress (${project.progress ?? 0}%): ${draw}`
+  void tellOthers(project.id)
 }
 
-const toDraw = (project: Project) => Math.max(0, billedOf(project).to_draw)
+const toDraw = (project: Project) => billedOf(project).to_draw
+
+async function tellOthers(project: string): Promise<void> {
+  const others = await otherInvoices(project)
+  if (currentId() === project) $('jd-draw-others')!.textContent = others
+}
 
 const entered = () =>
   Object.fromEntries(inputs.map(([field, id]) => [field, inputOf(id).value])) as Record<keyof Entered, string>
@@ -75,7 +81,6 @@ Object.assign(actions, {
   save: () => store('jd-msg', {}, 'Saved ✓'),
   closeout: () => store('jd-close-msg', { closed: true }, 'Project marked complete ✓'),
   draw: billProgress,
-  again: billShare,
 })
 
 /** The customer that the field names: the one chosen, else the one of that name, who is made if need be. */
@@ -122,19 +127,12 @@ let next = { project: '', invoice: '' }
 
 async function billProgress(): Promise<void> {
   const project = current()
-  if (!project || toDraw(project) > 0) return billShare()
-  const again = html`<button type="button" class="mini" data-do="again">Bill again</button>`
-  const isBegun = Number(project.progress) > 0 && billedOf(project).amount > 0
-  const text = 'Nothing new to bill — raise the progress % or contract value first.'
-  say('jd-draw-msg', html`<span>${text}</span> ${isBegun && again}`, 'err')
-}
-
-async function billShare(): Promise<void> {
-  const project = current()
   if (!project) return
+  if (!toDraw(project)) {
+    return say('jd-draw-msg', 'Nothing new to bill — raise the progress % or contract value first.', 'err')
+  }
   const { id, name, customer_id, customer_name } = project
-  const sure = await askIfBilled('job', id)
-  const customer = sure && (customer_name || (await askForCustomer(name)))
+  const customer = customer_name || (await askForCustomer(name))
   if (!customer) return
   if (next.project !== id) next = { project: id, invoice: uuid() }
   say('jd-draw-msg', 'Saving…')
@@ -149,7 +147,6 @@ async function billShare(): Promise<void> {
       customer_name && customer_id,
       whenWritten(project, customer),
     ),
-    p_beyond: sure.isBeyond,
   })
   const tell = telling('jd-draw-msg', project)
   if (error) tell(explain(error.message), 'err')
