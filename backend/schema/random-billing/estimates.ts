@@ -1,61 +1,92 @@
+import { money2 } from '../../../src/core/money'
 import { optionOf } from '../../../src/sales/estimates/builder/row'
 import { day } from '../../seed/world'
-import { askedFor, type Customer, cents, isRepeated, netOf, type Offer, type Option, priceOf } from './customer'
-import { bill, change, dollars, pick, priceAt, type Step, uuid } from './step'
+import type { Offer, Option, Scene } from './scene'
+import { attempt, type Choose, change, dollars, pick, press, priceBy, type Step, uuid } from './step'
 
-/** What the builder makes of one line, or of two with other taxes each, and where the customer may choose, of a dearer option. */
-function optionsAt({ business }: Customer, net: number, isMixed: boolean, several: boolean): Option[] {
-  const { province, rates, usual } = business
-  const both = usual.length > 1
+/** What the builder makes of what somebody types: one line or two, with taxes, a discount and whatever else there may be. */
+function optionBy(choose: Choose, { business }: Scene, net: number, place: number): Option {
+  const { province, rates, isDoubled } = business
   const line = (desc: string, rate: number, pst: boolean) => ({
     desc,
     description: '',
     qty: '1',
-    rate: `${rate}`,
+    rate: `${money2(rate)}`,
     gst: true,
     pst,
   })
-  const option = (net: number, place: number) => {
-    const parts = cents(net / 3)
-    const items = isMixed
-      ? [line('Labour', cents(net - parts), both), line('Parts', parts, true)]
-      : [line('Labour', net, both)]
-    const typed = { label: '', disc: '', gstRate: '', pstRate: '', ship: '', adj: '', items }
-    return optionOf(typed, place, { province, country: 'Canada', rates })
-  }
-  return several ? [option(net, 0), option(cents(net * 1.5), 1)] : [option(net, 0)]
+  const items = [
+    [line('Labour', net, isDoubled)],
+    [line('Labour', net * 0.6, isDoubled), line('Parts', net - money2(net * 0.6), isDoubled)],
+    [line('Labour', net * 0.6, isDoubled), line('Parts', net - money2(net * 0.6), !isDoubled)],
+  ][choose(3)]!
+  const [disc, gstRate, ship, adj] = [
+    ['', '10'][choose(2)]!,
+    ['', '0'][choose(2)]!,
+    ['', '25'][choose(2)]!,
+    ['', '-1.5'][choose(2)]!,
+  ]
+  const typed = { label: '', disc, gstRate, pstRate: '', ship, adj, items }
+  return optionOf(typed, place, { province, country: 'Canada', rates })
 }
 
 /** The row repeats its first option. */
 const sumsOf = (options: Option[]) => {
-  const { line_items, sub_total, tax_total, gst_pct, gst_amount, tax_2_pct, tax_2_amount, amount } = options[0]!
-  return { options, line_items, sub_total, tax_total, gst_pct, gst_amount, tax_2_pct, tax_2_amount, amount }
+  const { label, ...sums } = options[0]!
+  return { options, ...sums }
 }
 
-/** Those that their list offers to bill or to change. */
-export async function openOffers({ offers, business, id }: Customer): Promise<Offer[]> {
-  const { data } = await business.office.from('estimates').select('id').eq('customer_id', id).neq('status', 'invoiced')
-  return offers.filter((offer) => data!.some((row) => row.id === offer.id))
+/** Its price is that of the option which holds. */
+function settle(offer: Offer): void {
+  const { line_items, sub_total, amount, gst_amount, tax_2_amount, gst_pct, tax_2_pct } =
+    offer.options[offer.chosen ?? offer.working]!
+  const price = { net: money2(amount - gst_amount - tax_2_amount), gst: gst_amount, pst: tax_2_amount }
+  const worthOf = (tax?: 'gst' | 'pst') =>
+    line_items.reduce((sum, line) => sum + (!tax || line[tax] ? line.amount : 0), 0)
+  const [gst, pst] = [worthOf('gst'), worthOf('pst')]
+  offer.price = price
+  offer.lines = line_items.map((line) => ({
+    worth: line.amount,
+    gst: line.gst ? gst_pct : 0,
+    pst: line.pst ? tax_2_pct : 0,
+    sum: {
+      net: (line.amount / sub_total) * price.net,
+      gst: line.gst ? (line.amount / gst) * price.gst : 0,
+      pst: line.pst ? (line.amount / pst) * price.pst : 0,
+    },
+  }))
 }
 
-/** The days of a plan that are done keep their price. */
-const isUnderWay = ({ plans }: Customer, one: Offer) => plans.some(({ offer, days }) => offer === one && days.length)
+export const customerBy = ({ customers }: Scene, choose: Choose) => customers[choose(3) === 2 ? 1 : 0]!
+
+const isThere = ({ isDeleted }: Offer) => !isDeleted
+const priceIn = ({ amount }: Option) => dollars(amount)
+const nameOf = (offer: Offer, { offers }: Scene) => `estimate ${offers.indexOf(offer) + 1}`
 
 export const ESTIMATES = {
-  async estimate(customer, n) {
-    const { id: customer_id, name, business, jobs, shifts, offers } = customer
-    const options = optionsAt(customer, priceAt(n), n % 2 === 1, n % 3 === 2)
-    const offer: Offer = { id: uuid(), token: uuid(), options, chosen: 0, isSigned: false, isDeleted: false }
-    const isUnpriced = (one: (typeof jobs)[0]) =>
-      one.price === null && !one.offer && !shifts.some(({ job }) => job === one)
-    // Nobody knows the taxes of a price that is more than the estimate, unless they are the usual ones.
-    const isPriced = (one: (typeof jobs)[0]) => n % 2 === 0 && one.kind === 'visit' && one.price !== null && !one.offer
-    const job = n > 7 ? (jobs.find(isUnpriced) ?? jobs.find(isPriced)) : undefined
+  async estimate(scene, choose) {
+    const { business, jobs, offers, books } = scene
+    const { id: customer, name } = customerBy(scene, choose)
+    const net = priceBy(choose)
+    const options = [optionBy(choose, scene, net, 0)]
+    if (choose(4) === 3) options.push(optionBy(() => 0, scene, money2(net * 1.5), 1))
+    const job = pick([undefined, ...jobs], choose)
+    const offer = {
+      id: uuid(),
+      token: uuid(),
+      customer,
+      options,
+      working: 0,
+      isSigned: false,
+      isDeleted: false,
+    } as Offer
+    offer.project = job?.isProject ? job : undefined
+    settle(offer)
     const row = {
       id: offer.id,
       owner: business.owner,
       number: `EST-${offer.id.slice(0, 6)}`,
-      customer_id,
+      customer_id: customer,
       customer_name: name,
       issued_on: day(0),
       status: 'draft',
@@ -63,83 +94,77 @@ export const ESTIMATES = {
       job_id: job?.id ?? null,
       ...sumsOf(options),
     }
-    const what = `estimate of ${options.map(priceIn).join(' or ')}${job ? ` for ${job.name}` : ''}`
+    const terms = options[0]!
+    const more = [
+      terms.discount_pct && 'less 10 %',
+      !terms.gst_pct && 'without GST',
+      terms.shipping && 'with shipping',
+      terms.adjustment && 'adjusted',
+      job && `that names ${job.name}`,
+      name !== 'Ann' && `for ${name}`,
+    ]
+    const what = ['estimate of', options.map(priceIn).join(' or '), ...more.filter(Boolean)].join(' ')
     return change(what, business.office.from('estimates').insert(row), () => {
       offers.push(offer)
-      if (job) Object.assign(job, { offer, isPriced: job.price !== null })
+      books.estimates.push(offer)
     })
   },
-  async sign({ offers, business, name }, n) {
-    const offer = pick(offers, n, ({ isSigned, isDeleted }) => !isSigned && !isDeleted)
+  async sign(scene, choose) {
+    const { offers, business } = scene
+    const offer = pick(offers, choose, (one) => isThere(one) && !one.isSigned)
     if (!offer) return
-    const [tok, opt] = [offer.token, Math.max(offer.chosen, n % offer.options.length)]
+    const [tok, opt, p_name] = [offer.token, choose(offer.options.length), 'Ann']
     const { data: isTaken } = await (offer.options.length > 1
-      ? business.visitor.rpc('estimate_choose', { tok, opt, p_name: name })
-      : business.visitor.rpc('estimate_respond', { tok, action: 'accept', p_name: name }))
+      ? business.visitor.rpc('estimate_choose', { tok, opt, p_name })
+      : business.visitor.rpc('estimate_respond', { tok, action: 'accept', p_name }))
     if (!isTaken) return
-    Object.assign(offer, { isSigned: true, chosen: opt })
-    return `signed at ${dollars(priceOf(offer))}`
+    Object.assign(offer, { isSigned: true, ...(offer.options.length > 1 && { chosen: opt }) })
+    settle(offer)
+    return `${nameOf(offer, scene)} signed at ${priceIn(offer.options[opt]!)}`
   },
-  async reprice(customer, n) {
-    // A project has a contract of its own.
-    const isFixed = (one: Offer) =>
-      isUnderWay(customer, one) ||
-      customer.jobs.some(({ offer, kind, price }) => offer === one && kind === 'project' && price)
-    const offer = pick(await openOffers(customer), n, (one) => !isFixed(one))
+  async reprice(scene, choose) {
+    const offer = pick(scene.offers, choose, isThere)
     if (!offer) return
-    const [{ line_items, sub_total }] = offer.options as [Option]
-    const options = optionsAt(
-      customer,
-      cents(sub_total * (n % 2 ? 1.1 : 0.9)),
-      line_items.length > 1,
-      offer.options.length > 1,
+    const factor = [1.1, 0.9][choose(2)]!
+    const options = offer.options.map((_option, place) =>
+      optionBy(place ? () => 0 : choose, scene, money2(offer.options[place]!.sub_total * factor), place),
     )
-    // What was asked for already isn't taken back by it.
-    if (options[offer.chosen]!.amount < askedFor(customer, offer)) return
-    const write = customer.business.office.from('estimates').update(sumsOf(options)).eq('id', offer.id)
-    return change(`estimate changed to ${options.map(priceIn).join(' or ')}`, write, () =>
-      Object.assign(offer, { options, isSigned: false }),
-    )
+    const write = scene.business.office.from('estimates').update(sumsOf(options)).eq('id', offer.id)
+    return change(`${nameOf(offer, scene)} changed to ${options.map(priceIn).join(' or ')}`, write, () => {
+      // Its customer has to answer anew.
+      Object.assign(offer, { options, isSigned: false, working: offer.chosen ?? offer.working, chosen: undefined })
+      settle(offer)
+    })
   },
-  async deposit(customer, n) {
-    const offer = pick(await openOffers(customer), n)
+  async deposit(scene, choose) {
+    const offer = pick(scene.offers, choose, isThere)
     if (!offer) return
-    const asked = { p_estimate: offer.id, p_pct: pick([50, 30, 100, 33.33], n)!, p_invoice: uuid() }
-    const write = customer.business.office.rpc('bill_estimate_deposit', asked)
-    return bill(customer, `deposit of ${asked.p_pct} %`, asked.p_invoice, write, offer)
+    const asked = { p_estimate: offer.id, p_pct: [50, 30, 100, 33.33][choose(4)]!, p_invoice: uuid() }
+    const write = scene.business.office.rpc('bill_estimate_deposit', asked)
+    const what = `deposit of ${asked.p_pct} % on ${nameOf(offer, scene)}`
+    return press(scene, what, asked.p_invoice, write, scene.books.forDeposit(offer, asked.p_pct))
   },
-  async convert(customer, n) {
-    const offer = pick(await openOffers(customer), n)
+  async convert(scene, choose) {
+    const offer = pick(scene.offers, choose, isThere)
     if (!offer) return
-    const asked = { p_estimate: offer.id, p_option: offer.chosen, p_invoice: uuid() }
-    return bill(customer, 'estimate', asked.p_invoice, customer.business.office.rpc('convert_estimate', asked), offer)
+    const isOpen = scene.books.leftOf(offer).net > 0
+    const p_option = offer.chosen ?? choose(offer.options.length)
+    const asked = { p_estimate: offer.id, p_option, p_invoice: uuid() }
+    const write = scene.business.office.rpc('convert_estimate', asked)
+    const before = { ...offer }
+    offer.working = p_option
+    settle(offer)
+    const expected = isOpen ? scene.books.forEstimate(offer) : undefined
+    if (!expected) Object.assign(offer, before)
+    return press(scene, `${nameOf(offer, scene)} converted`, asked.p_invoice, write, expected)
   },
-  /** The office goes on with another option than the first before the customer has chosen. */
-  async 'convert the dearer option'(customer, n) {
-    const isOpen = (one: Offer) => one.options.length > 1 && !one.isSigned && !isUnderWay(customer, one)
-    const offer = pick(await openOffers(customer), n, isOpen)
+  async 'delete estimate'(scene, choose) {
+    const offer = pick(scene.offers, choose, isThere)
     if (!offer) return
-    const asked = { p_estimate: offer.id, p_option: 1, p_invoice: uuid() }
-    const write = customer.business.office.rpc('convert_estimate', asked)
-    const told = await bill(customer, 'dearer option of the estimate', asked.p_invoice, write, offer)
-    if (customer.invoices.some(({ id }) => id === asked.p_invoice)) offer.chosen = 1
-    return told
-  },
-  async 'delete estimate'(customer, n) {
-    const offer = pick(customer.offers, n, ({ isDeleted }) => !isDeleted)
-    if (!offer) return
-    const write = customer.business.office.from('estimates').delete().eq('id', offer.id)
-    return change('estimate deleted', write, () => Object.assign(offer, { isDeleted: true }))
+    const write = scene.business.office.from('estimates').delete().eq('id', offer.id)
+    const { jobs, plans, orders } = scene
+    const works = [...jobs, ...plans, ...orders.map((order) => ({ estimate: order.offer }))]
+    const isShared = works.filter(({ estimate }) => estimate === offer).length > 1
+    return attempt(`${nameOf(offer, scene)} deleted`, !isShared, write, () => Object.assign(offer, { isDeleted: true }))
   },
 } satisfies Record<string, Step>
-
-const priceIn = ({ amount }: Option) => dollars(amount)
-
-/** One that work may be planned from. A plan repeats its estimate, other work carries it out once: nobody mixes them. */
-export function offerFor(customer: Customer, n: number, isMeant: (offer: Offer) => unknown): [Offer?, price?: number] {
-  const offer =
-    n % 2
-      ? pick(customer.offers, n >> 1, (one) => !one.isDeleted && !isRepeated(customer, one) && isMeant(one))
-      : undefined
-  return offer ? [offer, netOf(offer)] : []
-}

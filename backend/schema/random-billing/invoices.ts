@@ -1,86 +1,98 @@
+import { money2 } from '../../../src/core/money'
+import { draftOf } from '../../../src/sales/invoices/builder/draft'
+import { rowOf, soldLines } from '../../../src/sales/invoices/builder/row'
+import { totalsOf } from '../../../src/sales/tax'
 import { day } from '../../seed/world'
-import { type Customer, cents, type Offer } from './customer'
-import { bill, change, dollars, pick, type Step, uuid } from './step'
+import { type Paper, papers, type Scene } from './scene'
+import { attempt, type Choose, change, dollars, pick, press, priceBy, type Step, uuid } from './step'
 
-const owing = ({ invoices }: Customer, n: number) =>
-  pick(invoices, n, ({ stands, amount, received }) => stands && received < amount - 0.005)
+const owing = (scene: Scene, choose: Choose) =>
+  pick(papers(scene), choose, ({ isVoid, total, received }) => !isVoid && received < total - 0.005)
+
+const said = ({ total }: Paper) => `invoice over ${dollars(total)}`
 
 export const INVOICES = {
-  /** Somebody types what is left for a visit, or a part of a contract, or of an estimate whose lines have the usual taxes. */
-  async 'write invoice'(customer, n) {
-    const { business, id: customer_id, name: customer_name, jobs } = customer
-    const isUsual = ({ options }: Offer) => options.every(({ line_items }) => line_items.length === 1)
-    const job = pick(
-      jobs,
-      n,
-      ({ price, offer, kind, isPriced }) => price && (!offer || (kind === 'visit' && !isPriced && isUsual(offer))),
-    )
+  async 'write invoice'(scene, choose) {
+    const { business, jobs, books, customers } = scene
+    const job = pick(jobs, choose)
     if (!job) return
-    const { data } = await business.office.rpc('billing_of', { p_kind: 'job', p_record: job.id }).throwOnError()
-    const rate = cents((data as any).left.net / (job.kind === 'project' || (job.offer && n % 2) ? 2 : 1))
-    if (!rate) return
-    job.isAhead = job.kind === 'project'
+    const rate = priceBy(choose)
+    const who = { customer_id: job.customer, customer_name: customers.find(({ id }) => id === job.customer)!.name }
     const p_invoice = {
       id: uuid(),
       owner: business.owner,
-      customer_id,
-      customer_name,
+      ...who,
       job_id: job.id,
       line_items: [{ desc: 'Work', rate }],
     }
     const write = business.office.rpc('make_invoice', { p_invoice })
-    const told = await bill(customer, `typed for ${job.name}`, p_invoice.id, write, job.offer)
-    for (const invoice of customer.invoices) if (invoice.id === p_invoice.id) invoice.typedFor = job
-    return told
+    const expected = job.isProject ? books.onTop(job.customer, [{ price: rate }]) : books.byHand(job, rate)
+    return press(scene, `typed for ${job.name}`, p_invoice.id, write, expected)
   },
-  /** It asks for all that is left, after all. */
-  async 'correct invoice'({ invoices, business }, n) {
-    const invoice = pick(invoices, n, ({ typedFor, stands }) => typedFor && stands)
+  /** As the form saves it: its own lines lowered, another one added, a discount or an adjustment. */
+  async 'correct invoice'(scene, choose) {
+    const { office, province, rates, isDoubled } = scene.business
+    const invoice = pick(papers(scene), choose, ({ isVoid, total, received }) => !isVoid && total && !received)
     if (!invoice) return
-    const { office, usual } = business
-    const job = { p_kind: 'job', p_record: invoice.typedFor!.id }
-    const { data: told } = await office.rpc('billing_of', job).throwOnError()
-    const { data: held } = await office.from('invoices').select('sub_total').eq('id', invoice.id).single()
-    const left = (told as any).left?.net
-    if (!left) return
-    const net = cents(held!.sub_total! + left)
-    const [gst_amount, tax_2_amount = 0] = usual.map((rate) => cents((net * rate) / 100))
-    const line_items = [{ desc: 'Work', qty: 1, rate: net, gst: true, pst: usual.length > 1, amount: net }]
-    const sums = {
-      line_items,
-      sub_total: net,
-      gst_amount,
-      tax_2_amount,
-      amount: cents(net + gst_amount! + tax_2_amount),
-    }
-    const write = office.from('invoices').update(sums).eq('id', invoice.id)
-    return change(`invoice of ${dollars(invoice.amount)} corrected`, write)
+    const { data: held } = await office.from('invoices').select('*').eq('id', invoice.id).single().throwOnError()
+    const draft = draftOf(held as any, rates)
+    const change = choose(4)
+    const kept = change === 0 ? 0.8 : 1
+    for (const line of change === 0 ? draft.items : []) line.rate = String(money2(Number(line.rate) * kept))
+    if (change === 1)
+      draft.items.push({ desc: 'Extra', description: '', qty: '1', rate: '500', gst: true, pst: isDoubled })
+    if (change === 2) Object.assign(draft, { discPct: '10', discType: 'pct' })
+    if (change === 3) draft.adjust = String(Number(draft.adjust) - 5)
+    const lines = soldLines(draft.items)
+    const totals = totalsOf(lines, {
+      discount: Number(draft.discPct),
+      discountType: draft.discType === 'amt' ? 'amt' : 'pct',
+      rates: { gst: Number(draft.gstRate), pst: Number(draft.pstRate) },
+      shipping: Number(draft.shipping),
+      adjustment: Number(draft.adjust),
+    })
+    const { number, customer_name, ...row } = rowOf(draft, totals, { province, country: 'Canada' })
+    if (row.amount < 0) return
+    const how = ['own lines lowered', 'a line over 500 added', 'a discount of 10 %', 'an adjustment of -5'][change]
+    const write = office
+      .from('invoices')
+      .update(row as any)
+      .eq('id', invoice.id)
+    return attempt(`${said(invoice)} corrected: ${how}`, scene.books.mayFree(invoice, kept), write, () =>
+      scene.books.correct(invoice, { kept, net: row.amount - row.tax_total, total: row.amount }),
+    )
   },
-  async void({ invoices, business }, n) {
-    const invoice = pick(invoices, n, ({ stands }) => stands)
+  async void(scene, choose) {
+    const invoice = pick(papers(scene), choose, ({ isVoid }) => !isVoid)
     if (!invoice) return
-    const write = business.office.from('invoices').update({ status: 'void' }).eq('id', invoice.id)
-    return change(`invoice of ${dollars(invoice.amount)} void`, write)
+    const write = scene.business.office.from('invoices').update({ status: 'void' }).eq('id', invoice.id)
+    return attempt(`${said(invoice)} void`, scene.books.mayFree(invoice), write, () => scene.books.free(invoice))
   },
-  async restore({ invoices, business }, n) {
-    const invoice = pick(invoices, n, ({ stands }) => !stands)
+  async restore(scene, choose) {
+    const invoice = pick(papers(scene), choose, ({ isVoid }) => isVoid)
     if (!invoice) return
-    const write = business.office.from('invoices').update({ status: 'unpaid' }).eq('id', invoice.id)
-    return change(`invoice of ${dollars(invoice.amount)} stands again`, write)
+    const write = scene.business.office.from('invoices').update({ status: 'unpaid' }).eq('id', invoice.id)
+    return attempt(`${said(invoice)} stands again`, scene.books.mayRestore(invoice), write, () =>
+      scene.books.restore(invoice),
+    )
   },
-  async 'delete invoice'({ invoices, business }, n) {
-    const invoice = pick(invoices, n)
+  async 'delete invoice'(scene, choose) {
+    const invoice = pick(papers(scene), choose)
     if (!invoice) return
-    const write = business.office.from('invoices').delete().eq('id', invoice.id)
-    return change(`invoice of ${dollars(invoice.amount)} deleted`, write)
+    const write = scene.business.office.from('invoices').delete().eq('id', invoice.id)
+    const may = invoice.isVoid || scene.books.mayFree(invoice)
+    return attempt(`${said(invoice)} deleted`, may, write, () => {
+      scene.books.drop(invoice)
+      scene.payments = scene.payments.filter((one) => one.invoice !== invoice.id)
+    })
   },
 
-  async pay(customer, n) {
-    const invoice = owing(customer, n)
+  async pay(scene, choose) {
+    const invoice = owing(scene, choose)
     if (!invoice) return
-    const { office } = customer.business
-    const left = cents(invoice.amount - invoice.received)
-    const [id, amount] = [uuid(), n % 3 ? left : Math.max(0.01, cents(left / 2))]
+    const { office } = scene.business
+    const left = money2(invoice.total - invoice.received)
+    const [id, amount] = [uuid(), choose(2) ? Math.max(0.01, money2(left / 2)) : left]
     await office.from('invoices').update({ status: 'unpaid' }).eq('id', invoice.id).eq('status', 'draft')
     const payment = {
       p_payment: id,
@@ -91,30 +103,30 @@ export const INVOICES = {
     }
     const write = office.rpc('record_invoice_payment', { p_invoice: invoice.id, ...payment })
     return change(`cheque of ${dollars(amount)}`, write, () =>
-      customer.payments.push({ id, invoice: invoice.id, amount, returned: 0 }),
+      scene.payments.push({ id, invoice: invoice.id, amount, returned: 0 }),
     )
   },
-  async 'pay by card'(customer, n) {
-    const invoice = owing(customer, n)
+  async 'pay by card'(scene, choose) {
+    const invoice = owing(scene, choose)
     if (!invoice) return
-    const { sql } = customer.business.backend
-    const [checkout, amount] = [uuid(), cents(invoice.amount - invoice.received)]
+    const { sql } = scene.business.backend
+    const [checkout, amount] = [uuid(), money2(invoice.total - invoice.received)]
     await sql(`insert into card_checkouts (id, invoice_id, account) values ($1, $2, 'acct')`, [checkout, invoice.id])
     await sql('select wf.record_card_payment($1, $2)', [checkout, amount])
     const [begun] = await sql('select payment_id from card_checkouts where id = $1', [checkout])
-    customer.payments.push({ id: begun!.payment_id, invoice: invoice.id, amount, returned: 0, checkout })
+    scene.payments.push({ id: begun!.payment_id, invoice: invoice.id, amount, returned: 0, checkout })
     return `card payment of ${dollars(amount)}`
   },
-  async refund({ payments, business }, n) {
-    const payment = pick(payments, n, ({ checkout, returned }) => checkout && !returned)
+  async refund({ payments, business }, choose) {
+    const payment = pick(payments, choose, ({ checkout, returned }) => checkout && !returned)
     if (!payment) return
-    const returned = n % 2 ? payment.amount : cents(payment.amount / 2)
+    const returned = choose(2) ? payment.amount : money2(payment.amount / 2)
     await business.backend.sql('select wf.return_card_payment($1, $2, 0)', [payment.checkout, returned])
     payment.returned = returned
     return `${dollars(returned)} back to the card`
   },
-  async 'remove payment'({ payments, business }, n) {
-    const payment = pick(payments, n)
+  async 'remove payment'({ payments, business }, choose) {
+    const payment = pick(payments, choose)
     if (!payment) return
     const write = business.office.rpc('remove_invoice_payment', { p_payment: payment.id })
     return change(`payment of ${dollars(payment.amount)} taken out`, write, () =>

@@ -1,42 +1,28 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { idOf, startBackend, type TestBackend } from '../../../tests/backend'
 import type { Demo } from '../../seed/world'
-import type { Business } from './customer'
+import { KNOWN } from './jobs'
 import { type Move, movesFrom, play, type Story, shrink } from './play'
+import type { Business } from './scene'
 
-// Random sequences of what people do with estimates, visits, projects, orders, hours, invoices and payments, beside what a careful
-// person would say that the customer owes. Others than these, as many as you like:
+// Random sequences of what people do with estimates, visits, projects, orders, hours, invoices and payments, every day others. Each invoice is
+// held to what a careful person would ask for, as many as you like:
 //
 //     TEST_SEED=500 TEST_PLAYS=2000 npx vitest run backend/schema/random-billing
-const SEED = Number(process.env.TEST_SEED ?? 1)
+const SEED = Number(process.env.TEST_SEED ?? Math.floor(Date.now() / 86_400_000))
 const PLAYS = Number(process.env.TEST_PLAYS ?? 10)
 const LONGEST = 14
 
 /** Those that went wrong once. */
 const FOUND = [
-  'estimate 0, visit 3, visit 3, extra work 7',
-  'visit 3, estimate 11, extra work 4',
-  'estimate 11, work order 0, bill order 5',
-  'estimate 10, work order 3, convert 11, delete estimate 7',
-  'estimate 5, work order 6, bill order 3, void 5, deposit 0, restore 8',
-  'estimate 8, convert 1, void 5, reprice 0, restore 11',
-  'estimate 11, convert 6, void 0, sign 9, restore 2',
-  'visit 0, estimate 11, hours 10, sign 6, convert 1, delete estimate 2',
-  'order from the field 4, estimate 7, work order 11, deposit 9, bill order 7, delete estimate 6, delete invoice 10',
-  'project 3, estimate 9, deposit 10, delete estimate 11',
-  'estimate 1, deposit 7, void 6, convert 7, delete estimate 1, restore 3',
-  'estimate 0, visit 1, extra work 6, approve 3, delete extra work 7',
-  'visit 3, done 4, estimate 11, deposit 1, bill visit 11',
-  'visit 10, estimate 10, done 5, bill visit 2, sign 0',
-  'estimate 0, sign 0, visit 11, hours 1, convert 1, delete estimate 0',
-  'plan 2, day of a plan 5, bill plans 5, void 0, day of a plan again 1, restore 2',
-  'visit 4, write invoice 7, estimate 8',
-  'project 4, extra work 8, approve 7, write invoice 3',
-  'estimate 6, sign 7, project 3, visit 11, delete estimate 11',
-  'estimate 4, visit 3, write invoice 1, write invoice 0',
-  'estimate 4, visit 3, write invoice 1, correct invoice 0',
-  'project 0, estimate 11, order on a contract 6, bill order 0, sign 0',
-  'project 0, estimate 9, order on a contract 3',
+  'estimate, deposit, correct invoice',
+  'project, progress, draw, correct invoice',
+  'callback, bill callback, void, restore',
+  'estimate, convert, reprice',
+  'estimate, visit 1, hours, convert, delete estimate',
+  'estimate 0 0 0 0 1, work order, bill order 0 1',
+  'estimate, plan 1 0 1, day of a plan, plan, day of a plan 1',
+  'visit, bill visit, extra work, drive',
 ]
 
 let backend: TestBackend
@@ -45,22 +31,28 @@ beforeAll(async () => {
 })
 afterAll(() => backend?.close())
 
-test.each<[province: string, who: Demo, worker: Demo, pst: number, usual: number[]]>([
+test.each<[province: string, who: Demo, worker: Demo, pst: number, isDoubled: boolean]>([
   // Lines start with GST alone there, and an estimate may tick PST for some.
-  ['British Columbia', 'owner', 'crew', 7, [5]],
-  ['Quebec', 'other', 'other', 9.975, [5, 9.975]],
+  ['British Columbia', 'owner', 'crew', 7, false],
+  ['Quebec', 'other', 'other', 9.975, true],
 ])(
-  'what is agreed on in %s is asked for once, whatever happens to it',
-  async (province, who, worker, pst, usual) => {
+  'every invoice in %s asks for what was agreed, whatever happens before',
+  async (province, who, worker, pst, isDoubled) => {
     const owner = idOf(who)
-    const taxes = 'update client_settings set province = $2, gst_rate = null, pst_rate = null where client_id = $1'
-    await backend.sql(taxes, [owner, province])
-    await backend.sql(`insert into items (owner, name, rate) values ($1, 'Faucet', 1200)`, [owner])
-    const people = { office: backend.client(who), visitor: backend.client(), owner, worker: idOf(worker) }
-    const business: Business = { backend, ...people, province, rates: { gst: 5, pst }, usual }
+    const settings = `update client_settings set province = $2, gst_rate = null, pst_rate = null, mileage_rate = 0.7 where client_id = $1`
+    await backend.sql(settings, [owner, province])
+    await backend.sql('insert into items (owner, name, rate) values ($1, $2, $3)', [owner, KNOWN.name, KNOWN.rate])
+    const people = {
+      office: backend.client(who),
+      crew: backend.client(worker),
+      visitor: backend.client(),
+      owner,
+      worker: idOf(worker),
+    }
+    const business: Business = { backend, ...people, province, rates: { gst: 5, pst }, isDoubled }
 
     const given = process.env.TEST_MOVES
-    const others = Array.from({ length: given ? 0 : PLAYS }, (_play, at) => movesFrom(SEED + at))
+    const others = Array.from({ length: given ? 0 : PLAYS }, (_play, at) => movesFrom(SEED * PLAYS + at))
     for (const moves of [...(given ? [given] : FOUND).map(movesIn), ...others]) {
       const story = await play(business, moves, LONGEST)
       if (story.fault) expect.fail(tellOf(await shrink(business, story), province))
@@ -76,6 +68,6 @@ function tellOf({ fault, told, moves }: Story, province: string): string {
 
 const movesIn = (text: string) =>
   text.split(', ').map((move): Move => {
-    const [, step, n] = /^(.+) (\d+)$/.exec(move)!
-    return [step!, Number(n)]
+    const [, step, numbers] = /^(\D+?)((?: \d+)*)$/.exec(move)!
+    return [step!, ...numbers!.trim().split(' ').map(Number)]
   })
