@@ -1,3 +1,4 @@
+import { money2 } from '../../../src/core/money'
 import { day } from '../../seed/world'
 import { customerBy } from './estimates'
 import type { Estimate } from './judge'
@@ -53,7 +54,7 @@ export const JOBS = {
     )
   },
   async project(scene, choose) {
-    const price = choose(4) === 3 ? undefined : priceBy(choose) * 10
+    const price = choose(4) === 3 ? undefined : money2(priceBy(choose) * 10)
     const name = `project ${scene.jobs.length + 1}`
     const work = { customer: customerBy(scene, choose).id, name, price, isProject: true }
     return put(
@@ -193,7 +194,14 @@ export const JOBS = {
     const planOf = ({ schedule_id }: any) => plans.find(({ id }) => id === schedule_id)
     const ready = (data as any[]).filter((one) => planOf(one)?.customer === customer_id)
     if (!ready.length) return
-    const { data: stored } = await business.office.from('service_schedules').select('id, price').throwOnError()
+    const { data: stored } = await business.office
+      .from('service_schedules')
+      .select('id, price')
+      .in(
+        'id',
+        plans.map(({ id }) => id),
+      )
+      .throwOnError()
     const priceOf = (visit: any) => visit.price ?? stored.find(({ id }) => id === visit.schedule_id)!.price ?? 0
     const line_items = ready.map((visit) => ({
       desc: 'Visit',

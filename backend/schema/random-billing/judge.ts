@@ -242,7 +242,8 @@ export class Books {
   /** What keeps the hours on a job from being ticked for an invoice. Nobody looks for those of a price that is billed. */
   hoursOf(job: Job): 'price' | 'settled' | null {
     if (job.price === undefined && !job.estimate) return null
-    return job.isClosed || this.isSettled(job) ? 'settled' : 'price'
+    const isBilled = this.isSettled(job) && (this.priceOf(job) > 0 || this.rowsOf(job).length)
+    return job.isClosed || isBilled ? 'settled' : 'price'
   }
 
   forVisit(visit: Job): Invoice | undefined {
