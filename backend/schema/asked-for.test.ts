@@ -201,7 +201,7 @@ class Customer {
   /** What an estimate has yet to ask for. */
   async left(estimate: string): Promise<number> {
     const { data } = await office.from('estimates').select('*').eq('id', estimate).single().throwOnError()
-    return data!.status === 'invoiced' ? 0 : data!.amount! - data!.deposit_billed
+    return data!.status === 'invoiced' ? 0 : data!.amount! - data!.deposit_billed!
   }
   async shown(job: string): Promise<string | undefined> {
     return (await office.rpc('job_invoices', { p_jobs: [job] }).throwOnError()).data[0]?.id
