@@ -325,8 +325,10 @@ create or replace trigger before_050_guard_pay_url before update of pay_url on i
 create or replace trigger before_060_keep_books_locked before insert or update or delete on invoices for each row when (pg_trigger_depth() = 0)
   execute function wf.keep_books_locked('owner', 'issued_on', 'status', 'amount_paid', 'payment_method', 'paid_on', 'pay_url',
     'customer_email', 'share_token', 'sent_at', 'reminded_at', 'category_line', 'due_on', 'marked_on', 'not_owed');
+-- Nobody would ask for the part that a later invoice has taken off,
 create or replace trigger before_070_keep_deposit before delete on invoices for each row
   when (current_user = 'authenticated') execute function wf.keep_deposit();
+-- nor if the deposit were void or another sum.
 create or replace trigger before_080_keep_deposit_valid before update of amount, status on invoices for each row
   when (current_user = 'authenticated' and (old.amount <> new.amount or new.status in ('void', 'cancelled') and old.status not in ('void', 'cancelled')))
   execute function wf.keep_deposit();
@@ -370,8 +372,10 @@ create or replace trigger before_200_other_customer before update of customer_id
 -- The old link was given to somebody else.
 create or replace trigger after_10_end_links after update of customer_id, customer_name on invoices for each row
   when (wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.end_links();
+-- What the office corrects on a line changes what is left to bill.
 create or replace trigger after_20_follow_correction after update of amount, line_items, job_id on invoices for each row
   when ((old.amount, old.line_items, old.job_id) is distinct from (new.amount, new.line_items, new.job_id)) execute function wf.follow_correction();
+-- A void invoice asks for nothing, and a restored one asks again.
 create or replace trigger after_30_follow_void after update of status on invoices for each row
   when ((old.status in ('void', 'cancelled')) <> (new.status in ('void', 'cancelled'))) execute function wf.follow_void();
 -- The receipt is whose the invoice is.

@@ -76,6 +76,7 @@ create or replace trigger before_030_keep_new_number_free before insert on estim
 -- Nor does a correction take another's number.
 create or replace trigger before_040_keep_number_free before update of number on estimates for each row
   when (new.number <> '' and new.number is distinct from old.number) execute function wf.keep_number_free();
+-- What was made from it goes by its price and taxes.
 create or replace trigger before_050_keep_agreed before delete on estimates for each row
   when (current_user = 'authenticated') execute function wf.keep_agreed();
 -- What was signed stays as it was signed, and only the customer signs.
