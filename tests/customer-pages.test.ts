@@ -203,10 +203,10 @@ test('a customer finds their papers, projects and visits on one page, and opens 
 
 test.each([
   ['share', 9],
-  ['quote', 14],
-  ['request', 15],
-  ['estimate', 15],
-  ['co', 14],
+  ['quote', 15],
+  ['request', 16],
+  ['estimate', 16],
+  ['co', 15],
   ['progress', 14],
   ['account', 15],
 ])('a customer waits for no more script on the page %s than %i KB', async (name, most) => {

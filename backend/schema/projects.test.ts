@@ -168,11 +168,11 @@ test('what went back of a draw and isn’t owed is never asked for again once it
     `select body from notifications where recipient = $1 and title like '%Refunded to the card' order by created_at desc limit 1`,
     [firm],
   )
-  expect(told!.body).toMatch(/under Adjustment\.$/)
+  expect(told!.body).toMatch(/under Discount\.$/)
 
   await office
     .from('invoices')
-    .update({ adjustment: -100, amount: amount - 100 })
+    .update({ discount_amount: 95.24, amount: amount - 100 })
     .eq('id', p_invoice)
   await office.from('jobs').update({ progress: 100 }).eq('id', job)
   const { data } = await office.rpc('list_projects', { p_employer: firm })

@@ -225,8 +225,11 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
     }
     const { respond = {} } = declared
     const act = Object.hasOwn(respond, control.dataset.do!) && respond[control.dataset.do!]
-    if (!act || data === undefined) return
+    if (!act) return
     answered.add(event)
+    // What stands beside the list can be pressed before that has come.
+    if (data === undefined) await latest
+    if (data === undefined) return
     if (isBusy(control)) return void (event.type === 'change' && corrected.add(control))
     const record = control.closest<HTMLElement>('[data-id]')?.dataset.id ?? ''
     const change = changed.get(record)
