@@ -69,6 +69,8 @@ test('a weekly plan makes its visits, and what was done is billed once', async (
   const late = await openPage(backend, 'dashboard.html#view-services', { as: 'office' })
   await late.getByRole('tab', { name: 'Upcoming visits' }).click()
   await late.locator('#svc-visits tr', { hasText: '✓ done' }).first().waitFor()
+  // Its line is down, so it hears nothing of what the others do.
+  await late.evaluate(() => void window.WF.supa!.removeAllChannels())
   const bill = (somebody: Page) => somebody.getByRole('button', { name: 'Create invoice' }).click()
   await bill(page)
   await page.getByText(/Draft invoice INV-\d{6} for \$169.05 created/).waitFor()

@@ -35,6 +35,8 @@ test('the office approves shifts one by one, a long one with a reason, and never
   const long = await shiftOf(lena.id, 'a night shift', 18, { correction_notes: 'Pour ran late', flagged_review: true })
   const page = await open('view-team-time', PHONE)
   await page.locator('#te-crew tr', { hasText: 'Lena Fuchs' }).click()
+  // Nothing tells it of others' work.
+  await page.evaluate(() => void window.WF.supa!.removeAllChannels())
   const row = page.locator('#time-list tr', { hasText: 'Worker asked to fix: Pour ran late' })
   await expectAccessible(page, '#view-team-time')
 

@@ -97,6 +97,8 @@ export async function setUpBusiness(known: State, owner: string): Promise<void> 
 }
 
 async function begin(): Promise<Setup> {
+  // Somebody is answering it: the page reads again by itself, and would begin anew.
+  if (wizard.data) return wizard.data
   const { data: trades } = await supa
     .from('marketplace_trades')
     .select('key, label_en, label_fr')
