@@ -82,6 +82,9 @@ begin
     -- A choice that is gone from the options is none.
     update estimates set working_option = coalesce(p_option, 0), chosen_option = case chosen_option when coalesce(p_option, 0) then chosen_option end
     where id = held.id returning * into held;
+    -- A part of a dearer option may have billed all of this one.
+    if wf.is_billed(held) then held.status := 'invoiced'; end if;
+    perform wf.refuse_invoiced(held);
     perform wf.bill_estimate(held, p_invoice);
   end if;
   return (select jsonb_build_object('id', id, 'number', number) from invoices where id = p_invoice);

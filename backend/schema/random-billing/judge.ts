@@ -153,7 +153,7 @@ export class Books {
 
   private isRest(agreed: object | string, net: number): boolean {
     const offer = this.estimates.find((one) => one === agreed)
-    return !!offer && net >= this.leftOf(offer).net
+    return !!offer && net === this.leftOf(offer).net
   }
 
   priceOf({ price, estimate }: Job | Plan): number {

@@ -19,6 +19,7 @@ const FOUND = [
   'project, progress, draw, correct invoice',
   'callback, bill callback, void, restore',
   'estimate, convert, reprice',
+  'estimate 0 0 0 0 0 0 0 3, convert 0 1, reprice, convert',
   'estimate, visit 1, hours, convert, delete estimate',
   'estimate 0 0 0 0 1, work order, bill order 0 1',
   'estimate, plan 1 0 1, day of a plan, plan, day of a plan 1',
