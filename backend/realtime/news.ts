@@ -25,7 +25,8 @@ export async function tellNews(
       const topic = `realtime:news-${business}`
       return [...connections].flatMap((connection) => {
         const caller = connection.channels.get(topic)?.caller
-        const person = caller && !expired(caller) && String(caller.claims.sub)
+        // Asked about somebody who has logged out the database answers about nobody.
+        const person = caller?.claims.sub && !expired(caller) && String(caller.claims.sub)
         return person ? [{ connection, topic, person, business, tables, judged }] : []
       })
     })

@@ -291,11 +291,15 @@ async function hearNews(client: Client, business: string): Promise<string[][]> {
 }
 
 test('people of a business hear which of its tables others have changed, in one message, and strangers nothing', async () => {
-  const [office, crew, stranger] = [
+  const leaver = await ready('lead')
+  const [left, office, crew, stranger] = [
+    await hearNews(leaver, firm),
     await hearNews(await ready('office'), firm),
     await hearNews(await ready('crew'), firm),
     await hearNews(await ready('other'), firm),
   ]
+  // A page whose owner logs out goes on with the key that everybody has.
+  await leaver.realtime.setAuth(backend.context.keys.anon)
   await backend.sql(`update private.jobs set notes = 'The key is under the mat' where employer = $1`, [firm])
   await backend.sql(`insert into customers (owner, name) select $1, 'Ann ' || n from generate_series(1, 300) n`, [firm])
   await expect.poll(() => crew.flat()).toContain('customers')
@@ -304,5 +308,5 @@ test('people of a business hear which of its tables others have changed, in one 
   await backend.sql(`update private.profiles set staff_role = 'staff' where id = $1`, [idOf('office')])
   await expect.poll(() => office.flat()).toContain('rights')
   expect(crew.flat()).not.toContain('rights')
-  expect(stranger).toEqual([])
+  expect([stranger, left]).toEqual([[], []])
 })
