@@ -26,7 +26,7 @@ export async function tellNews(
       return [...connections].flatMap((connection) => {
         const caller = connection.channels.get(topic)?.caller
         // Asked about somebody who has logged out the database answers about nobody.
-        const person = caller?.claims.sub && !expired(caller) && String(caller.claims.sub)
+        const person = caller?.claims.sub && !expired(caller) ? String(caller.claims.sub) : ''
         return person ? [{ connection, topic, person, business, tables, judged }] : []
       })
     })

@@ -343,7 +343,7 @@ test('a phone whose clock is wrong says so, and takes no running shift for a for
   await status(page, "You're clocked out.")
   const note = expect.stringContaining("The phone's clock was wrong")
   const doubted = { clock_out: expect.any(Date), flagged_review: true, task_notes: note }
-  expect(await shifts()).toMatchObject([doubted, doubted])
+  await expect.poll(shifts).toMatchObject([doubted, doubted])
 })
 
 test('who opens the app for the first time on a bad connection is told what is missing', async () => {
@@ -506,6 +506,8 @@ test('a break in a shift that the office has ended and settled is refused, and t
   const page = await openClock({ expectedErrors: /403/ })
   await page.locator('#clock-btn').click()
   await page.getByText('Synced to office').waitFor()
+  // Nothing tells the phone of it before.
+  await page.evaluate(() => void window.WF.supa!.removeAllChannels())
   await page.route('**/rest/v1/time_entries*', async (route) => {
     await backend.sql('update time_entries set clock_out = now(), approved = true where worker = $1', [idOf('crew')])
     await route.continue()
