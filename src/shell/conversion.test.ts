@@ -61,7 +61,7 @@ test('who comes by a link from a mail isn’t measured: the tags would report th
       return route.fulfill({ contentType: 'text/javascript', body: '' })
     },
   )
-  for (const address of ['?invite=7a&proof=secret', '#access_token=secret', '']) {
+  for (const address of ['?invite=00000000-0000-4000-8000-000000000000&proof=secret', '#access_token=secret', '']) {
     await page.goto(`${backend.url}/app/${address}`)
     await page.reload()
     await page.getByLabel('Email').waitFor()

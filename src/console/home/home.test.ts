@@ -235,6 +235,7 @@ test('a new business is led through its first steps and the province is asked fo
   await page.getByRole('button', { name: 'Set province →' }).click()
   await page.locator('#cset-province:focus').waitFor()
   await page.getByRole('link', { name: 'Overview' }).click()
+  await backend.sql(`update client_settings set province = 'Alberta' where client_id = $1`, [young])
   await page.evaluate((business) => {
     window.WF.pushState = () => ({ supported: false, permission: 'default' })
     window.__clientSettings![business]!.province = 'Alberta'
