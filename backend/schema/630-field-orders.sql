@@ -120,8 +120,10 @@ begin
   end if;
   made := wf.make_invoice(draft, wf.paid_ahead(array[offer.id]));
   perform wf.take_off(made, array[offer.id]);
-  -- Another version also where the lines are the same: a page that has read them before doesn't know that they are billed.
-  update work_orders set decided_by_name = p_decided_by, decided_at = now(), line_items = p_wo_lines, lines_version = lines_version + 1
+  -- Another version also where the lines are the same: a page that has read them before doesn't know that they are billed. Whoever is billed
+  -- under the order's name is its customer from now on, whatever the rest is billed under.
+  update work_orders set decided_by_name = p_decided_by, decided_at = now(), line_items = p_wo_lines, lines_version = lines_version + 1,
+    customer_id = case when customer_name = p_customer then coalesce(customer_id, p_customer_id) else customer_id end
   where id = held.id;
   -- What they are worth together stands at the first.
   insert into billed_items (invoice_id, owner, kind, record, line, estimate, amount, gst, pst)

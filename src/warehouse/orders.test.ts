@@ -169,6 +169,11 @@ test('extra work is logged and approved on site, priced by the office, and bille
   await office.getByRole('button', { name: 'Review Unit 4B' }).click()
   await office.locator('#wo-q-items tr').nth(1).waitFor()
   for (const row of await office.locator('#wo-q-items tr').all()) await row.locator('[name=rate]').fill('12.50')
+  // The customer who signed it is billed under their corrected name.
+  await office.locator('#wo-q-customer').fill('Stonegate Loft')
+  await office.getByRole('button', { name: 'Save adjustments' }).click()
+  await office.getByRole('button', { name: 'Same customer, name corrected' }).click()
+  await message.getByText('Adjustments saved ✓').waitFor()
   await office.locator('#wo-q-all').check()
   await office.locator('#wo-q-convert').click()
   await office.locator('#wo-q-list').getByText('✓ invoiced').waitFor()
@@ -176,9 +181,10 @@ test('extra work is logged and approved on site, priced by the office, and bille
     `select i.id, i.amount, i.status, i.job_id, c.name from invoices i join customers c on c.id = customer_id where subject = 'Unit 4B' order by i.created_at`,
   )
   expect(invoices).toMatchObject([
-    { amount: '99.75', status: 'draft', job_id: known.project.id, name: 'Stonegate' },
-    { amount: '26.25', status: 'draft' },
+    { amount: '99.75', status: 'draft', job_id: known.project.id, name: 'Stonegate Loft' },
+    { amount: '26.25', status: 'draft', name: 'Stonegate Loft' },
   ])
+  expect(await backend.sql(`select from customers where name like 'Stonegate%'`)).toHaveLength(2)
   const [billed] = await backend.sql(
     'select told.status(o) as status, told.line_items(o) as line_items from work_orders o',
   )

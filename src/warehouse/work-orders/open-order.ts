@@ -1,6 +1,6 @@
 import { logAdmin } from '../../business/audit'
 import { otherInvoices } from '../../business/billed-before'
-import { custIdFor, whenWritten } from '../../business/customers/customers'
+import { customerOf } from '../../business/customers/whom'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
@@ -151,10 +151,17 @@ async function store(columns: object): Promise<string | undefined> {
     .update(columns)
     .eq('id', order.id)
     .eq('lines_version', order.lines_version)
-    .select('lines_version')
+    .select('lines_version, customer_id, customer_name')
   if (error) return explain(error.message)
   if (!data.length) return CHANGED
   Object.assign(order, columns, data[0])
+}
+
+/** Undefined when the office is asked whom it means, and thinks better of it. */
+function customerMeant(name: string | null): Promise<string | null | undefined> {
+  const picked = name === order.customer_name && order.customer_id
+  const isOut = Boolean(order.client_signed_at)
+  return customerOf({ business: order.employer, name: name ?? '', picked: picked || '', paper: order, isOut })
 }
 
 async function save(): Promise<boolean> {
@@ -162,9 +169,11 @@ async function save(): Promise<boolean> {
   const open = lines.rows().map(lineOf)
   const line_items = [...billedLines(), ...open.filter(({ description }) => description)]
   const customer_name = customer()
-  // Whoever that names is looked up anew.
-  const other = customer_name !== order.customer_name && { customer_id: null, customer_name }
-  const fault = await store({ line_items, ...other })
+  const isOther = customer_name !== order.customer_name
+  // Before anybody has signed, the database looks up whom the name means, and nobody is made until they are billed.
+  const customer_id = isOther && order.client_signed_at ? await customerMeant(customer_name) : null
+  if (customer_id === undefined) return false
+  const fault = await store({ line_items, ...(isOther && { customer_id, customer_name }) })
   if (fault) fail(`Couldn't save: ${fault}`)
   else {
     say('wo-q-msg', 'Adjustments saved ✓', 'ok')
@@ -198,11 +207,12 @@ async function bill(): Promise<boolean> {
     fail(made)
     return false
   }
-  say('wo-q-msg', 'Creating draft invoice…')
   const { id, employer, job_id } = order
   const billTo = customer() ?? order.customer_name
-  const known = billTo === order.customer_name ? order.customer_id : null
-  const [by, customerId] = [await decider(), await custIdFor(employer, billTo, known, whenWritten(order, billTo))]
+  const customerId = await customerMeant(billTo)
+  if (customerId === undefined) return false
+  say('wo-q-msg', 'Creating draft invoice…')
+  const by = await decider()
   const { data, error } = await supa.rpc('convert_workorder_to_invoice', {
     p_wo_id: id,
     p_owner: employer,

@@ -20,6 +20,7 @@ export type Order = Pick<
   | 'status'
   | 'decided_by_name'
   | 'decided_at'
+  | 'client_signed_at'
 > & { line_items: Line[] }
 
 export interface Queue {
@@ -32,7 +33,7 @@ export interface Queue {
 }
 
 export const COLUMNS =
-  'id, employer, job_id, created_by, created_at, title, note, customer_id, customer_name, line_items, lines_version, status, decided_by_name, decided_at'
+  'id, employer, job_id, created_by, created_at, title, note, customer_id, customer_name, line_items, lines_version, status, decided_by_name, decided_at, client_signed_at'
 
 export async function readOrder(id: string): Promise<Order | null> {
   const { data } = await supa.from('work_orders').select(COLUMNS).eq('id', id).maybeSingle()
