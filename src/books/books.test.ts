@@ -289,3 +289,25 @@ test('a customer’s profile tells everything, bills a visit once and takes in w
   await profile.getByRole('button', { name: 'Edit', exact: true }).click()
   await expect.poll(() => page.locator('#cu-name').inputValue()).toBe('Dana Whitford')
 })
+
+test('a statement has what may be a deleted namesake’s only if the office says so', async () => {
+  await backend.sql(
+    `with both_jeans as (insert into customers (owner, name) values ($1, 'Jean Gagnon'), ($1, 'Jean Gagnon') returning id)
+     insert into invoices (owner, customer_id, customer_name, number, status, amount)
+     select $1, id, 'Jean Gagnon', 'JEAN-' || row_number() over (), 'unpaid', 40 from both_jeans`,
+    [firm],
+  )
+  await backend.sql(`delete from customers where id = (select customer_id from invoices where number = 'JEAN-1')`)
+  const page = await open('view-customers')
+  await page.locator('#cu-list-searchbar input').fill('gagnon')
+  await row(page, 'Jean Gagnon').getByRole('button', { name: 'View' }).click()
+  await page.locator('#cust-detail-panel .cards').getByText('$80.00').first().waitFor()
+  const print = async (answer: string) => {
+    await page.getByRole('button', { name: 'Statement', exact: true }).click()
+    await page.getByRole('heading', { name: '1 document(s) may be for somebody else who had this name.' }).waitFor()
+    const [paper] = await Promise.all([page.waitForEvent('popup'), press(page, answer)])
+    return paper.locator('body').innerText()
+  }
+  expect((await print('Leave them out')).match(/JEAN-\d|Outstanding\s+\S+/g)).toEqual(['Outstanding\t$40.00', 'JEAN-2'])
+  expect(await print('Put them on the statement')).toMatch(/Outstanding\s+\$80.00.*JEAN-1/s)
+})
