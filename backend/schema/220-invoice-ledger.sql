@@ -87,9 +87,10 @@ begin
   perform wf.issue_receipt(p_invoice);
 end $$;
 
--- What the provider says went back of all that was paid for an invoice.
-create or replace function wf.returned_to_card(invoice uuid) returns numeric language sql stable as $$
-  select greatest(0, coalesce(-sum(amount), 0)) from invoice_payments where invoice_id = invoice and returned_of is not null and recorded_by is null
+-- What the provider says went back of all that was paid for an invoice, or only while it came to a given total.
+create or replace function wf.returned_to_card(invoice uuid, total numeric default null) returns numeric language sql stable as $$
+  select greatest(0, coalesce(-sum(amount), 0)) from invoice_payments
+  where invoice_id = invoice and returned_of is not null and recorded_by is null and invoice_amount = coalesce(total, invoice_amount)
 $$;
 
 create or replace function wf.gone_back_of(payment uuid) returns numeric

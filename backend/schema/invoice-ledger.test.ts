@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { totalsOf } from '../../src/sales/tax'
 import { type Client, idOf, startBackend, type TestBackend } from '../../tests/backend'
 import { firm } from '../seed/world'
 
@@ -295,13 +296,16 @@ async function refunded(back: number, fields: Record<string, unknown> = {}, open
   await backend.sql(`insert into card_checkouts (id, invoice_id, account) values ($1, $2::uuid, 'acct')`, [id, id])
   await backend.sql('select wf.record_card_payment($1, $2)', [id, amount - open])
   if (locked) await lock(locked)
-  const goBack = (sum: number) => backend.sql('select wf.return_card_payment($1, $2, 0)', [id, sum])
-  await goBack(back)
-  const [told] = await backend.sql(
-    `select body from notifications where recipient = $1 and title like '%Refunded to the card' order by created_at desc limit 1`,
-    [firm],
-  )
-  return { id, goBack, told: told!.body as string }
+  /** Answers what the office is told of it. */
+  const goBack = async (sum: number, disputed = 0): Promise<string> => {
+    await backend.sql('select wf.return_card_payment($1, $2, $3)', [id, sum, disputed])
+    const [told] = await backend.sql(
+      'select body from notifications where recipient = $1 order by created_at desc limit 1',
+      [firm],
+    )
+    return told?.body
+  }
+  return { id, goBack, told: await goBack(back) }
 }
 
 const lock = (day: string | null) =>
@@ -335,6 +339,31 @@ test.each([
   expect((await refunded(back, fields)).told).toContain(told)
 })
 
+test.each([
+  [7, 100, 12.88],
+  [9.975, 83.15, 17.51],
+  [9.975, 1250.45, 19.2],
+])('no cent is left of what went back in two parts: %d %% beside the GST, on %d', async (pst, rate, back) => {
+  const lines = [{ qty: 1, rate, gst: true, pst: true }]
+  const sums = (discount: number) => {
+    const terms = { discount, discountType: 'amt', rates: { gst: 5, pst }, shipping: 0, adjustment: 0 } as const
+    const { sub, disc, gst, pst: second, total } = totalsOf(lines, terms)
+    return { sub_total: sub, discount_amount: disc, gst_amount: gst, tax_2_amount: second, amount: total }
+  }
+  const { id, goBack, told } = await refunded(back, { line_items: lines, gst_pct: 5, tax_2_pct: pst, ...sums(0) })
+  const follow = async (notice: string) => {
+    const discount = Number(notice.match(/enter \$([\d,.]+\d)/)![1]!.replace(',', ''))
+    await office.from('invoices').update(sums(discount)).eq('id', id).throwOnError()
+    const { amount, ...paid } = (
+      await backend.sql('select status, amount::float, amount_paid::float as paid from invoices where id = $1', [id])
+    )[0] as any
+    // A cent of discount may bring two of taxes with it.
+    expect([paid.status, paid.paid - amount < 0.025]).toEqual(['paid', true])
+  }
+  await follow(told)
+  await follow(await goBack(back * 2))
+})
+
 test('an invoice in locked books keeps its figures, and nobody is asked for what went back', async () => {
   const { id, goBack, told } = await refunded(56, {}, 0, '2026-03-31')
   expect(told).toContain('press "Not owed"')
@@ -360,4 +389,32 @@ test('what was late before some money went back is late still', async () => {
     (await backend.sql('select due_on::text as on from invoices where id = $1', [id]))[0]!.on
   expect(await due(await refunded(12))).toBeNull()
   expect(await due(await refunded(12, {}, 100))).toBe('2026-02-20')
+})
+
+test.each([0, 50])(
+  'a card payment of a locked day that the office took back doesn’t go back twice, after %d had',
+  async (before) => {
+    const { id, goBack } = await refunded(before)
+    await backend.sql(
+      `update invoice_payments set paid_on = '2026-03-01' where invoice_id = $1 and returned_of is null`,
+      [id],
+    )
+    await lock('2026-03-31')
+    const [payment] = await backend.sql(
+      'select id from invoice_payments where invoice_id = $1 and returned_of is null',
+      [id],
+    )
+    await office.rpc('remove_invoice_payment', { p_payment: payment!.id })
+    await goBack(112)
+    expect(await stateOf(id)).toMatchObject({ status: 'unpaid', paid: 0 })
+    await lock(null)
+  },
+)
+
+test('no more goes back of a payment than came in, though its cardholder disputes what was refunded', async () => {
+  const { id, goBack } = await refunded(112)
+  expect(await goBack(112, 112)).toContain('$112.00 of the invoice is open')
+  expect(await stateOf(id)).toMatchObject({ paid: 0, ledger: [112, -112] })
+  await goBack(112)
+  expect(await stateOf(id)).toMatchObject({ paid: 0, ledger: [112, -112] })
 })

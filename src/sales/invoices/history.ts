@@ -45,9 +45,9 @@ const history = view<Received>({
     return { payments: data, names, locked: settings.data?.lock_date ?? null }
   },
   draw(all, element) {
-    const { payments, names } = all
+    const { payments } = all
     element.className = payments.length ? 'panel no-print' : ''
-    const lines = html`<ul class="rows">${payments.map((payment) => line(payment, names))}${notOwed(all)}</ul>`
+    const lines = html`<ul class="rows">${payments.map((payment) => line(payment, all))}${notOwed(all)}</ul>`
     draw(element, html`${payments.length > 0 && html`<header><h2>Payment history</h2></header>${lines}`}`)
   },
   respond: {
@@ -69,20 +69,17 @@ const isLocked = (day: string | null, { locked }: Received) => Boolean(day && lo
 /** The card provider told of it, and not the office. */
 const isReturned = ({ returned_of, recorded_by }: Payment) => Boolean(returned_of && !recorded_by)
 
-/** Of an invoice in locked books, whose figures stay, the office says so here when nobody owes what went back. */
-function notOwed(all: Received): Markup | false {
+/**
+ * Of an invoice in locked books, whose figures stay, the office says so here when nobody owes what went back. More may go back after that.
+ */
+function notOwed(all: Received): Markup {
   const { payments } = all
-  if (invoice.not_owed > 0) {
-    return html`<li><div>Not owed any more</div><b class="num">−${invMoney(invoice.not_owed)}</b></li>`
-  }
-  const days = [invoice.issued_on, ...payments.map(({ paid_on }) => paid_on)]
-  const hasGone = payments.filter(isReturned).reduce((sum, { amount }) => sum + amount, 0) < 0
-  return (
-    hasGone &&
-    isOwed(invoice) &&
-    days.some((day) => isLocked(day, all)) &&
-    html`<li><div>Doesn’t the customer owe what went back?</div><span class="acts"><button type="button" class="mini" data-do="letGo">Not owed</button></span></li>`
-  )
+  const { not_owed: released, issued_on } = invoice
+  const days = [issued_on, ...payments.map(({ paid_on }) => paid_on)]
+  const gone = -payments.filter(isReturned).reduce((sum, { amount }) => sum + amount, 0)
+  const isAsked = gone > released + 0.005 && isOwed(invoice) && days.some((day) => isLocked(day, all))
+  return html`${released > 0 && html`<li><div>Not owed any more</div><b class="num">−${invMoney(released)}</b></li>`}
+    ${isAsked && html`<li><div>Doesn’t the customer owe what went back?</div><span class="acts"><button type="button" class="mini" data-do="letGo">Not owed</button></span></li>`}`
 }
 
 /** What the customer got back of a payment. */
@@ -97,7 +94,7 @@ export function showPayments(shown: WholeInvoice, onChange: () => unknown): Prom
   return history.open(shown.id)
 }
 
-function line(payment: Payment, names: Map<string, string>): Markup {
+function line(payment: Payment, all: Received): Markup {
   const { id, amount, method, paid_on, created_at, recorded_by, note, connection_fee: fee, returned_of } = payment
   const removal = html`<button type="button" class="mini danger" data-do="remove" title="Remove this payment" aria-label="Remove this payment"><i data-ic=trash></i></button>`
   // What went back to the customer is the card provider's to correct, and stays as long as its payment does.
@@ -105,13 +102,15 @@ function line(payment: Payment, names: Map<string, string>): Markup {
     return html`<li data-id="${id}"><div>${fmtDate(paid_on || created_at)}${note && ` · ${note}`}</div>
       <b class="num">${amount < 0 && '−'}${invMoney(Math.abs(amount))}</b>${!isReturned(payment) && html`<span class="acts">${removal}</span>`}</li>`
   }
-  const recorder = names.get(recorded_by ?? '')
+  const recorder = all.names.get(recorded_by ?? '')
+  // It stays where its books are locked, and nothing is left to take back.
+  const isOver = isLocked(paid_on, all) && goneBackOf(id, all) >= amount
   return html`<li data-id="${id}"><div>${fmtDate(paid_on || created_at)}${method && ` · ${method}`}
       ${recorder && html`<small>${pictured(`🧾 ${recorder}`)}</small>`}${fee && html`<small>Connection fee ${invMoney(fee)}</small>`}</div>
     <b class="num">${invMoney(amount)}</b>
     <span class="acts">
-      <button type="button" class="mini" data-do="correct" title="Correct this payment"><i data-ic=edit></i>Edit</button>
+      ${!isOver && html`<button type="button" class="mini" data-do="correct" title="Correct this payment"><i data-ic=edit></i>Edit</button>`}
       <button type="button" class="mini" data-do="print" title="Printable receipt"><i data-ic=doc></i>Receipt</button>
-      ${removal}
+      ${!isOver && removal}
     </span></li>`
 }
