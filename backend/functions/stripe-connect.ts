@@ -77,7 +77,8 @@ async function accountOf({ database }: Context, cards: Cards, business: string, 
      from private.profiles p left join client_settings s on s.client_id = p.id where p.id = $1`,
     [business],
   )
-  const { account: known, ...owner } = rows[0]!
+  const { account, ...owner } = rows[0]!
+  const known = account && (await isParted({ database }, cards, account)) ? null : account
   if (known && cards.knows(known)) return known
   // "Eurozone (EUR)" says in which currency a business bills, and not where it is.
   const country = countryCode(owner.country) ?? countryCode(call?.body.country)
@@ -96,6 +97,25 @@ async function accountOf({ database }: Context, cards: Cards, business: string, 
     )
   })
   return kept.rows[0]!.account
+}
+
+/**
+ * The business may have parted from us without our hearing of it, and then connects anew. Or our own key is the wrong one, and it
+ * keeps its account: the key is right where it opens that of somebody else.
+ */
+async function isParted({ database }: Pick<Context, 'database'>, cards: Cards, account: string): Promise<boolean> {
+  if (!cards.knows(account) || (await cards.readAccount(account))) return false
+  const { rows } = await database.query<{ account: string }>(
+    `select stripe_account_id as account from client_settings where stripe_charges_enabled and stripe_account_id <> $1
+     order by random() limit 3`,
+    [account],
+  )
+  const others = await Promise.all(rows.map((other) => cards.knows(other.account) && cards.readAccount(other.account)))
+  if (!others.some(Boolean)) {
+    throw new Failure('Stripe doesn’t let us into your account right now. Ask the admin to check the Stripe key.')
+  }
+  await database.query('select wf.end_card_account($1)', [account])
+  return true
 }
 
 async function arrive(context: Context, place: Place): Promise<string> {

@@ -4,7 +4,7 @@ import { backendForTest, idOf, type TestBackend } from '../../tests/backend'
 import { outside } from '../../tests/outside'
 import { trialAccounts } from '../card-pages'
 import { tokenOf as linkTo } from '../seed/settings'
-import { firm } from '../seed/world'
+import { firm, otherFirm } from '../seed/world'
 
 const SECRET = 'whsec_test'
 const ACCOUNT = 'acct_bowandelbow'
@@ -342,4 +342,20 @@ test('a business connects its own account, and nobody somebody else’s', async 
   expect([await part(), await enabled()]).toEqual([200, false])
   const left = await backend.sql('select stripe_account_id from client_settings where client_id = $1', [firm])
   expect(left).toEqual([{ stripe_account_id: null }])
+})
+
+test('a business whose parting we never heard of connects anew, unless our own key is the wrong one', async () => {
+  const { state, backend } = await stripe()
+  const connect = async () => (await backend.client('owner').functions.invoke('stripe-connect?action=link')).data
+  const tied = async () =>
+    (await backend.sql('select stripe_account_id as to from client_settings where client_id = $1', [firm]))[0]!.to
+  state.closed = [ACCOUNT]
+  expect(await connect()).toMatchObject({ ok: false, error: expect.stringContaining('Stripe key') })
+  expect(await tied()).toBe(ACCOUNT)
+  await backend.sql(
+    `update client_settings set stripe_account_id = 'acct_new', stripe_charges_enabled = true where client_id = $1`,
+    [otherFirm],
+  )
+  expect(await connect()).toMatchObject({ ok: true })
+  expect(await tied()).toBe('acct_new')
 })
