@@ -18,7 +18,7 @@ test.each<[what: string, now: object, told: string[]]>([
   [
     'more work, other work and less',
     { line_items: [line('a', 20, 'Drain'), line('c', 18, 'Pipe')] },
-    ['Changed: 2 hr Drain → 20 hr Drain', 'Taken out: 1 hr Trap', 'Added: 18 hr Pipe'],
+    ['Changed: 2 hr Drain → 20 hr Drain', 'Taken out: 1 hr Trap', 'Put in: 18 hr Pipe'],
   ],
 ])('a signed work order tells of %s what the customer has not read', (_what, now, told) => {
   const said = changedSinceSigned({ ...read, ...now, client_read: read })

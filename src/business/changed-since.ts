@@ -49,7 +49,7 @@ export function changedSinceSigned(order: Signed & { client_read?: unknown }): M
   return changes([
     { what: 'Customer', was: read.customer_name, now: isSame ? read.customer_name : order.customer_name },
     ...[...before!].map(([id, was]) => ({ what: now!.has(id) ? 'Changed' : 'Taken out', was, now: now!.get(id) })),
-    ...[...now!].flatMap(([id, added]) => (before!.has(id) ? [] : { what: 'Added', now: added })),
+    ...[...now!].flatMap(([id, added]) => (before!.has(id) ? [] : { what: 'Put in', now: added })),
   ])
 }
 
@@ -60,9 +60,11 @@ const said = ({ qty, unit, description }: Line) =>
 function changes(all: Change[]): Markup | false {
   const changed = all.filter(({ was, now }) => (was ?? '').trim() !== (now ?? '').trim())
   const text = (said: string) => html`<span data-no-tr>${said}</span>`
+  // Where there are several lines of both, each begins its own.
+  const to = (was: string, now: string) => (/\n/.test(was + now) ? '\n→ ' : ' → ')
   return (
     changed.length > 0 &&
     html`<div class="since"><p><b>Changed since it was agreed</b></p>
-      <ul>${changed.map(({ what, was, now }) => html`<li><span>${ownWord(what)}:</span> ${was && text(was)}${was && now && ' → '}${now && text(now)}</li>`)}</ul></div>`
+      <ul>${changed.map(({ what, was, now }) => html`<li><span>${ownWord(what)}:</span> ${was && text(was)}${was && now && to(was, now)}${now && text(now)}</li>`)}</ul></div>`
   )
 }

@@ -806,6 +806,7 @@ export const phrases: Phrases = {
   'Changed since it was agreed': 'Seit der Zustimmung geändert',
   Changed: 'Geändert',
   'Taken out': 'Entfernt',
+  'Put in': 'Hinzugefügt',
   'This estimate was changed while you were reading it. Please look at it again before you answer.':
     'Dieses Angebot wurde geändert, während Sie es lasen. Bitte sehen Sie es noch einmal an, bevor Sie antworten.',
   'This estimate was valid until {0}. Still interested? Contact us for a new one.':

@@ -798,6 +798,7 @@ export const phrases: Phrases = {
   'Changed since it was agreed': 'Cambios desde que se aceptó',
   Changed: 'Cambiado',
   'Taken out': 'Quitado',
+  'Put in': 'Añadido',
   'This estimate was changed while you were reading it. Please look at it again before you answer.':
     'El presupuesto cambió mientras lo leías. Míralo de nuevo antes de responder.',
   'This estimate was valid until {0}. Still interested? Contact us for a new one.':

@@ -807,6 +807,7 @@ export const phrases: Phrases = {
   'Changed since it was agreed': 'Modifié depuis l’accord',
   Changed: 'Modifié',
   'Taken out': 'Retiré',
+  'Put in': 'Ajouté',
   'This estimate was changed while you were reading it. Please look at it again before you answer.':
     'Ce devis a été modifié pendant votre lecture. Relisez-le avant de répondre.',
   'This estimate was valid until {0}. Still interested? Contact us for a new one.':

@@ -776,6 +776,7 @@ export const phrases: Phrases = {
   'Changed since it was agreed': 'सहमति के बाद से बदला गया',
   Changed: 'बदला गया',
   'Taken out': 'हटाया गया',
+  'Put in': 'जोड़ा गया',
   'This estimate was changed while you were reading it. Please look at it again before you answer.':
     'आपके पढ़ते समय यह अनुमान बदल गया। जवाब देने से पहले इसे फिर देखें।',
   'This estimate was valid until {0}. Still interested? Contact us for a new one.':

@@ -791,6 +791,7 @@ export const phrases: Phrases = {
   'Changed since it was agreed': 'Изменено после согласования',
   Changed: 'Изменено',
   'Taken out': 'Убрано',
+  'Put in': 'Добавлено',
   'This estimate was changed while you were reading it. Please look at it again before you answer.':
     'Смета изменилась, пока вы её читали. Посмотрите ещё раз, прежде чем ответить.',
   'This estimate was valid until {0}. Still interested? Contact us for a new one.':

@@ -759,6 +759,7 @@ export const phrases: Phrases = {
   'Changed since it was agreed': '同意之后的更改',
   Changed: '已更改',
   'Taken out': '已移除',
+  'Put in': '已添加',
   'This estimate was changed while you were reading it. Please look at it again before you answer.':
     '您阅读时报价单已更改。请重新查看后再答复。',
   'This estimate was valid until {0}. Still interested? Contact us for a new one.':
