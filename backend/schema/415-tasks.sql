@@ -67,9 +67,9 @@ create or replace trigger after_10_settle_visit after update on worker_tasks for
 create or replace trigger after_20_take_visit_along after update on worker_tasks for each row
   when (current_user = 'authenticated' and new.schedule_id is not null and new.status <> 'done'
     and (new.worker, new.due_date) is distinct from (old.worker, old.due_date)) execute function wf.take_visit_along();
--- Whoever gets it from somebody else hears of it, too.
+-- Whoever gets it from somebody else hears of it, too. A visit rings by itself.
 create or replace trigger after_30_tell_next_worker after update on worker_tasks for each row
-  when (new.worker is distinct from old.worker and new.worker is distinct from wf.login_of(old.worker)
+  when (new.schedule_id is null and new.worker is distinct from old.worker and new.worker is distinct from wf.login_of(old.worker)
     and new.status in ('open', 'in_progress'))
   execute function wf.tell_worker();
 -- Whoever is given a task hears of it.
@@ -121,11 +121,17 @@ begin
   return new;
 end $$;
 
--- Whoever is given a task hears of it, and for which day if that isn't today: the visits of a plan are called alike.
+-- Whoever is given a task hears of it, and for which day if that isn't today: the visits of a plan are called alike. Of a visit that
+-- somebody has given or moved they have heard.
 create or replace function wf.tell_worker() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   worker uuid := wf.login_of(new.worker);
 begin
+  if new.schedule_id is not null
+    and (pg_trigger_depth() > 1 or exists (select from service_visits where schedule_id = new.schedule_id and visit_date = new.visit_date))
+  then
+    return null;
+  end if;
   if worker is not null and worker is distinct from auth.uid() then
     insert into notifications (recipient, title, body, link) values (worker, 'New task', concat_ws(' · ', new.title,
       case when new.due_date > wf.today(new.employer) then to_char(new.due_date, 'FMDay, Mon FMDD') end),

@@ -102,7 +102,7 @@ create index if not exists service_visits_day on service_visits (employer, visit
 create index if not exists service_visits_open on service_visits (employer) where status in ('planned', 'started');
 create index if not exists service_visits_moved on service_visits (employer, moved_to) where moved_to is not null;
 
-select wf.name_steps('give_work', 'keep_finished', 'keep_place', 'own_visits_only', 'follow_visit', 'plan_again');
+select wf.name_steps('give_work', 'keep_finished', 'keep_place', 'own_visits_only', 'follow_visit', 'plan_again', 'tell_of_visit');
 -- What somebody did before they left is still recorded.
 create or replace trigger before_10_give_work before insert or update of worker on service_visits
   for each row execute function wf.give_work('worker', 'also who has left');
@@ -123,6 +123,9 @@ create or replace trigger after_20_follow_visit_on after update on service_visit
 -- What somebody takes back is planned where the office had put it.
 create or replace trigger after_30_plan_again after delete on service_visits
   for each row when (current_user = 'authenticated') execute function wf.plan_again();
+-- Whoever goes there on another day hears of it, and whoever needn't go any more. What the database puts right itself is no news.
+create or replace trigger after_40_tell_of_visit after insert or update or delete on service_visits
+  for each row when (pg_trigger_depth() = 0) execute function wf.tell_of_visit();
 
 create or replace function told.invoiced(visit service_visits) returns boolean language sql stable as $$ select wf.is_billed('visit', visit.id) $$;
 

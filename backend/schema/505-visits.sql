@@ -206,6 +206,53 @@ begin
   return null;
 end $$;
 
+-- Rings at whoever goes to the visits of a plan, unless it was their own doing.
+create or replace function wf.ring_at(person uuid, plan private.service_schedules, title text) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  insert into notifications (recipient, title, body, link)
+  select id, ring_at.title, concat_ws(' · ', coalesce(nullif(plan.title, ''), 'Service visit'), plan.customer_name, plan.address),
+    wf.link_to(id, plan.employer, case role when 'worker' then 'view-visits' else 'view-schedule' end)
+  from private.profiles where id = wf.login_of(person) and id <> auth.uid();
+end $$;
+
+-- Where a visit takes place, if it does.
+create or replace function wf.day_of_visit(visit service_visits) returns date language sql immutable as $$
+  select case when visit.status <> 'skipped' then coalesce(visit.moved_to, visit.visit_date) end
+$$;
+
+-- A visit of a plan was somebody's on a day, and is somebody's on a day now; one that is called off has none.
+create or replace function wf.tell_visit(of_plan uuid, went uuid, was date, goes uuid, day date) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  plan private.service_schedules;
+  is_theirs constant boolean := day is not null and wf.login_of(goes) is not distinct from wf.login_of(went);
+begin
+  if is_theirs and day = was then return; end if;
+  select * into plan from private.service_schedules where id = of_plan;
+  if day >= wf.today(plan.employer) then perform wf.ring_at(goes, plan, 'Visit on ' || to_char(day, 'FMDay, Mon FMDD')); end if;
+  if was >= wf.today(plan.employer) and not is_theirs then
+    perform wf.ring_at(went, plan, case when day is null then 'Called off: ' when goes is null then 'No longer yours: ' else 'Given to a colleague: ' end
+      || to_char(was, 'FMDay, Mon FMDD'));
+  end if;
+end $$;
+
+create or replace function wf.tell_of_visit() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  visit constant service_visits := coalesce(new, old);
+  -- Without a record it is where its plan has it.
+  planned constant service_visits := (select jsonb_populate_record(visit, jsonb_build_object('worker', worker, 'moved_to', null, 'status', 'planned'))
+    from private.service_schedules where id = visit.schedule_id);
+  before constant service_visits := case tg_op when 'INSERT' then planned else old end;
+  now_known constant service_visits := coalesce(
+    (select v from service_visits v where schedule_id = visit.schedule_id and visit_date = visit.visit_date), planned);
+begin
+  if now_known.status <> 'done' then
+    perform wf.tell_visit(visit.schedule_id, before.worker, wf.day_of_visit(before), now_known.worker, wf.day_of_visit(now_known));
+  end if;
+  return null;
+end $$;
+
 -- Whoever gives the task to somebody else, or another day, has done so with its visit.
 create or replace function wf.take_visit_along() returns trigger language plpgsql security definer set search_path = public as $$
 begin
@@ -213,6 +260,7 @@ begin
   values (new.schedule_id, new.visit_date, new.employer, new.worker, nullif(coalesce(new.due_date, old.due_date), new.visit_date))
   on conflict (schedule_id, visit_date) do update set worker = excluded.worker, moved_to = excluded.moved_to
   where visit.status in ('planned', 'started');
+  if found then perform wf.tell_visit(new.schedule_id, old.worker, old.due_date, new.worker, coalesce(new.due_date, old.due_date)); end if;
   return null;
 end $$;
 
@@ -269,7 +317,12 @@ create or replace function wf.call_off_visits() returns trigger language plpgsql
 begin
   delete from worker_tasks t where schedule_id = new.id and status <> 'done' and not exists (
     select from service_visits v where v.schedule_id = new.id and v.visit_date = t.visit_date and v.status = 'started');
+  perform wf.ring_at(goes, new, 'Called off: ' || coalesce(nullif(new.title, ''), 'Service visit')) from (
+    select wf.login_of(new.worker) as goes
+    union select wf.login_of(worker) from service_visits
+    where schedule_id = new.id and status = 'planned' and coalesce(moved_to, visit_date) >= wf.today(new.employer)) crew;
   return null;
 end $$;
 
-revoke execute on function wf.settle_visit, wf.take_visit_along, wf.unlist_visit, wf.follow_visit, wf.call_off_visits from public, anon, authenticated;
+revoke execute on function wf.settle_visit, wf.take_visit_along, wf.unlist_visit, wf.follow_visit, wf.ring_at, wf.tell_visit, wf.tell_of_visit, wf.call_off_visits
+  from public, anon, authenticated;

@@ -233,6 +233,55 @@ test('nobody drives to a customer whose plan has ended', async () => {
   expect([await taskOf(day(7)), await addTasks()]).toEqual([undefined, 0])
 })
 
+test('whoever is given a visit of a plan, or needn’t go any more, hears of it once', async () => {
+  await backend.sql(`update private.service_schedules set active = true, start_date = $2 where id = $1`, [plan, day(0)])
+  for (const table of ['service_visits', 'worker_tasks', 'notifications']) await backend.sql(`delete from ${table}`)
+  const called: Record<string, string> = { [idOf('crew')]: 'crew', [idOf('lena')]: 'lena' }
+  const heard = async () => {
+    const rung = await backend.sql(
+      `with told as (delete from notifications where body like '%Saffron House%' returning recipient, title) select * from told`,
+    )
+    return rung.map(({ recipient, title }) => `${called[recipient]}: ${title.split(/ on |: /)[0]}`).sort()
+  }
+  const visit = { schedule_id: plan, visit_date: day(7), employer: firm }
+  const change = async (to: object) => (await office.from('service_visits').update(to).match(visit)).error
+  const [crewsTask, planned] = ['crew: New task', 'crew: Visit']
+
+  await addTasks()
+  expect(await heard()).toEqual([crewsTask, crewsTask])
+  await office.from('service_visits').insert({ ...visit, worker: idOf('lena') })
+  expect(await heard(), 'given').toEqual(['crew: Given to a colleague', 'lena: Visit'])
+  await change({ moved_to: day(9) })
+  expect(await heard(), 'moved').toEqual(['lena: Visit'])
+  await change({ status: 'skipped' })
+  expect(await heard(), 'called off').toEqual(['lena: Called off'])
+  await change({ status: 'planned' })
+  expect(await heard(), 'with its task').toEqual(['lena: Visit'])
+  await office
+    .from('worker_tasks')
+    .update({ worker: idOf('crew') })
+    .match({ schedule_id: plan, visit_date: day(7) })
+  expect(await heard(), 'by its task').toEqual(['lena: Given to a colleague', planned].sort())
+  await change({ worker: null })
+  expect(await heard()).toEqual(['crew: No longer yours'])
+  await office.from('service_visits').delete().match(visit)
+  expect(await heard(), 'back where its plan has it').toEqual([planned])
+
+  // What the crew takes back is where the office had put it.
+  await backend.sql('update private.service_schedules set worker = $2 where id = $1', [plan, idOf('lena')])
+  const own = { ...visit, worker: idOf('crew'), moved_to: day(0) }
+  await office.from('service_visits').insert(own)
+  expect(await heard()).toEqual(['crew: Visit', 'lena: Given to a colleague'])
+  await crew.from('crew_service_visits').upsert({ ...own, status: 'skipped' }, { onConflict: 'schedule_id,visit_date' })
+  await crew.from('crew_service_visits').delete().match(visit)
+  expect([await visitOn(day(7)), await heard()]).toMatchObject([{ status: 'planned', worker: idOf('crew') }, []])
+
+  await office.from('service_visits').insert({ ...visit, visit_date: day(21), worker: idOf('lena') })
+  await heard()
+  await office.from('service_schedules').update({ active: false }).eq('id', plan)
+  expect(await heard(), 'the plan has ended').toEqual(['crew: Called off', 'lena: Called off'])
+})
+
 test('a repeating task goes on when the office says that it is done', async () => {
   const task = { employer: firm, worker: idOf('crew'), title: 'Flush', recurrence_rule: 'weekly', status: 'done' }
   const { data } = await office.from('worker_tasks').insert(task).select('id').single()
