@@ -54,6 +54,8 @@ create table if not exists private.jobs (
   en_route_at timestamptz,
   en_route_eta_min integer,
   arrived_at timestamptz,
+  -- the day of that, where the visit was moved on while somebody was there
+  there_on date,
   work_done_at timestamptz,
   report jsonb,
   report_at timestamptz,
@@ -90,7 +92,8 @@ create or replace trigger before_020_give_work_too before insert or update of as
   for each row execute function wf.give_work('assigned_to');
 -- Its name comes before that of the trigger which tells the crew.
 create or replace trigger before_030_begin_day before update on private.jobs for each row
-  when (old.scheduled_date is distinct from new.scheduled_date) execute function wf.begin_day();
+  when (old.scheduled_date is distinct from new.scheduled_date or old.there_on is not null and old.work_done_at is null and new.work_done_at is not null)
+  execute function wf.begin_day();
 -- The code earns money, so no page writes it.
 create or replace trigger before_040_keep_homeowner_code before insert or update on private.jobs for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.keep_homeowner_code();

@@ -38,18 +38,30 @@ declare
   went constant timestamptz := coalesce(old.arrived_at, old.work_done_at);
   day job_days;
 begin
-  -- Whoever is there today goes on, whatever is planned.
-  if new.scheduled_date > greatest(old.scheduled_date, wf.day_of(went, new.employer)) and new.work_done_at is not distinct from old.work_done_at
+  -- Whoever was there when it was moved has finished that day, and the planned one is still to come.
+  if new.scheduled_date is not distinct from old.scheduled_date then
+    if new.scheduled_date is null then
+      new.scheduled_date := old.there_on;
+      new.there_on := null;
+      return new;
+    end if;
+    insert into job_days select (jsonb_populate_record(null::job_days, to_jsonb(new) || jsonb_build_object('id', gen_random_uuid(), 'job_id', old.id,
+      'scheduled_date', old.there_on))).*;
+  elsif new.scheduled_date > greatest(old.scheduled_date, wf.day_of(went, new.employer)) and new.work_done_at is not distinct from old.work_done_at
     and (old.work_done_at is not null or wf.day_of(old.arrived_at, new.employer) < wf.today(new.employer))
   then
     insert into job_days select (jsonb_populate_record(null::job_days, to_jsonb(old) || jsonb_build_object('id', gen_random_uuid(), 'job_id', old.id,
-      'scheduled_date', coalesce(old.scheduled_date, wf.day_of(went, new.employer)), 'work_done_at', coalesce(old.work_done_at, old.report_at, went)))).*;
+      'scheduled_date', coalesce(old.there_on, old.scheduled_date, wf.day_of(went, new.employer)), 'work_done_at', coalesce(old.work_done_at, old.report_at, went)))).*;
   elsif went is null and last.id is not null and (new.scheduled_date is null or new.scheduled_date <= last.scheduled_date) then
     delete from job_days where id = last.id returning * into day;
     new.scheduled_date := coalesce(new.scheduled_date, day.scheduled_date);
   else
+    -- Whoever is there today goes on, whatever is planned.
+    new.there_on := case when old.arrived_at is not null and old.work_done_at is null
+      and coalesce(new.scheduled_date, 'infinity') > wf.day_of(old.arrived_at, new.employer) then wf.day_of(old.arrived_at, new.employer) end;
     return new;
   end if;
+  new.there_on := null;
   new.client_confirmed_at := day.client_confirmed_at; new.client_confirmed_by := day.client_confirmed_by;
   new.en_route_at := day.en_route_at; new.en_route_eta_min := day.en_route_eta_min;
   new.arrived_at := day.arrived_at; new.work_done_at := day.work_done_at;

@@ -43,6 +43,7 @@ create or replace function schedule_between(p_business uuid, p_from date, p_to d
       select id, name, customer_name, address, lat, lng, lead_worker, scheduled_date, scheduled_start_time, scheduled_end_time,
         schedule_ack_at, schedule_ack_by, client_confirmed_at, en_route_at, en_route_eta_min, arrived_at, work_done_at, report_at,
         coalesce(report ->> 'notes', '') <> '' or coalesce(report ->> 'materials', '') <> '' as reported, visit_no,
+        case when not wf.is_project(visit_no, status) and not exists (select from job_days where job_id = j.id) then true end as single,
         (select coalesce(number, 'invoiced') from invoices where id = (select wf.invoice_of_job(j.id))) as invoice
       from jobs j where employer = p_business and active
         and (scheduled_date between p_from and coalesce(p_to, 'infinity') or p_to is null and scheduled_date < p_from and work_done_at is null and wf.is_left(j.id, p_from))

@@ -230,6 +230,44 @@ test('work that takes another day begins anew there, and the first day stays in 
   expect(schedule.jobs.map((job: any) => job.id)).not.toContain(id)
 })
 
+test('a visit that is moved on while somebody is there is still to come once they wrap up', async () => {
+  const office = backend.client('office')
+  const id = idOf('moved on')
+  const plan = async (scheduled_date: string | null) =>
+    (await office.from('jobs').update({ scheduled_date }).eq('id', id).select('*')).data![0]!
+  const onPhone = async () => {
+    const { jobs } = (await crew.rpc('crew_start')).data as { jobs: { id: string }[] }
+    return jobs.find((known) => known.id === id)
+  }
+  const wrapUp = (notes: string) =>
+    crew.rpc('worker_visit_report', { p_job: id, p_report: { notes }, p_day: day(0), p_at: new Date().toISOString() })
+  await backend.sql(
+    `insert into private.jobs (id, employer, name, lead_worker, scheduled_date) values ($1, $2, 'Long drain', $3, $4)`,
+    [id, firm, idOf('crew'), day(0)],
+  )
+  await step('arrived', { p_job: id })
+  await plan(day(1))
+  expect(await onPhone(), 'whoever is there finishes today').toMatchObject({ scheduled_date: day(0) })
+  await wrapUp('Half of it')
+  await wrapUp('Half of it, sent again')
+  expect(await onPhone()).toMatchObject({
+    scheduled_date: day(1),
+    arrived_at: null,
+    work_done_at: null,
+    days: [{ scheduled_date: day(0), report: { notes: 'Half of it, sent again' } }],
+  })
+  expect(await plan(null), 'nothing was left').toMatchObject({
+    scheduled_date: day(0),
+    work_done_at: expect.any(String),
+  })
+
+  await backend.sql('update private.jobs set work_done_at = null where id = $1', [id])
+  await plan(null)
+  await wrapUp('All of it')
+  expect(await plan(day(0)), 'taken off meanwhile').toMatchObject({ work_done_at: expect.any(String) })
+  expect((await office.from('jobs').select('there_on').eq('id', id)).data).toEqual([{ there_on: null }])
+})
+
 test('the crew bills no visit that it hasn’t finished', async () => {
   await backend.sql('update client_settings set worker_can_invoice = true where client_id = $1', [firm])
   const [{ id }] = (await backend.sql(

@@ -994,6 +994,7 @@ export interface Database {
         start_date: string | null
         status: string | null
         target_completion_date: string | null
+        there_on: string | null
         trade_key: string | null
         trade_service_id: string | null
         visit_no: string | null

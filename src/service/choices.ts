@@ -12,6 +12,15 @@ export function showTab({ target }: Event): void {
   hydratePhotos($(chosen.getAttribute('aria-controls')!)!)
 }
 
+/** Lets a field take what a chosen customer brings. It goes with them when another one is chosen; what somebody typed stays. */
+export function bringing(brought = ''): (field: HTMLInputElement | null, text: string) => void {
+  return (field, text) => {
+    if (!field || (field.value && field.value !== brought)) return
+    field.value = text
+    brought = text
+  }
+}
+
 interface Choice {
   value: string
   label: string

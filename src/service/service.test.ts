@@ -109,7 +109,7 @@ test('a weekly plan makes its visits, and what was done is billed once', async (
   await backend.sql('delete from service_visits where visit_date = $1', [day(-7)])
 })
 
-test('whoever may only look bills nothing by opening the plans, and is offered no invoice; others bill what is left of a plan that has ended', async () => {
+test('whoever may only look bills nothing by opening the plans, and is offered no invoice; a plan that has ended bills nothing by itself', async () => {
   await addLooker(backend)
   await backend.sql(`delete from billed_items where kind = 'visit'`)
   await backend.sql(`update private.service_schedules set auto_invoice = true, bill_period = 'per_visit'`)
@@ -127,9 +127,13 @@ test('whoever may only look bills nothing by opening the plans, and is offered n
 
   const unbilled = async () => (await backend.client('owner').rpc('visits_to_bill', { p_business: firm })).data?.length
   expect(await unbilled()).toBe(2)
-  // Nothing is due of these before the month is over.
-  await backend.sql(`update private.service_schedules set active = false, bill_period = 'monthly'`)
-  await openPage(backend, 'dashboard.html#view-services', { as: 'owner' })
+  await backend.sql(`update private.service_schedules set active = false`)
+  const owner = await openPage(backend, 'dashboard.html#view-services', { as: 'owner' })
+  await owner.getByRole('tab', { name: 'Ready to bill' }).click()
+  await owner.locator('#svc-bills', { hasText: '$161.00' }).waitFor()
+  expect(await unbilled()).toBe(2)
+  await backend.sql(`update private.service_schedules set active = true`)
+  await owner.reload()
   await expect.poll(unbilled).toBe(0)
 })
 
@@ -148,6 +152,13 @@ test('another client replaces what the one before had brought into the form of a
   await phone.fill('403 555 0199')
   await choose('Dana Whitford', '2139 7 Avenue')
   expect(await phone.inputValue()).toBe('403 555 0199')
+
+  await page.keyboard.press('Escape')
+  await page.evaluate(() => window.__showView!('view-services'))
+  await page.getByRole('button', { name: 'New recurring service' }).click()
+  await page.locator('#svc-customer').fill('Yvonne Leclerc')
+  await page.getByRole('option', { name: 'Yvonne Leclerc' }).first().click()
+  await expect.poll(() => page.locator('#svc-addr').inputValue()).toContain('1129 Colborne')
 })
 
 test('the dispatcher puts work on days and people, by hand and by dialog', async () => {
@@ -227,6 +238,30 @@ test('the dispatcher puts work on days and people, by hand and by dialog', async
   await booking.getByRole('button', { name: 'Assign & schedule' }).click()
   await expect.poll(() => dialog.getByLabel('Assign to crew').inputValue()).toBe(idOf('crew'))
   await dialog.getByRole('button', { name: 'Cancel' }).click()
+
+  // Nobody calls off a whole project, or the day before with this one.
+  expect(await board.locator(`#sched-tray [data-id="${here}"], #sched-days [data-id="${here}"]`).count()).toBe(1)
+  const twoDays = idOf('two days')
+  await backend.sql(
+    `insert into private.jobs (id, employer, name, scheduled_date, arrived_at, work_done_at, report_at) values ($1, $2, 'Two days', $3, now(), now(), now())`,
+    [twoDays, firm, day(0)],
+  )
+  await page.evaluate(() => window.__reloadSchedule!())
+  const both = board.locator(`#sched-days [data-id="${twoDays}"]`)
+  const offers = async (stop: typeof both) => {
+    await stop.getByRole('button', { name: 'Actions' }).click()
+    const offered = await page.locator('.sheet [data-action]').allTextContents()
+    await page.locator('.sheet').getByRole('button', { name: 'Close' }).click()
+    return offered.join()
+  }
+  expect(await offers(both)).toContain('Arrival note only')
+  await backend.sql('update private.jobs set scheduled_date = $2 where id = $1', [twoDays, day(1)])
+  await page.evaluate(() => window.__reloadSchedule!())
+  for (const stop of [both, board.locator(`#sched-days [data-id="${here}"]`)]) {
+    expect(await offers(stop)).toMatch(/Unschedule(?!.*Cancel)/)
+  }
+  await backend.sql('update private.jobs set active = false where id = $1', [twoDays])
+  await page.evaluate(() => window.__reloadSchedule!())
 
   // Called off by the customer.
   const gone = board.locator('#sched-tray .stop', { hasText: 'Leaking tap' })

@@ -1,4 +1,5 @@
 import { logAudit } from '../../business/audit'
+import { workAddress } from '../../business/customers/customers'
 import { agreedNet } from '../../business/estimate-options'
 import { effStatus } from '../../business/owed'
 import { openShare } from '../../business/share/share'
@@ -99,17 +100,13 @@ export function openEstimateActions(estimate: Estimate, customer: Customer, refr
   sheet.id = '__cactsheet'
 }
 
-/** The visit happens where the customer wants the work done. */
 function visitFor(estimate: Estimate, customer: Customer) {
   const { id, subject, number } = estimate
-  const { ship_address, ship_city, ship_province, ship_postal } = customer
-  const service = [ship_address, ship_city, ship_province, ship_postal]
-  const billing = [customer.address, customer.city, customer.province, customer.postal_code]
   return {
     custId: customer.id,
     name: customer.name,
     phone: customer.phone || customer.mobile || '',
-    address: (ship_address ? service : billing).filter(Boolean).join(', '),
+    address: workAddress(customer),
     sourceEstimateId: id,
     title: subject ?? '',
     price: agreedNet(estimate),

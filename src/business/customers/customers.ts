@@ -27,6 +27,17 @@ export function postalAddress({ address, ...place }: Addressed): string | null {
   return [address?.trim(), cityLine(place)].filter(Boolean).join('\n') || null
 }
 
+type Served = Addressed & Partial<Record<'ship_address' | 'ship_city' | 'ship_province' | 'ship_postal', string | null>>
+
+/** Where a customer wants the work done. */
+export function workAddress(customer: Served): string {
+  const { ship_address, ship_city, ship_province, ship_postal, address, city, province, postal_code } = customer
+  const parts = ship_address
+    ? [ship_address, ship_city, ship_province, ship_postal]
+    : [address, city, province, postal_code]
+  return parts.filter(Boolean).join(', ')
+}
+
 /** The customer of a business with a name, however it is spelt in capitals. Where several have it, it tells nobody who is meant. */
 export async function customerNamed(business: string | null | undefined, name: string | null | undefined) {
   const [found, other] = await allNamed(business, name)

@@ -4,7 +4,7 @@ import { supa } from '../../core/client'
 export async function undatedJobs(business: string, most: number) {
   const { data, error } = await supa
     .from('jobs')
-    .select('id, name, customer_name, address, lead_worker')
+    .select('id, name, customer_name, address, lead_worker, visit_no, status')
     .eq('employer', business)
     .eq('active', true)
     .is('scheduled_date', null)

@@ -1,4 +1,4 @@
-import { custIdFor } from '../../business/customers/customers'
+import { custIdFor, workAddress } from '../../business/customers/customers'
 import { offerCrew } from '../../business/people/choices'
 import { todayAt } from '../../business/settings'
 import { notePoint } from '../../core/addresses/fields'
@@ -14,6 +14,7 @@ import { $, say } from '../../core/page'
 import { type Point, pointOf } from '../../core/point'
 import { saveNew } from '../../core/save-new'
 import type { View } from '../../core/view'
+import { bringing } from '../choices'
 
 const MESSAGE = 'svc-msg'
 
@@ -90,8 +91,13 @@ export function wireForm(services: View<unknown>): void {
       await services.load()
     })
   })
-  WF.mountCustomerPicker?.($<HTMLInputElement>('svc-customer'), { owner: () => services.business })
-  serveAddress($<HTMLInputElement>('svc-addr')!)
+  const address = $<HTMLInputElement>('svc-addr')!
+  const fillAddress = bringing()
+  WF.mountCustomerPicker?.($<HTMLInputElement>('svc-customer'), {
+    owner: () => services.business,
+    onSelect: (customer) => fillAddress(address, workAddress(customer)),
+  })
+  serveAddress(address)
   watchDraft(form)
   begin(form, services.business)
   WF._applyPackPresets?.()

@@ -65,6 +65,7 @@ const stops: Record<string, (id: string, schedule: Schedule, control: HTMLElemen
   report: (id) => printReport(id),
   'edit-report': (id) => editReport(id),
   'write-report': (id) => editReport(id),
+  'finish-report': (id) => editReport(id),
   'mail-report': (id) => mailReport(id),
   invoice: (id) => invoiceVisit(id),
   photos: openPhotos,

@@ -38,6 +38,7 @@ const FURTHER = {
   'move-visit': '📅 Move',
   'on-our-way': '🚗 Client: on our way',
   'write-report': '📝 Write report',
+  'finish-report': '📝 Arrival note only — finish the wrap-up',
   'edit-report': '📝 Adjust visit report',
   report: '🖨️ Print report',
   'mail-report': '📧 Send report',
@@ -118,12 +119,12 @@ function jobActs(job: Job, left: boolean, today: string): Markup {
     hasReport && 'report',
     hasReport && 'edit-report',
     hasReport && 'mail-report',
-    !hasReport && Boolean(work_done_at) && 'write-report',
+    !hasReport && Boolean(work_done_at) && (report_at ? 'finish-report' : 'write-report'),
     bills && !work_done_at && 'invoice',
     'visit-record',
     isMarked(job) && 'undo',
     'unschedule',
-    !work_done_at && 'cancel',
+    !work_done_at && job.single && 'cancel',
   ])
 }
 
@@ -171,13 +172,16 @@ function mapChip(address?: string | null, place?: { lat?: number | null; lng?: n
   )
 }
 
-export function undatedCard({ id, name, customer_name, lead_worker }: Job, who: Pick<Schedule, 'people'>): Markup {
+export function undatedCard(
+  { id, name, customer_name, lead_worker, single }: Job,
+  who: Pick<Schedule, 'people'>,
+): Markup {
   return card(
     html`data-id="${id}" data-kind="job" data-drag="${customer_name || name || 'Job'}"`,
     html`<span class="muted">No date</span>`,
     html`<b data-no-tr>${customer_name || name || '—'}</b> ${crewPill(who, lead_worker, true)}<p data-no-tr>${name || 'Job'}</p>`,
     html`${button('move', 'Schedule', 'Put this job on the calendar')}
-      ${button('cancel', 'Cancel', 'Take it off the schedule and the crew’s phones for good')}`,
+      ${single && button('cancel', 'Cancel', 'Take it off the schedule and the crew’s phones for good')}`,
   )
 }
 

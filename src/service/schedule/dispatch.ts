@@ -97,7 +97,13 @@ export async function unschedule(id: string): Promise<boolean> {
 
 /** A visit that won't take place leaves the schedule and the crew's phones; what it was asked for by is settled. */
 export async function cancelJob(id: string, reload: () => unknown): Promise<void> {
-  const { customer_name, name } = await readJob(id)
+  const { customer_name, name, status } = await readJob(id)
+  const { data: done, error } = await supa.from('job_days').select('id').eq('job_id', id).limit(1)
+  if (error) throw new Error(error.message)
+  if (status || done.length) {
+    toast('By now there is more to this job than one visit. “Unschedule” takes off the day that is planned.')
+    return void (await reload())
+  }
   const archive = async () => {
     const isDone = await keepJob(id, false)
     await reload()

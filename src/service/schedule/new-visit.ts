@@ -1,4 +1,4 @@
-import { customerNamed } from '../../business/customers/customers'
+import { type Customer, customerNamed, workAddress } from '../../business/customers/customers'
 import { withName } from '../../business/name-match'
 import { offerCrew } from '../../business/people/choices'
 import { todayAt } from '../../business/settings'
@@ -15,6 +15,8 @@ import { saveNew } from '../../core/save-new'
 import { suggest } from '../../core/suggestions'
 import { toast } from '../../core/toast'
 import type { View } from '../../core/view'
+import { bringing } from '../choices'
+import { giveVisitTasks } from '../visits/tasks'
 import { faultOf } from '../written'
 import type { Schedule } from './reading'
 
@@ -28,21 +30,6 @@ interface Prefill {
   title?: string
   price?: number | null
   note?: string
-}
-
-interface Customer {
-  id: string
-  name: string
-  phone?: string | null
-  mobile?: string | null
-  address?: string | null
-  city?: string | null
-  province?: string | null
-  postal_code?: string | null
-  ship_address?: string | null
-  ship_city?: string | null
-  ship_province?: string | null
-  ship_postal?: string | null
 }
 
 const REPEATS = [
@@ -60,21 +47,14 @@ export async function newVisit(board: View<Schedule>, prefill: Prefill = {}): Pr
   const { business } = board
   const services = WF._packServices?.() ?? []
   const id = uuid()
-  let customer: Pick<Customer, 'id' | 'name' | 'phone' | 'mobile'> | null = prefill.custId
+  let customer: (Pick<Customer, 'id' | 'name'> & Phones) | null = prefill.custId
     ? { id: prefill.custId, name: prefill.name ?? '', phone: prefill.phone }
     : null
-  // What a customer brought into the form goes with them when another one is chosen.
-  const brought = { address: prefill.address ?? '', phone: prefill.phone ?? '' }
+  const [fillAddress, fillPhone] = [bringing(prefill.address), bringing(prefill.phone)]
   const remember = (chosen: Customer) => {
     customer = chosen
-    const fill = (name: keyof typeof brought, text: string) => {
-      const field = $<HTMLInputElement>(`dlg-${name}`)
-      if (!field || (field.value && field.value !== brought[name])) return
-      field.value = text
-      brought[name] = text
-    }
-    fill('address', addressOf(chosen))
-    fill('phone', phoneOf(chosen))
+    fillAddress($('dlg-address'), workAddress(chosen))
+    fillPhone($('dlg-phone'), phoneOf(chosen))
   }
   const asking = hasSent({
     title: 'New visit',
@@ -159,16 +139,9 @@ export async function newVisit(board: View<Schedule>, prefill: Prefill = {}): Pr
   if (await asking) await board.load()
 }
 
-const phoneOf = ({ phone, mobile }: Pick<Customer, 'phone' | 'mobile'>) => phone || mobile || ''
+type Phones = Partial<Pick<Customer, 'phone' | 'mobile'>>
 
-/** Where the customer wants the work done. */
-function addressOf(customer: Customer): string {
-  const { ship_address, ship_city, ship_province, ship_postal, address, city, province, postal_code } = customer
-  const parts = ship_address
-    ? [ship_address, ship_city, ship_province, ship_postal]
-    : [address, city, province, postal_code]
-  return parts.filter(Boolean).join(', ')
-}
+const phoneOf = ({ phone, mobile }: Phones) => phone || mobile || ''
 
 /** Says what went wrong, or nothing. */
 async function store(
@@ -202,7 +175,10 @@ async function store(
       bill_period: auto ? 'per_visit' : null,
       source_estimate_id: estimate ?? null,
     })
-    return error ? `Couldn't create the schedule: ${explain(error.message)}` : undefined
+    if (error) return `Couldn't create the schedule: ${explain(error.message)}`
+    // Whoever goes hears of the first visits.
+    void giveVisitTasks(employer)
+    return
   }
   const { error } = await saveNew('jobs', {
     id,

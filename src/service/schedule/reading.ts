@@ -20,6 +20,8 @@ export type Job = Pick<StoredJob, 'id' | 'name'> &
     reported?: boolean
     /** The number of the invoice for it. */
     invoice?: string
+    /** Whether it is a visit of one day, which can be called off whole. */
+    single?: boolean
   }
 
 /** What happened to a planned visit, without what only its record shows. */
@@ -53,7 +55,7 @@ export async function readSchedule(business: string): Promise<Schedule> {
   const [people, { jobs, visits: marks }, undated, bookings, plans] = await Promise.all([
     readPeople(business),
     readDays(business, today),
-    undatedJobs(business, MOST_UNDATED),
+    readUndated(business),
     readBookings(business),
     readPlans(business),
   ])
@@ -76,6 +78,11 @@ export async function readDays(business: string, from: string, to: string | null
   if (error) throw new Error(error.message)
   const { jobs, days, visits } = data as { jobs: Job[]; days: Job[]; visits: Mark[] }
   return { jobs: [...jobs, ...days], visits }
+}
+
+async function readUndated(business: string): Promise<Job[]> {
+  const jobs = await undatedJobs(business, MOST_UNDATED)
+  return jobs.map((job) => ({ ...job, single: Boolean(job.visit_no) && !job.status }))
 }
 
 async function readBookings(business: string): Promise<Booking[]> {

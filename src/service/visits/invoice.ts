@@ -54,8 +54,8 @@ export async function billDueVisits(business: string): Promise<number> {
     const today = todayAt(business)
     const due = unbilled.filter(({ schedule_id, visit_date, billed_by_hand }) => {
       const plan = plans[schedule_id]
-      // Nothing comes after the last visits of a plan that has ended.
-      return plan?.auto_invoice && !billed_by_hand && (!plan.active || isDue(visit_date, plan.bill_period, today))
+      // Of one that has ended the office bills what is left.
+      return plan?.active && plan.auto_invoice && !billed_by_hand && isDue(visit_date, plan.bill_period, today)
     })
     const bills = groupVisits(due, plans)
     const outcomes = await invoiceVisits(business, bills, 'Auto-billed recurring service visits.')

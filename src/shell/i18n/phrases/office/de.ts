@@ -383,6 +383,9 @@ export const phrases: Phrases = {
   'Time entry': 'Zeiteintrag',
   'Support request': 'Supportanfrage',
   'Write report': 'Bericht schreiben',
+  'Arrival note only — finish the wrap-up': 'Nur Notiz zur Ankunft — Abschluss ergänzen',
+  'By now there is more to this job than one visit. “Unschedule” takes off the day that is planned.':
+    'Zu diesem Auftrag gehört inzwischen mehr als ein Besuch. „Aus dem Plan nehmen“ entfernt den geplanten Tag.',
   'Send report': 'Bericht senden',
   'Cancel visit': 'Besuch absagen',
   'Client agreed {d}': 'Kunde einverstanden {d}',

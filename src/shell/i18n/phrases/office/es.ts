@@ -383,6 +383,9 @@ export const phrases: Phrases = {
   'Time entry': 'Registro de horas',
   'Support request': 'Solicitud de soporte',
   'Write report': 'Escribir informe',
+  'Arrival note only — finish the wrap-up': 'Solo la nota de llegada: completa el cierre',
+  'By now there is more to this job than one visit. “Unschedule” takes off the day that is planned.':
+    'Este trabajo ya es más que una visita. «Quitar de la agenda» quita el día planificado.',
   'Send report': 'Enviar informe',
   'Cancel visit': 'Cancelar visita',
   'Client agreed {d}': 'Cliente de acuerdo {d}',

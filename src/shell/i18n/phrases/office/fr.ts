@@ -383,6 +383,9 @@ export const phrases: Phrases = {
   'Time entry': 'Saisie d’heures',
   'Support request': 'Demande d’assistance',
   'Write report': 'Rédiger le rapport',
+  'Arrival note only — finish the wrap-up': 'Note d’arrivée seule — terminer le rapport',
+  'By now there is more to this job than one visit. “Unschedule” takes off the day that is planned.':
+    'Ce chantier compte désormais plus d’une visite. « Retirer du planning » enlève le jour prévu.',
   'Send report': 'Envoyer le rapport',
   'Cancel visit': 'Annuler la visite',
   'Client agreed {d}': 'Client d’accord {d}',

@@ -382,6 +382,9 @@ export const phrases: Phrases = {
   'Time entry': 'समय प्रविष्टि',
   'Support request': 'सहायता अनुरोध',
   'Write report': 'रिपोर्ट लिखें',
+  'Arrival note only — finish the wrap-up': 'केवल पहुँचने का नोट — रिपोर्ट पूरी करें',
+  'By now there is more to this job than one visit. “Unschedule” takes off the day that is planned.':
+    'इस काम में अब एक से ज़्यादा विज़िट हैं। “कार्यक्रम से हटाएँ” नियोजित दिन को हटाता है।',
   'Send report': 'रिपोर्ट भेजें',
   'Cancel visit': 'विज़िट रद्द करें',
   'Client agreed {d}': 'ग्राहक सहमत {d}',

@@ -382,6 +382,9 @@ export const phrases: Phrases = {
   'Time entry': 'Запись времени',
   'Support request': 'Обращение в поддержку',
   'Write report': 'Написать отчёт',
+  'Arrival note only — finish the wrap-up': 'Только заметка о прибытии — закончите отчёт',
+  'By now there is more to this job than one visit. “Unschedule” takes off the day that is planned.':
+    'Теперь это больше чем один визит. «Снять с расписания» убирает запланированный день.',
   'Send report': 'Отправить отчёт',
   'Cancel visit': 'Отменить визит',
   'Client agreed {d}': 'Клиент согласен {d}',

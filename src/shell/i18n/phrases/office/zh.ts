@@ -381,6 +381,9 @@ export const phrases: Phrases = {
   'Time entry': '工时记录',
   'Support request': '支持请求',
   'Write report': '撰写报告',
+  'Arrival note only — finish the wrap-up': '只有到达记录，请补全收尾报告',
+  'By now there is more to this job than one visit. “Unschedule” takes off the day that is planned.':
+    '这项工作现在不止一次上门。“取消排期”会移除已计划的那一天。',
   'Send report': '发送报告',
   'Cancel visit': '取消上门',
   'Client agreed {d}': '客户已同意 {d}',
