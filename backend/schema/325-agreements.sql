@@ -125,9 +125,11 @@ begin
   perform wf.mark_estimates(array(select distinct estimate from changed where estimate is not null));
   return null;
 end $$;
+-- Whoever has one of its work orders open reads its rates there, and has to read them again.
 create or replace function wf.follow_price() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   perform wf.mark_estimates(array[new.id]);
+  update work_orders set lines_version = lines_version + 1 where source_estimate_id = new.id;
   return null;
 end $$;
 
@@ -366,8 +368,8 @@ begin
   perform from expenses where id = any (held) order by id for update;
   perform from service_visits where id = any (held) order by id for update;
   perform from callbacks where id = any (held) order by id for update;
-  perform from work_orders where id = any (held) order by id for update;
   perform wf.hold(held || array(select job_id from private.change_orders where id = any (held)));
+  perform from work_orders where id = any (held) order by id for update;
 end $$;
 
 -- An estimate that is deleted goes on to say what that costs which was made from it. Where several share its price, nobody could tell how.

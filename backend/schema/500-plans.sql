@@ -183,20 +183,28 @@ begin
   return null;
 end $$;
 
--- Finished visits that are on no invoice yet, for whoever sees money.
-create or replace function visits_to_bill(p_business uuid) returns setof service_visits
-language sql stable security definer set search_path = public as $$
-  select * from service_visits v
-  where employer = p_business and status = 'done' and wf.may(p_business, 'books')
-    and not exists (select from billed_items b where (b.owner, b.kind, b.record) = (p_business, 'visit', v.id) and stands) order by visit_date, id
+-- What a day of a plan costs. A visit that the office marks as done keeps what its plan said then, but for a price that follows an estimate.
+create or replace function wf.price_of(visit service_visits) returns numeric language sql stable security definer set search_path = public as $$
+  select coalesce(case when plan.price is null then told.price(plan) end, visit.price, plan.price, 0)
+  from private.service_schedules plan where id = visit.schedule_id
 $$;
 
--- Those of some finished visits that are on no invoice yet, each with its line of `draft`, or with that part of its estimate.
+-- Finished visits that are on no invoice yet, for whoever sees money, each with its price.
+create or replace function visits_to_bill(p_business uuid) returns setof service_visits
+language sql stable security definer set search_path = public as $$
+  select priced.* from service_visits v cross join lateral jsonb_populate_record(v, jsonb_build_object('price', wf.price_of(v))) priced
+  where v.employer = p_business and v.status = 'done' and wf.may(p_business, 'books')
+    and not exists (select from billed_items b where (b.owner, b.kind, b.record) = (p_business, 'visit', v.id) and stands) order by v.visit_date, v.id
+$$;
+
+-- Those of some finished visits that are on no invoice yet, each with its price under the words of its line in `draft`, or with that part of its estimate.
 create or replace function wf.days_to_bill(draft invoices, visits uuid[]) returns table (id uuid, line jsonb, estimate uuid, part invoices)
 language sql stable security definer set search_path = public as $$
-  select v.id, line - 'tax', e.id, wf.part_of(e, jsonb_build_object('desc', line -> 'desc'), round((line ->> 'amount')::numeric, 2))
+  select v.id, said || jsonb_build_object('rate', cost), e.id, wf.part_of(e, said, cost)
   from jsonb_array_elements(draft.line_items) with ordinality given (line, place)
+    cross join lateral (select jsonb_build_object('desc', line -> 'desc') as said) words
     join service_visits v on v.id = visits[place] join private.service_schedules s on s.id = schedule_id
+    cross join lateral (select round(wf.price_of(v), 2) as cost) priced
     left join lateral wf.estimate(s.source_estimate_id) e on e.id is not null
   where v.employer = draft.owner and v.status = 'done' and not wf.is_billed('visit', v.id) order by place
 $$;
@@ -231,7 +239,7 @@ begin
         from wf.days_to_bill(asked, p_visits) d where d.estimate is not null group by d.estimate) days,
         lateral (select least(wf.paid_ahead(array[estimate]), total) as deposit) ahead) own;
     made := wf.make_invoice(draft, (select coalesce(sum(deposit + invoiced), 0) from jsonb_to_recordset(taken) own (deposit numeric, invoiced numeric)), more);
-    perform wf.bill(made, 'visit', d.id, coalesce((part).sub_total, (line ->> 'amount')::numeric, 0), d.estimate, (part).gst_amount, (part).tax_2_amount)
+    perform wf.bill(made, 'visit', d.id, coalesce((part).sub_total, (line ->> 'rate')::numeric), d.estimate, (part).gst_amount, (part).tax_2_amount)
     from wf.days_to_bill(asked, p_visits) d;
     -- What its invoice asked for was counted to the estimate by that.
     perform wf.bill(made, kind, estimate, -net * share, estimate, -round(gst * share, 2), -round(pst * share, 2), -ahead)

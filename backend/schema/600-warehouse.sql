@@ -483,6 +483,7 @@ create index if not exists work_orders_queue on work_orders (employer, status, c
 create index if not exists work_orders_creator on work_orders (created_by, created_at desc);
 create index if not exists work_orders_job on work_orders (job_id);
 create index if not exists work_orders_customer on work_orders (customer_id);
+create index if not exists work_orders_estimate on work_orders (source_estimate_id);
 
 select wf.name_steps('keep_billed_lines', 'know_customer', 'skip_repeated_order', 'keep_read');
 -- The office may have deleted the job while a phone had no signal.

@@ -94,6 +94,7 @@ declare
 begin
   perform wf.require(p_owner, 'money');
   perform from time_entries where id = any (shifts) order by id for update;
+  perform wf.hold(array(select source_estimate_id from work_orders where id = p_wo_id and employer = p_owner));
   select * into held from work_orders where id = p_wo_id and employer = p_owner for update;
   if held.id is null then raise exception 'This work order no longer exists. Go back to the list.'; end if;
   select jsonb_agg(line order by place) into ticked from jsonb_array_elements(p_wo_lines) with ordinality l (line, place)
@@ -107,7 +108,6 @@ begin
     raise exception 'This work order was changed meanwhile. Reopen it and try again.' using errcode = '42501';
   end if;
 
-  perform wf.hold(array[held.source_estimate_id]);
   offer := wf.estimate(held.source_estimate_id);
   if offer.id is not null then
     part := wf.ask_by_estimate(draft, offer, array(select line ->> 'id' from jsonb_array_elements(ticked) line));

@@ -30,8 +30,9 @@ interface Sold {
 type Line = { desc: string; rate: number; amount: number; qty: number; gst: boolean; pst: boolean }
 type Answer = PromiseLike<{ data: any; error: { message: string } | null }>
 
-/** Why there may be no invoice: somebody has asked for that. */
-const BILLED = /^this visit is on invoice INV-\d+ already|^This estimate has already been converted to invoice INV-\d+/
+/** Why there may be no invoice: somebody has asked for that, or the page has to be read again. */
+const REFUSED =
+  /^this visit is on invoice INV-\d+ already|^This estimate has already been converted to invoice INV-\d+|^This work order was changed/
 
 /** A customer whom nobody has done anything for yet. Steps that bill answer the id of their invoice, or which one has billed it. */
 class Customer {
@@ -49,14 +50,14 @@ class Customer {
   private async bill(step: (invoice: string) => Answer): Promise<string> {
     const id = crypto.randomUUID()
     const { error } = await step(id)
-    if (error) expect(error.message).toMatch(BILLED)
+    if (error) expect(error.message).toMatch(REFUSED)
     return error?.message ?? id
   }
   private get named() {
     return { customer_id: this.id, customer_name: this.name }
   }
 
-  async estimate(net: number, { lines = [net], discount, gst, project }: Sold = {}): Promise<string> {
+  private offered(net: number, { lines = [net], discount, gst }: Sold = {}) {
     const items = lines.map((rate, at) => {
       return { desc: `Work ${at + 1}`, description: '', qty: '1', rate: `${rate}`, gst: true, pst: false }
     })
@@ -71,8 +72,14 @@ class Customer {
     }
     const option = optionOf(typed, 0, { province: 'Alberta', country: 'Canada', rates: { gst: 5, pst: 0 } })
     const { label, discount_pct, discount_amount, shipping, adjustment, ...first } = option
-    const token = { share_token: crypto.randomUUID(), status: 'sent', job_id: project ?? null }
-    return this.add('estimates', { owner: firm, ...this.named, ...token, options: [option], ...first })
+    return { options: [option] as any, ...first } as any
+  }
+  async estimate(net: number, sold: Sold = {}): Promise<string> {
+    const token = { share_token: crypto.randomUUID(), status: 'sent', job_id: sold.project ?? null }
+    return this.add('estimates', { owner: firm, ...this.named, ...token, ...this.offered(net, sold) })
+  }
+  async reprice(estimate: string, net: number): Promise<void> {
+    await office.from('estimates').update(this.offered(net)).eq('id', estimate).throwOnError()
   }
   async accept(estimate: string, byChoice = false): Promise<void> {
     const { data } = await office.from('estimates').select('share_token').eq('id', estimate).single()
@@ -123,7 +130,7 @@ class Customer {
     )
   }
 
-  async plan(price: number, source_estimate_id: string): Promise<(days: number) => Promise<string>> {
+  async plan(price: number, source_estimate_id: string, marked = {}): Promise<(days: number) => Promise<string>> {
     const weekly = { frequency: 'weekly', weekday: 0, start_date: day(-120), title: 'Lawn' }
     const plan = { employer: firm, ...this.named, ...weekly, price, source_estimate_id }
     const schedule_id = await this.add('service_schedules', plan)
@@ -133,10 +140,16 @@ class Customer {
       for (let done = 0; done < days; done++) {
         week += 7
         visits.push(
-          await this.add('service_visits', { employer: firm, schedule_id, visit_date: day(week), status: 'done' }),
+          await this.add('service_visits', {
+            employer: firm,
+            schedule_id,
+            visit_date: day(week),
+            status: 'done',
+            ...marked,
+          }),
         )
       }
-      const line_items = visits.map(() => ({ desc: 'Lawn', qty: 1, rate: price, amount: price, tax: 0 }))
+      const line_items = visits.map(() => ({ desc: 'Lawn' }))
       const draft = { owner: firm, ...this.named, line_items }
       return this.bill((id) => office.rpc('bill_visits', { p_invoice: { id, ...draft }, p_visits: visits }))
     }
@@ -155,9 +168,13 @@ class Customer {
     return this.add('work_orders', { employer: firm, job_id, customer_name: this.name, line_items: [line], ...signed })
   }
   /** Bills what the office finds ticked and priced once it has made its changes. */
-  async billOrder(id: string, change: (lines: any[]) => any[] = (lines) => lines, most = Infinity): Promise<string> {
+  async billOrder(
+    id: string,
+    change: (lines: any[]) => any[] | Promise<any[]> = (lines) => lines,
+    most = Infinity,
+  ): Promise<string> {
     const { data: order } = await office.from('work_orders').select('*').eq('id', id).single().throwOnError()
-    const lines = change(order!.line_items as any[])
+    const lines = await change(order!.line_items as any[])
     const made = convert([], lines.slice(0, most), lines.slice(most))
     if (typeof made === 'string') return made
     return this.bill((p_invoice) =>
@@ -355,6 +372,34 @@ const CASES: [what: string, asked: number, roads: Road[]][] = [
       const billDays = await customer.plan(200, offer)
       for (const days of bills) await billDays(days)
     }),
+  ],
+  [
+    'a day of a plan whose estimate of 200 was corrected to 150 once it was done',
+    157.5,
+    [
+      async (customer) => {
+        const offer = await customer.estimate(200)
+        const billDays = await customer.plan(200, offer, { price: 200 })
+        await customer.reprice(offer, 150)
+        await billDays(1)
+      },
+    ],
+  ],
+  [
+    'a work order that the office had open while its estimate of 600 was corrected to 500',
+    525,
+    [
+      async (customer) => {
+        const offer = await customer.estimate(600)
+        const order = await customer.order(offer)
+        const late = await customer.billOrder(order, async (lines) => {
+          await customer.reprice(offer, 500)
+          return lines
+        })
+        expect(late).toMatch('Reopen it')
+        await customer.billOrder(order)
+      },
+    ],
   ],
   [
     'an estimate that is billed before its visit is planned',

@@ -505,6 +505,7 @@ test('what an estimate’s invoice asked for is taken off the work once, be it v
     employer: firm,
     customer_name: 'Ann',
     frequency: 'weekly',
+    price: 100,
     source_estimate_id: await converted('EST-3'),
   }
   const schedule_id = await put('private.service_schedules', plan)

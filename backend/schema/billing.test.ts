@@ -115,26 +115,26 @@ test('finished visits are billed once, by whoever comes first, and the other inv
     [plan, firm],
   )
   const visits = await backend.sql<{ id: string }>(
-    `insert into service_visits (employer, schedule_id, visit_date, status)
-     select $1, $2, day, case day when '2026-05-25' then 'skipped' else 'done' end
-     from unnest('{2026-05-04, 2026-05-11, 2026-05-18, 2026-05-25}'::date[]) day order by day returning id`,
+    `insert into service_visits (employer, schedule_id, visit_date, status, price)
+     select $1, $2, day, case day when '2026-05-25' then 'skipped' else 'done' end, price
+     from unnest('{2026-05-04, 2026-05-11, 2026-05-18, 2026-05-25}'::date[], '{10, 20.5, 40, 80}'::numeric[]) own (day, price) order by day returning id`,
     [firm, plan],
   )
   const ids = visits.map(({ id }) => id)
   const billVisits = (invoice: object, p_visits: string[], client = office) =>
     client.rpc('bill_visits', { p_invoice: invoice, p_visits })
-  const invoiceOf = (amounts: number[]) => draft({ line_items: amounts.map((amount) => ({ amount })) })
+  const invoiceFor = (days: number) => draft({ line_items: Array.from({ length: days }, () => ({ desc: 'Visit' })) })
 
-  const [one, other] = [invoiceOf([10, 20]), invoiceOf([20.5, 40, 80])]
+  const [one, other] = [invoiceFor(2), invoiceFor(3)]
   const answers = await Promise.all([billVisits(one, ids.slice(0, 2)), billVisits(other, ids.slice(1))])
   const amounts = answers.map(({ data }) => data.amount)
   expect([
-    [31.5, 42],
+    [32.03, 42],
     [10.5, 63.53],
   ]).toContainEqual(amounts)
   expect(new Set(answers.map(({ data }) => data.number)).size).toBe(2)
   expect(await billVisits(one, ids.slice(0, 2))).toMatchObject({ data: { id: one.id, amount: amounts[0] } })
-  expect((await billVisits(invoiceOf([10, 20, 40, 80]), ids)).data).toBeNull()
+  expect((await billVisits(invoiceFor(4), ids)).data).toBeNull()
   for (const who of ['crew', 'other'] as const) {
     expect((await billVisits(draft(), ids, backend.client(who))).error?.message, who).toContain('right to do this')
   }

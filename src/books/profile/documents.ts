@@ -91,13 +91,19 @@ export function openEstimateActions(estimate: Estimate, customer: Customer, refr
     { label: '✏️ Edit', run: () => edit('estimates', id) },
     isOpen && estConvert && { label: '🧾 Convert to invoice', run: convert(estConvert), apart: true },
     isOpen && estToWorkOrder && { label: '🔧 Convert to work order', run: convert(estToWorkOrder) },
-    newVisitDialog && { label: '📅 Schedule visit', run: () => newVisitDialog(visitFor(estimate, customer)) },
+    newVisitDialog && { label: '📅 Schedule visit', run: () => planVisit(id, customer) },
     { label: '🔗 Share link', run: () => openShare('estimate', id, number, customer_name) },
     { label: '🕓 Activity', run: () => run('activityTimeline', 'estimate', id, title), apart: true },
     { label: '🖨️ Print / Save PDF', run: () => print('estimates', id, title) },
     { label: '🗑️ Delete', run: () => run('estDelete', estimate).then(refresh), danger: true, apart: true },
   ])
   sheet.id = '__cactsheet'
+}
+
+/** With the price of now: an older one would count as typed. */
+async function planVisit(id: string, customer: Customer): Promise<void> {
+  const estimate = await whole('estimates', id)
+  if (estimate) await WF.newVisitDialog!(visitFor(estimate as Estimate, customer))
 }
 
 function visitFor(estimate: Estimate, customer: Customer) {

@@ -7,12 +7,11 @@ interface Plan {
   id: string
   customer_id?: string | null
   customer_name?: string | null
-  price?: number | null
 }
 
 interface Visit {
   schedule_id: string
-  price?: number | null
+  price: number | null
 }
 
 /** What one customer has to pay for finished visits. */
@@ -21,7 +20,7 @@ export interface VisitGroup<V, P> {
   id: string
   name: string
   customer_id: string | null
-  visits: { visit: V; plan: Partial<P>; price: number }[]
+  visits: { visit: V; plan: Partial<P> }[]
   total: number
 }
 
@@ -37,9 +36,8 @@ export function groupVisits<V extends Visit, P extends Plan>(
     const key = plan.customer_id ? `id:${plan.customer_id}` : `nm:${name.trim().toLowerCase()}`
     const group = groups.get(key) ?? { id: uuid(), name, customer_id: plan.customer_id || null, visits: [], total: 0 }
     groups.set(key, group)
-    const price = Number(visit.price ?? plan.price ?? 0)
-    group.visits.push({ visit, plan, price })
-    group.total = money2(group.total + price)
+    group.visits.push({ visit, plan })
+    group.total = money2(group.total + Number(visit.price))
   }
   return [...groups.values()]
 }

@@ -75,21 +75,21 @@ test('what is neither done nor skipped stays in view, on its new day and with wh
   }
 })
 
-test('finished visits are billed by customer, each at its own price or its plan’s', () => {
+test('finished visits are billed by customer', () => {
   const plans = Object.fromEntries(
     [
-      { id: 'lawn', customer_id: 'c1', customer_name: 'Ada', price: 10.1 },
-      { id: 'pool', customer_id: 'c1', customer_name: 'Ada Byron', price: null },
-      { id: 'walk', customer_name: ' Bo ', price: 5 },
-      { id: 'snow', customer_name: 'bo', price: 7 },
+      { id: 'lawn', customer_id: 'c1', customer_name: 'Ada' },
+      { id: 'pool', customer_id: 'c1', customer_name: 'Ada Byron' },
+      { id: 'walk', customer_name: ' Bo ' },
+      { id: 'snow', customer_name: 'bo' },
     ].map((plan) => [plan.id, plan]),
   )
   const visits = [
-    { schedule_id: 'lawn', price: null },
+    { schedule_id: 'lawn', price: 10.1 },
     { schedule_id: 'walk', price: 0 },
     { schedule_id: 'pool', price: 20.2 },
-    { schedule_id: 'snow' },
-    { schedule_id: 'gone' },
+    { schedule_id: 'snow', price: 7 },
+    { schedule_id: 'gone', price: 0 },
   ]
   expect(groupVisits(visits, plans).map(({ name, visits, total }) => [name, visits.length, total])).toEqual([
     ['Ada', 2, 30.3],

@@ -4,7 +4,6 @@ import { dayOfVisit } from '../../business/visits/planned'
 import { supa } from '../../core/client'
 import { fmtDate } from '../../core/format'
 import { onlyLooks } from '../../core/looking'
-import { money2 } from '../../core/money'
 import { type Plan, plansOf, readUnbilled, type Visit } from './plans'
 
 /** One customer's finished visits that are on no invoice yet. */
@@ -34,12 +33,8 @@ function draftOf({ id, name, customer_id, visits }: Bill, owner: string, custome
     customer_id,
     issued_on: todayAt(owner),
     subject: `Service visits — ${name}`,
-    line_items: visits.map(({ visit, plan, price }) => ({
+    line_items: visits.map(({ visit, plan }) => ({
       desc: `${plan.title || 'Service visit'} — ${fmtDate(dayOfVisit(visit))}`,
-      qty: 1,
-      rate: money2(price),
-      tax: 0,
-      amount: money2(price),
     })),
     customer_notes,
   }
