@@ -4,7 +4,7 @@ import { raiseAlarms } from '../../backend/lone-workers'
 import { firm, idOf } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../tests/backend'
-import { loseAnswer, openPage, PHONE } from '../../tests/browser'
+import { loseAnswer, openPage, PHONE, tellTime } from '../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -72,12 +72,22 @@ test('whoever works alone and doesn’t check in raises the alarm, and a list th
   await backend.sql('update app_settings set sms_enabled = true')
   await backend.sql(`update private.profiles set phone = '403-555-0111' where id = $1`, [firm])
   const phone = await openPage(backend, 'worker.html#view-safety', { as: 'crew', expectedErrors: FAILING, ...PHONE })
+  // A busy machine may take a minute for what these pages do at once, so their time stands still.
+  await phone.clock.setFixedTime(Date.now())
+  const reloadAt = async (page: Page, minutes: number) => {
+    const [timer] = await backend.sql('select due_at from safety_checkins')
+    const now = new Date(timer!.due_at.getTime() + minutes * 60_000)
+    await tellTime(page, now.toISOString())
+    await page.clock.setFixedTime(now)
+    await page.reload()
+  }
   await phone.locator('#ck-interval').selectOption('30')
   await phone.getByRole('button', { name: 'Start check-in' }).click()
   await phone.locator('#ck-body').getByText('30 min (').waitFor()
 
   const office = await openPage(backend, 'dashboard.html#view-team-safety', { as: 'owner', expectedErrors: FAILING })
   const alone = office.locator('#ox-checkins')
+  await reloadAt(office, -30)
   await alone.getByText('next in 30 min').waitFor()
   // A page that is a minute old shows them overdue though they have checked in.
   const taken = { taken_at: new Date().toISOString(), taken_by: firm }
@@ -103,7 +113,7 @@ test('whoever works alone and doesn’t check in raises the alarm, and a list th
     { kind: 'mail', times: 2 },
     { kind: 'text', times: 2 },
   ])
-  await office.reload()
+  await reloadAt(office, 5)
   await alone.getByText('OVERDUE 5 min — call them').waitFor()
   await alone.getByRole('button', { name: 'I’m on it' }).click()
   await alone.getByText('Maren Holt is on it since').waitFor()
@@ -111,7 +121,7 @@ test('whoever works alone and doesn’t check in raises the alarm, and a list th
   await raiseAlarms(backend.context)
   expect(await rung(), 'once somebody has taken it on').toHaveLength(2)
 
-  await phone.reload()
+  await reloadAt(phone, 5)
   await phone.getByText("Overdue by 5 min — tap I'm OK now").waitFor()
   // Whoever looks at the phone again finds that the office doesn't know it yet.
   await phone.route('**/rest/v1/safety_checkins?id=*', (route) => route.abort(), { times: 1 })
@@ -142,6 +152,7 @@ test('whoever works alone and doesn’t check in raises the alarm, and a list th
   await alone.getByRole('button', { name: 'End timer' }).waitFor()
   const deadline = () => backend.sql(`select due_at from safety_checkins where status = 'active'`)
   const shown = await deadline()
+  await phone.clock.setFixedTime(Date.now())
   await phone.getByRole('button', { name: "I'm OK" }).click()
   await expect.poll(deadline).not.toEqual(shown)
   await alone.getByRole('button', { name: 'End timer' }).click()
