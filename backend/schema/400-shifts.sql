@@ -317,10 +317,10 @@ create or replace function wf.ran_at_once(one time_entries, other time_entries) 
 $$;
 
 -- Whether a person has another shift at the same time, under whichever record: punched on two devices, or punched and logged by hand.
-create or replace function wf.is_doubled(shift time_entries) returns boolean language sql stable as $$
+create or replace function wf.is_doubled(shift time_entries) returns boolean language sql stable security definer set search_path = public as $$
   select exists (
-    select from time_entries t where t.worker = any (wf.records_of(shift.worker)) and t.id <> shift.id and t.clock_in > shift.clock_in - interval '2 days'
-      and wf.ran_at_once(t, shift))
+    select from time_entries t where t.worker = any (wf.records_of(shift.worker)) and t.id <> shift.id
+      and t.clock_in between shift.clock_in - interval '2 days' and greatest(wf.end_of(shift), shift.punched_until) and wf.ran_at_once(t, shift))
 $$;
 
 -- Its hours would be paid twice, so the office looks at them, whoever wrote them.

@@ -7,11 +7,18 @@ import { workDate } from './calendar'
 import type { LunchRule } from './hours'
 import { doubtsAbout, type Waiting } from './hours-approval'
 
+/** The backend takes some thousand rows at once. */
+const AT_ONCE = 1000
+
 /** Which of some shifts their worker has another one beside, at the same time. */
 export async function readDoubled(shifts: { id: string }[]): Promise<Set<string>> {
-  const { data, error } = await supa.rpc('list_doubled', { p_ids: shifts.map(({ id }) => id) })
-  if (error) throw new Error(error.message)
-  return new Set(data)
+  const doubled = new Set<string>()
+  for (const portion of portions(shifts, AT_ONCE)) {
+    const { data, error } = await supa.rpc('list_doubled', { p_ids: portion.map(({ id }) => id) })
+    if (error) throw new Error(error.message)
+    for (const id of data ?? []) doubled.add(id)
+  }
+  return doubled
 }
 
 /** Approving a shift settles what somebody asked or doubted about it, so that is shown first. Answers whether to go on. */
@@ -23,9 +30,6 @@ export async function mayApprove(shift: Waiting & { id: string }, name: string, 
   const note = `${name}, ${workDate(shift.clock_in, rules)}: ${doubts.join('; ')}\n\nApproving settles it, with the hours as they are.`
   return Boolean(await openDialog({ title: 'Approve this shift as it is?', note, okText: 'Approve' }))
 }
-
-/** The backend takes some thousand rows at once. */
-const AT_ONCE = 1000
 
 /**
  * Approves shifts as they were seen. What was corrected or asked for since stays unapproved, and that is said. `isLong`: shifts over
