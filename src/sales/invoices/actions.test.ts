@@ -72,8 +72,13 @@ test('a payment adds to what came in while its dialog was open, and the history 
   await press('Delete')
   await payments.filter({ hasText: '$30.00' }).waitFor({ state: 'detached' })
   expect(await stateOf(id)).toMatchObject({ paid: 60, status: 'unpaid' })
+  // The customer pays the rest while the invoice is open here.
+  await page.locator('#inv-detail [data-do=pay]').waitFor()
+  await backend.sql(`select wf.record_payment($1, 40, 'Credit card')`, [id])
+  await page.evaluate(() => window.dispatchEvent(new Event('online')))
+  await page.locator('#inv-detail [data-do=pay]').waitFor({ state: 'detached' })
   await page.click('text=← Back to invoices')
-  await page.locator('#invoices-body tr', { hasText: 'PART-1' }).locator('.pill.unpaid').waitFor()
+  await page.locator('#invoices-body tr', { hasText: 'PART-1' }).locator('.pill.paid').waitFor()
 })
 
 test('a payment counts once: sent again after a lost answer, or entered by two people at the same moment', async () => {

@@ -23,7 +23,11 @@ interface Received {
   names: Map<string, string>
   /** The last day whose books are locked. */
   locked: string | null
+  /** How the invoice stands by now; nothing once it is deleted. */
+  stands: Standing | null
 }
+
+type Standing = Pick<WholeInvoice, 'status' | 'amount' | 'amount_paid' | 'not_owed'>
 
 /** The invoice that is shown, and what follows when one of its payments was corrected. */
 let invoice: WholeInvoice
@@ -35,17 +39,20 @@ const history = view<Received>({
   ofRecord: true,
   unread: 'The payments of this invoice could not be loaded.',
   async read(id) {
-    const [{ data, error }, settings] = await Promise.all([
+    const [{ data, error }, settings, stands] = await Promise.all([
       supa.from('invoice_payments').select('*').eq('invoice_id', id).order('created_at'),
       supa.from('client_settings').select('lock_date').eq('client_id', invoice.owner).maybeSingle(),
+      supa.from('invoices').select('status, amount, amount_paid, not_owed').eq('id', id).maybeSingle(),
     ])
-    const failure = error ?? settings.error
+    const failure = error ?? settings.error ?? stands.error
     if (!data || failure) throw new Error(failure?.message)
     const names = await namesOf(data.map(({ recorded_by }) => recorded_by))
-    return { payments: data, names, locked: settings.data?.lock_date ?? null }
+    return { payments: data, names, locked: settings.data?.lock_date ?? null, stands: stands.data }
   },
   draw(all, element) {
-    const { payments } = all
+    const { payments, stands } = all
+    // Money came in or went back since the paper above was drawn.
+    if (stands && hasChanged(stands)) return void followUp()
     element.className = payments.length ? 'panel no-print' : ''
     const lines = html`<ul class="rows">${payments.map((payment) => line(payment, all))}${notOwed(all)}</ul>`
     draw(element, html`${payments.length > 0 && html`<header><h2>Payment history</h2></header>${lines}`}`)
@@ -63,6 +70,9 @@ const history = view<Received>({
     letGo: async () => (await letGo(invoice)) && followUp(),
   },
 })
+
+const hasChanged = (stands: Standing) =>
+  Object.entries(stands).some(([part, value]) => invoice[part as keyof Standing] !== value)
 
 const isLocked = (day: string | null, { locked }: Received) => Boolean(day && locked && day <= locked)
 
