@@ -27,7 +27,7 @@ begin
   -- Each tax is rounded by itself: the least that leaves not a cent to ask for may be a little more or less.
   off := coalesce((select min(tried) from generate_series(off - 0.02, off + 0.02, 0.01) tried
     where wf.total_at(owed, discount + tried) <= owed.amount - lost), off);
-  return 'edit the invoice and enter ' || wf.money(discount + off, owed.owner) || ' under Discount'
+  return 'edit the invoice and enter ' || wf.money(discount + off, owed.owner) || ' (not %) under Discount'
     || case when discount > 0 then ' in place of ' || wf.money(discount, owed.owner) else '' end
     || case when lost - taxed > 0.005 then ', and take ' || wf.money(lost - taxed, owed.owner) || ' off its Shipping or Adjustment' else '' end || '.';
 end $$;

@@ -322,18 +322,18 @@ const taxesOf = async (id: string) => {
 }
 
 test.each([
-  ['a part', 56, {}, 'enter $50.00 under Discount.'],
+  ['a part', 56, {}, 'enter $50.00 (not %) under Discount.'],
   [
     'a part beside an older discount',
     50.4,
     { discount_amount: 10, gst_amount: 4.5, tax_2_amount: 6.3, amount: 100.8 },
-    'enter $55.00 under Discount in place of $10.00.',
+    'enter $55.00 (not %) under Discount in place of $10.00.',
   ],
   [
     'all, with its shipping',
     120,
     { shipping: 8, amount: 120 },
-    'enter $100.00 under Discount, and take $8.00 off its Shipping or Adjustment.',
+    'enter $100.00 (not %) under Discount, and take $8.00 off its Shipping or Adjustment.',
   ],
 ])('what went back is taken off before taxes: %s', async (_what, back, fields, told) => {
   expect((await refunded(back, fields)).told).toContain(told)

@@ -928,6 +928,7 @@ export const phrases: Phrases = {
   Rate: 'Preis',
   Total: 'Gesamt',
   'Balance due': 'Noch zu zahlen',
+  'Not owed any more': 'Nicht mehr zu zahlen',
   RECEIPT: 'QUITTUNG',
   'Amount received': 'Erhaltener Betrag',
   'Received from': 'Erhalten von',
@@ -953,6 +954,9 @@ export const phrases: Phrases = {
     'Online-Zahlung ist noch nicht eingerichtet{0}. Bitte wenden Sie sich an den Absender.',
   "This can't be paid by card right now ({0}). Please contact the sender.":
     'Das lässt sich gerade nicht mit Karte zahlen ({0}). Bitte wenden Sie sich an den Absender.',
+  'this business doesn’t take cards here': 'dieser Betrieb nimmt hier keine Karten an',
+  'card payments aren’t switched on here': 'Kartenzahlungen sind hier nicht eingeschaltet',
+  'the card provider doesn’t take this payment right now': 'der Kartendienst nimmt diese Zahlung gerade nicht an',
   'cards aren’t taken for so little': 'für so wenig werden keine Karten angenommen',
   'a payment of this invoice may be on its way': 'vielleicht ist schon eine Zahlung dieser Rechnung unterwegs',
   "Couldn't start checkout. Please contact the sender.":

@@ -918,6 +918,7 @@ export const phrases: Phrases = {
   Rate: 'Precio',
   Total: 'Total',
   'Balance due': 'Saldo por pagar',
+  'Not owed any more': 'Ya no se debe',
   RECEIPT: 'RECIBO',
   'Amount received': 'Importe recibido',
   'Received from': 'Recibido de',
@@ -943,6 +944,9 @@ export const phrases: Phrases = {
     'El pago en línea aún no está configurado{0}. Contacta a quien te lo envió.',
   "This can't be paid by card right now ({0}). Please contact the sender.":
     'Esto no se puede pagar con tarjeta ahora ({0}). Contacta a quien te lo envió.',
+  'this business doesn’t take cards here': 'esta empresa no acepta tarjetas aquí',
+  'card payments aren’t switched on here': 'los pagos con tarjeta no están activados aquí',
+  'the card provider doesn’t take this payment right now': 'el servicio de tarjetas no acepta este pago ahora mismo',
   'cards aren’t taken for so little': 'no se aceptan tarjetas por tan poco',
   'a payment of this invoice may be on its way': 'puede que ya haya un pago de esta factura en camino',
   "Couldn't start checkout. Please contact the sender.": 'No se pudo abrir el pago. Contacta a quien te lo envió.',

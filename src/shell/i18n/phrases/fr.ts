@@ -928,6 +928,7 @@ export const phrases: Phrases = {
   Rate: 'Prix',
   Total: 'Total',
   'Balance due': 'Solde à payer',
+  'Not owed any more': 'N’est plus dû',
   RECEIPT: 'REÇU',
   'Amount received': 'Montant reçu',
   'Received from': 'Reçu de',
@@ -953,6 +954,10 @@ export const phrases: Phrases = {
     'Le paiement en ligne n’est pas encore configuré{0}. Contactez l’expéditeur.',
   "This can't be paid by card right now ({0}). Please contact the sender.":
     'Ceci ne peut pas être payé par carte pour l’instant ({0}). Contactez l’expéditeur.',
+  'this business doesn’t take cards here': 'cette entreprise n’accepte pas les cartes ici',
+  'card payments aren’t switched on here': 'les paiements par carte ne sont pas activés ici',
+  'the card provider doesn’t take this payment right now':
+    'le service de cartes n’accepte pas ce paiement pour le moment',
   'cards aren’t taken for so little': 'les cartes ne sont pas acceptées pour si peu',
   'a payment of this invoice may be on its way': 'un paiement de cette facture est peut-être déjà en route',
   "Couldn't start checkout. Please contact the sender.": 'Le paiement n’a pas pu démarrer. Contactez l’expéditeur.',

@@ -892,6 +892,7 @@ export const phrases: Phrases = {
   Rate: 'दर',
   Total: 'कुल',
   'Balance due': 'बाकी रकम',
+  'Not owed any more': 'अब देय नहीं',
   RECEIPT: 'रसीद',
   'Amount received': 'मिली रकम',
   'Received from': 'इनसे मिला',
@@ -915,6 +916,9 @@ export const phrases: Phrases = {
   "Online payment isn't set up yet{0}. Please contact the sender.": 'ऑनलाइन भुगतान अभी सेट नहीं है{0}। भेजने वाले से संपर्क करें।',
   "This can't be paid by card right now ({0}). Please contact the sender.":
     'इसका भुगतान अभी कार्ड से नहीं हो सकता ({0})। भेजने वाले से संपर्क करें।',
+  'this business doesn’t take cards here': 'यह व्यवसाय यहाँ कार्ड नहीं लेता',
+  'card payments aren’t switched on here': 'यहाँ कार्ड से भुगतान चालू नहीं है',
+  'the card provider doesn’t take this payment right now': 'कार्ड सेवा अभी यह भुगतान नहीं ले रही है',
   'cards aren’t taken for so little': 'इतनी कम रकम के लिए कार्ड नहीं लिए जाते',
   'a payment of this invoice may be on its way': 'इस बिल का भुगतान शायद रास्ते में है',
   "Couldn't start checkout. Please contact the sender.": 'भुगतान शुरू नहीं हुआ। भेजने वाले से संपर्क करें।',

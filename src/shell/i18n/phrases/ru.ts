@@ -909,6 +909,7 @@ export const phrases: Phrases = {
   Rate: 'Цена',
   Total: 'Итого',
   'Balance due': 'Осталось оплатить',
+  'Not owed any more': 'Больше не нужно платить',
   RECEIPT: 'КВИТАНЦИЯ',
   'Amount received': 'Получено',
   'Received from': 'Получено от',
@@ -934,6 +935,9 @@ export const phrases: Phrases = {
     'Онлайн-оплата пока не настроена{0}. Свяжитесь с отправителем.',
   "This can't be paid by card right now ({0}). Please contact the sender.":
     'Сейчас это нельзя оплатить картой ({0}). Свяжитесь с отправителем.',
+  'this business doesn’t take cards here': 'эта компания не принимает здесь карты',
+  'card payments aren’t switched on here': 'оплата картой здесь не включена',
+  'the card provider doesn’t take this payment right now': 'платёжный сервис сейчас не принимает этот платёж',
   'cards aren’t taken for so little': 'такие малые суммы картой не принимаются',
   'a payment of this invoice may be on its way': 'возможно, оплата этого счёта уже в пути',
   "Couldn't start checkout. Please contact the sender.": 'Не удалось начать оплату. Свяжитесь с отправителем.',

@@ -873,6 +873,7 @@ export const phrases: Phrases = {
   Rate: '单价',
   Total: '合计',
   'Balance due': '应付余额',
+  'Not owed any more': '不再欠付',
   RECEIPT: '收据',
   'Amount received': '收款金额',
   'Received from': '付款人',
@@ -895,6 +896,9 @@ export const phrases: Phrases = {
   "Online payment isn't set up yet{0}. Please contact the sender.": '在线支付尚未设置{0}。请联系发件人。',
   "This can't be paid by card right now ({0}). Please contact the sender.":
     '目前无法用银行卡支付（{0}）。请联系发件人。',
+  'this business doesn’t take cards here': '该商家在此不接受银行卡',
+  'card payments aren’t switched on here': '此处未开通银行卡付款',
+  'the card provider doesn’t take this payment right now': '银行卡服务目前不接受这笔付款',
   'cards aren’t taken for so little': '金额太小，不接受银行卡',
   'a payment of this invoice may be on its way': '这张发票的付款可能已在途中',
   "Couldn't start checkout. Please contact the sender.": '无法启动支付。请联系发件人。',

@@ -653,6 +653,8 @@ export const phrases: Phrases = {
   'Save payment': 'Zahlung speichern',
   'Edit payment': 'Zahlung bearbeiten',
   'Delete payment': 'Zahlung löschen',
+  'Not owed': 'Nicht geschuldet',
+  'Doesn’t the customer owe what went back?': 'Schuldet der Kunde nicht, was zurückging?',
   'Edit / undo payment received': 'Zahlung bearbeiten / zurücknehmen',
   'Back to invoices': 'Zurück zu den Rechnungen',
   'Send to customer': 'An Kunden senden',
@@ -1031,6 +1033,9 @@ export const phrases: Phrases = {
   'Connect Stripe': 'Stripe verbinden',
   'Stripe connected': 'Stripe verbunden',
   'Re‑connect Stripe': 'Stripe neu verbinden',
+  'Which country is your business in?': 'In welchem Land ist Ihr Betrieb?',
+  'Stripe opens your account there, and it can’t be moved later.':
+    'Stripe eröffnet Ihr Konto dort, und es lässt sich später nicht verlegen.',
   'Paste a payment link': 'Zahlungslink einfügen',
   'Payment link': 'Zahlungslink',
   'How to get your link (2 min):': 'So bekommen Sie den Link (2 Min.):',

@@ -653,6 +653,8 @@ export const phrases: Phrases = {
   'Save payment': 'Guardar pago',
   'Edit payment': 'Editar pago',
   'Delete payment': 'Eliminar pago',
+  'Not owed': 'No se debe',
+  'Doesn’t the customer owe what went back?': '¿El cliente no debe lo que se le devolvió?',
   'Edit / undo payment received': 'Editar o deshacer el pago',
   'Back to invoices': 'Volver a facturas',
   'Send to customer': 'Enviar al cliente',
@@ -1031,6 +1033,9 @@ export const phrases: Phrases = {
   'Connect Stripe': 'Conectar Stripe',
   'Stripe connected': 'Stripe conectado',
   'Re‑connect Stripe': 'Reconectar Stripe',
+  'Which country is your business in?': '¿En qué país está su empresa?',
+  'Stripe opens your account there, and it can’t be moved later.':
+    'Stripe abre su cuenta allí, y después no se puede trasladar.',
   'Paste a payment link': 'Pegar un enlace de pago',
   'Payment link': 'Enlace de pago',
   'How to get your link (2 min):': 'Cómo obtener tu enlace (2 min):',

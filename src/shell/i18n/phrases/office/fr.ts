@@ -652,6 +652,8 @@ export const phrases: Phrases = {
   'Save payment': 'Enregistrer le paiement',
   'Edit payment': 'Modifier le paiement',
   'Delete payment': 'Supprimer le paiement',
+  'Not owed': 'Non dû',
+  'Doesn’t the customer owe what went back?': 'Le client ne doit-il pas ce qui lui a été remboursé ?',
   'Edit / undo payment received': 'Modifier / annuler le paiement',
   'Back to invoices': 'Retour aux factures',
   'Send to customer': 'Envoyer au client',
@@ -1030,6 +1032,9 @@ export const phrases: Phrases = {
   'Connect Stripe': 'Connecter Stripe',
   'Stripe connected': 'Stripe connecté',
   'Re‑connect Stripe': 'Reconnecter Stripe',
+  'Which country is your business in?': 'Dans quel pays est votre entreprise ?',
+  'Stripe opens your account there, and it can’t be moved later.':
+    'Stripe y ouvre votre compte, et il ne peut pas être déplacé ensuite.',
   'Paste a payment link': 'Coller un lien de paiement',
   'Payment link': 'Lien de paiement',
   'How to get your link (2 min):': 'Obtenir votre lien (2 min) :',

@@ -650,6 +650,8 @@ export const phrases: Phrases = {
   'Save payment': 'भुगतान सहेजें',
   'Edit payment': 'भुगतान बदलें',
   'Delete payment': 'भुगतान मिटाएँ',
+  'Not owed': 'देय नहीं',
+  'Doesn’t the customer owe what went back?': 'क्या लौटाई गई रकम ग्राहक पर बाकी नहीं है?',
   'Edit / undo payment received': 'मिला भुगतान बदलें / वापस लें',
   'Back to invoices': 'बिलों पर वापस',
   'Send to customer': 'ग्राहक को भेजें',
@@ -1028,6 +1030,9 @@ export const phrases: Phrases = {
   'Connect Stripe': 'Stripe जोड़ें',
   'Stripe connected': 'Stripe जुड़ा है',
   'Re‑connect Stripe': 'Stripe फिर जोड़ें',
+  'Which country is your business in?': 'आपका व्यवसाय किस देश में है?',
+  'Stripe opens your account there, and it can’t be moved later.':
+    'Stripe आपका खाता वहीं खोलता है, और बाद में उसे बदला नहीं जा सकता।',
   'Paste a payment link': 'भुगतान लिंक पेस्ट करें',
   'Payment link': 'भुगतान लिंक',
   'How to get your link (2 min):': 'अपना लिंक कैसे पाएँ (2 मिनट):',

@@ -652,6 +652,8 @@ export const phrases: Phrases = {
   'Save payment': 'Сохранить оплату',
   'Edit payment': 'Изменить оплату',
   'Delete payment': 'Удалить оплату',
+  'Not owed': 'Долга нет',
+  'Doesn’t the customer owe what went back?': 'Клиент не должен то, что ему вернули?',
   'Edit / undo payment received': 'Изменить / отменить оплату',
   'Back to invoices': 'К счетам',
   'Send to customer': 'Отправить клиенту',
@@ -1030,6 +1032,9 @@ export const phrases: Phrases = {
   'Connect Stripe': 'Подключить Stripe',
   'Stripe connected': 'Stripe подключён',
   'Re‑connect Stripe': 'Подключить Stripe снова',
+  'Which country is your business in?': 'В какой стране ваша компания?',
+  'Stripe opens your account there, and it can’t be moved later.':
+    'Stripe откроет ваш счёт там, и перенести его потом нельзя.',
   'Paste a payment link': 'Вставить ссылку на оплату',
   'Payment link': 'Ссылка на оплату',
   'How to get your link (2 min):': 'Как получить ссылку (2 мин):',
