@@ -16,7 +16,12 @@ import { _mtInPeriod, _mtRange, CADENCES, countedInPeriod, sumsOfPeriod } from '
 export async function _printMyShiftRecord(): Promise<void> {
   const shifts = countedInPeriod()
   if (!shifts.length) return toast('No shifts in this period to open.')
-  const business = (await run('_bizName', crew.profile.employer!)) ?? ''
+  // The phone knows it without signal.
+  const { business_name, brand_name } = crew.lunchCfg
+  const business = business_name || brand_name || (await run('_bizName', crew.profile.employer!))
+  if (!business) {
+    return toast("This document can't be opened now: the connection dropped. Try again when there is signal.")
+  }
   void run('_printDoc', `${crew.profile.full_name || 'Worker'} — pay stub`, record(shifts, business))
 }
 

@@ -150,10 +150,13 @@ test('hours in the warehouse count with the others of their day, as in the offic
     '8.00 / 2.00 / 0.00',
     '$220.00',
   ])
+  // It names the employer without signal, too.
+  await page.context().setOffline(true)
   const [record] = await Promise.all([
     page.waitForEvent('popup'),
     page.getByRole('button', { name: 'Pay stub' }).click(),
   ])
+  await record.getByText('Pay stub & work record — Bow & Elbow Plumbing and Heating').waitFor()
   await record.locator('tr', { hasText: 'Estimated gross' }).getByText('$220.00').waitFor()
   await record.getByText('I affirm the hours below are accurate').waitFor()
 })
