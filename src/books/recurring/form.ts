@@ -1,4 +1,5 @@
-import { custIdFor, whenWritten } from '../../business/customers/customers'
+import { whenWritten } from '../../business/customers/customers'
+import { customerOf } from '../../business/customers/whom'
 import { salesTax } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
@@ -81,7 +82,9 @@ async function save(): Promise<void> {
   const about = subject
   const typed = templateInForm(about.stored)
   // Its invoices name the customer's record, which is made here while somebody sees to it.
-  const entered = { ...typed, customer_id: await customerMeant(typed.customer_name, about.stored) }
+  const customer_id = await customerMeant(typed.customer_name ?? '', about.stored)
+  if (customer_id === undefined) return say(MESSAGE)
+  const entered = { ...typed, customer_id }
   const fault = about.stored ? await change(about.stored, entered) : await add(about.id, entered)
   if (fault) return say(MESSAGE, fault, 'err')
   if (subject === about) {
@@ -93,9 +96,11 @@ async function save(): Promise<void> {
   await templates.load()
 }
 
-function customerMeant(name: string | null, stored?: Template): Promise<string | null> {
-  const before = name === stored?.customer_name ? stored?.customer_id : null
-  return custIdFor(templates.business, name, $('rec-customer')!.dataset.custId || before, whenWritten(stored, name))
+function customerMeant(name: string, stored?: Template): Promise<string | null | undefined> {
+  const before = name === stored?.customer_name ? stored.customer_id : null
+  const picked = $('rec-customer')!.dataset.custId || before || ''
+  const isOut = Boolean(stored?.last_created)
+  return customerOf({ business: templates.business, name, picked, paper: stored ?? null, isOut })
 }
 
 function templateInForm(stored?: Template) {

@@ -11,7 +11,7 @@ export function askWhich(name: string, alike: Customer[]): Promise<Customer | 'n
     return { label, run: () => customer }
   })
   const added = { label: '＋ New customer', run: () => 'new', apart: true }
-  const title = html`Which <span data-no-tr>${name}</span> do you mean?`
+  const title = html`<span data-no-tr>${name}</span>: which one do you mean?`
   return chooseAction(title, [...choices, added]) as Promise<Customer | 'new' | undefined>
 }
 
@@ -58,7 +58,7 @@ export async function customerOf({ business, name, picked, paper, isOut }: Named
 }
 
 function askIfSame(name: string, before: string): Promise<boolean | undefined> {
-  const title = html`Is <span data-no-tr>${name}</span> the same customer as <span data-no-tr>${before}</span>? Only then the link and any answer stay.`
+  const title = html`<span data-no-tr>${before} → ${name}</span><br>Is this the same customer? Only then any link and answer stay theirs.`
   return chooseAction(title, [
     { label: 'Same customer, name corrected', run: () => true },
     { label: 'New customer', run: () => false },

@@ -187,7 +187,7 @@ test('an answer stays with the customer whose name is corrected, and goes when t
     await expect.poll(() => page.inputValue('#eb-custemail')).toMatch('@')
     await page.fill('#eb-customer', name)
     await page.click('#eb-save')
-    await page.getByRole('heading', { name: `Is ${name} the same customer as` }).waitFor()
+    await page.getByRole('heading', { name: `→ ${name} Is this the same customer?` }).waitFor()
     await page.getByRole('button', { name: whom }).click()
   }
   await rename('Lin Dao', 'Close')

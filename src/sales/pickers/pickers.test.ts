@@ -110,7 +110,7 @@ test('a client who is added lands in the field, and the office says whether a kn
     await rows(page).last().click()
     await page.fill('#dlg-email', 'other@ruiz.test')
     await page.click('text=Save client')
-    await page.getByRole('heading', { name: 'Which Ana Ruiz do you mean?' }).waitFor()
+    await page.getByRole('heading', { name: 'Ana Ruiz: which one do you mean?' }).waitFor()
     await page.getByRole('button', { name: whom }).click()
     await page.locator('dialog').first().waitFor({ state: 'detached' })
   }

@@ -1605,4 +1605,14 @@ export const phrases: Phrases = {
     'Die Pause kann weder vor ihrem Beginn noch nach dem Ausstempeln enden.',
   'day: Added': 'Hinzugefügt am',
   'upkeep: Service': 'Wartung',
+  'which one do you mean?': 'wen meinen Sie?',
+  'Is this the same customer? Only then any link and answer stay theirs.':
+    'Ist das derselbe Kunde? Nur dann behält er Link und Antwort.',
+  'Same customer, name corrected': 'Derselbe Kunde, Name berichtigt',
+  'Nothing was saved yet: say who is meant, or enter another name.':
+    'Noch wurde nichts gespeichert: Sagen Sie, wer gemeint ist, oder geben Sie einen anderen Namen ein.',
+  '# document(s) may be for somebody else who had this name.':
+    '# Dokument(e) sind vielleicht für jemand anderen, der diesen Namen hatte.',
+  'Put them on the statement': 'In den Kontoauszug aufnehmen',
+  'Leave them out': 'Weglassen',
 }

@@ -1605,4 +1605,14 @@ export const phrases: Phrases = {
     'La pausa no puede terminar antes de empezar ni después de la salida.',
   'day: Added': 'Agregado el',
   'upkeep: Service': 'Mantenimiento',
+  'which one do you mean?': '¿a quién se refiere?',
+  'Is this the same customer? Only then any link and answer stay theirs.':
+    '¿Es el mismo cliente? Solo así conserva su enlace y su respuesta.',
+  'Same customer, name corrected': 'Mismo cliente, nombre corregido',
+  'Nothing was saved yet: say who is meant, or enter another name.':
+    'Aún no se ha guardado nada: indique a quién se refiere o escriba otro nombre.',
+  '# document(s) may be for somebody else who had this name.':
+    '# documento(s) pueden ser de otra persona que tenía este nombre.',
+  'Put them on the statement': 'Incluirlos en el estado de cuenta',
+  'Leave them out': 'No incluirlos',
 }

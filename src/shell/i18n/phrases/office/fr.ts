@@ -1604,4 +1604,14 @@ export const phrases: Phrases = {
     'La pause ne peut finir ni avant son début ni après le départ.',
   'upkeep: Service': 'Entretien',
   'day: Added': 'Ajouté le',
+  'which one do you mean?': 'de qui s’agit-il ?',
+  'Is this the same customer? Only then any link and answer stay theirs.':
+    'Est-ce le même client ? Ce n’est qu’alors que lien et réponse restent les siens.',
+  'Same customer, name corrected': 'Même client, nom corrigé',
+  'Nothing was saved yet: say who is meant, or enter another name.':
+    'Rien n’est encore enregistré : précisez de qui il s’agit ou saisissez un autre nom.',
+  '# document(s) may be for somebody else who had this name.':
+    '# document(s) concernent peut-être une autre personne qui portait ce nom.',
+  'Put them on the statement': 'Les inclure dans le relevé',
+  'Leave them out': 'Ne pas les inclure',
 }

@@ -1595,4 +1595,13 @@ export const phrases: Phrases = {
     'ब्रेक अपने शुरू होने से पहले या काम ख़त्म होने के बाद समाप्त नहीं हो सकता।',
   'day: Added': 'जोड़ा गया',
   'upkeep: Service': 'सर्विस',
+  'which one do you mean?': 'आपका मतलब किससे है?',
+  'Is this the same customer? Only then any link and answer stay theirs.':
+    'क्या यह वही ग्राहक है? तभी उनका लिंक और जवाब बना रहेगा।',
+  'Same customer, name corrected': 'वही ग्राहक, नाम सुधारा गया',
+  'Nothing was saved yet: say who is meant, or enter another name.':
+    'अभी कुछ सहेजा नहीं गया: बताएँ कि कौन है, या दूसरा नाम लिखें।',
+  '# document(s) may be for somebody else who had this name.': '# दस्तावेज़ शायद किसी और के हैं जिनका यही नाम था।',
+  'Put them on the statement': 'उन्हें विवरण में शामिल करें',
+  'Leave them out': 'उन्हें छोड़ दें',
 }

@@ -1601,4 +1601,14 @@ export const phrases: Phrases = {
     'Перерыв не может закончиться раньше своего начала или после конца смены.',
   'day: Added': 'Добавлено',
   'upkeep: Service': 'Обслуживание',
+  'which one do you mean?': 'кого вы имеете в виду?',
+  'Is this the same customer? Only then any link and answer stay theirs.':
+    'Это тот же клиент? Только тогда его ссылка и ответ сохранятся.',
+  'Same customer, name corrected': 'Тот же клиент, имя исправлено',
+  'Nothing was saved yet: say who is meant, or enter another name.':
+    'Пока ничего не сохранено: укажите, кто имеется в виду, или введите другое имя.',
+  '# document(s) may be for somebody else who had this name.':
+    'Документы (#), возможно, относятся к другому клиенту с таким же именем.',
+  'Put them on the statement': 'Включить в выписку',
+  'Leave them out': 'Не включать',
 }

@@ -1585,4 +1585,12 @@ export const phrases: Phrases = {
   "The break can't end before it began, nor after the clock-out.": '休息不能早于开始或晚于下班打卡结束。',
   'day: Added': '添加日期',
   'upkeep: Service': '保养',
+  'which one do you mean?': '您指的是哪一位？',
+  'Is this the same customer? Only then any link and answer stay theirs.':
+    '这是同一位客户吗？只有这样，其链接和答复才会保留。',
+  'Same customer, name corrected': '同一客户，名称已更正',
+  'Nothing was saved yet: say who is meant, or enter another name.': '尚未保存：请说明指的是谁，或输入其他名称。',
+  '# document(s) may be for somebody else who had this name.': '# 份文件可能属于曾用此名称的其他人。',
+  'Put them on the statement': '列入对账单',
+  'Leave them out': '不列入',
 }
