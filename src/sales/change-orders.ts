@@ -34,7 +34,7 @@ export async function billChangeOrder(
   const amount = money2(Number(order.amount) - Number(order.billed_amount ?? 0))
   const made = await openDialog({
     title: `Create a draft invoice for change order "${order.title || 'extra work'}" — ${money(amount)}?`,
-    note: await otherInvoices(order.job_id),
+    note: ['Taxes come on top.', await otherInvoices(order.job_id)].join('\n'),
     okText: 'Continue',
     async save() {
       const { data, error } = await supa.rpc('bill_change_order', { p_change_order: order.id, p_invoice })

@@ -651,4 +651,9 @@ test('whoever bills a job by hand reads what that counts to, and which other inv
   await page.fill('.ib-r', '900')
   await save(page)
   await expect.poll(async () => (await stored()).map((one) => Number(one.sub_total))).toEqual([300, 900])
+
+  const next = await openForm()
+  await next.locator('#ib-job option', { hasText: 'Boiler' }).waitFor({ state: 'attached' })
+  await next.selectOption('#ib-job', visit)
+  await next.getByText(/^The price of this visit is billed, so this invoice comes on top/).waitFor()
 })

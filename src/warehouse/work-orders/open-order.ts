@@ -15,7 +15,7 @@ import { decider } from '../decider'
 import { formLines, type Lines, typedIn } from '../lines'
 import { convert, hintFor, type Purchase, purchasesNear, sumOf } from './billing'
 import { amountOf, type Line, lineIn, newLineId } from './line'
-import { type Order, type Queue, readOrder } from './order'
+import { leftOfEstimate, type Order, type Queue, readOrder } from './order'
 import { enlarge, readProof, showProof } from './proof'
 
 const CHANGED =
@@ -27,7 +27,7 @@ let order: Order
 let queue: Queue
 let purchases: Purchase[] = []
 /** What somebody reads before they bill it. */
-let others = ''
+let known: string[] = []
 let lines: Lines<Line>
 /** The id that the next draft invoice will have. */
 let invoice = ''
@@ -79,9 +79,9 @@ export async function openOrder(id: string, data: Queue): Promise<void> {
   const bought = job_id
     ? (await supa.from('purchase_orders').select('vendor, description, amount, created_at').eq('job_id', job_id)).data
     : null
-  const known = await otherInvoices(job_id)
+  const told = await Promise.all([leftOfEstimate(read), otherInvoices(job_id)])
   if (wanted !== id) return
-  others = known
+  known = told.filter(Boolean)
   order = read
   queue = data
   purchases = purchasesNear(bought ?? [], created_at)
@@ -100,7 +100,7 @@ function show(): void {
     $('wo-q-meta'),
     html`${queue.jobs.get(order.job_id ?? '') ?? 'Project'} · raised by ${raisedBy} · ${fmtDate(created_at)}
       ${note && html`<br><i data-ic=edit></i> ${note}`}
-      ${others && html`<br>${others}`}
+      ${known.map((fact) => html`<br>${fact}`)}
       ${decided_by_name && html`<br>Last actioned by ${decided_by_name}${decided_at && ` · ${fmtDate(decided_at)}`}`}`,
   )
   $<HTMLInputElement>('wo-q-customer')!.value = customer_name ?? ''

@@ -1,4 +1,7 @@
+import { agreedPrice } from '../../business/estimate-options'
 import { supa } from '../../core/client'
+import { money } from '../../core/format'
+import { money2 } from '../../core/money'
 import type { Database } from '../../core/tables'
 import type { Line } from './line'
 
@@ -20,6 +23,7 @@ export type Order = Pick<
   | 'status'
   | 'decided_by_name'
   | 'decided_at'
+  | 'source_estimate_id'
   | 'client_signed_at'
 > & { line_items: Line[] }
 
@@ -33,9 +37,18 @@ export interface Queue {
 }
 
 export const COLUMNS =
-  'id, employer, job_id, created_by, created_at, title, note, customer_id, customer_name, line_items, lines_version, status, decided_by_name, decided_at, client_signed_at'
+  'id, employer, job_id, created_by, created_at, title, note, customer_id, customer_name, line_items, lines_version, status, decided_by_name, decided_at, client_signed_at, source_estimate_id'
 
 export async function readOrder(id: string): Promise<Order | null> {
   const { data } = await supa.from('work_orders').select(COLUMNS).eq('id', id).maybeSingle()
   return data
+}
+
+/** What its invoice asks for at most, unless the office raises a quantity or a rate, or adds a line. */
+export async function leftOfEstimate({ source_estimate_id }: Order): Promise<string> {
+  if (!source_estimate_id) return ''
+  const { data } = await supa.from('estimates').select('*').eq('id', source_estimate_id).maybeSingle()
+  if (!data) return ''
+  const left = data.status === 'invoiced' ? 0 : money2(agreedPrice(data) - Number(data.deposit_billed))
+  return `${money(left)} of the estimate can still be billed, with its discount and taxes.`
 }

@@ -1,6 +1,7 @@
 import { otherInvoices } from '../../../business/billed-before'
 import { isFree, readConnectionFees } from '../../../business/connection-fees'
 import { jobs } from '../../../business/jobs/jobs'
+import { supa } from '../../../core/client'
 import { $ } from '../../../core/page'
 import type { Database } from '../../../core/tables'
 import { textIn } from '../../fields'
@@ -36,18 +37,23 @@ async function tellReferral(): Promise<void> {
 /** What an invoice by hand counts to: the price of the visit that it names, and nothing of a project. Other invoices keep what they bill. */
 async function tellMeaning(): Promise<void> {
   const id = textIn('ib-job')
-  const [[job], others] = await Promise.all([
+  const [[job], others, billed] = await Promise.all([
     jobs.byId([id], ['began_as_visit', 'contract_value']).catch(() => []),
     otherInvoices(id, writing.invoice?.id ?? writing.newId),
+    id ? supa.rpc('job_invoices', { p_jobs: [id] }) : null,
   ])
   if (id !== textIn('ib-job')) return
-  const meaning = id !== writing.invoice?.job_id && job && meaningOf(job)
+  const meaning = id !== writing.invoice?.job_id && job && meaningOf(job, Boolean(billed?.data?.length))
   const place = $('ib-job-billed')!
   place.textContent = [meaning, others].filter(Boolean).join('\n')
   place.hidden = !place.textContent
 }
 
-function meaningOf({ began_as_visit, contract_value }: Pick<Job, 'began_as_visit' | 'contract_value'>): string | false {
+function meaningOf(
+  { began_as_visit, contract_value }: Pick<Job, 'began_as_visit' | 'contract_value'>,
+  isBilled: boolean,
+): string | false {
+  if (isBilled) return 'The price of this visit is billed, so this invoice comes on top.'
   if (began_as_visit) return 'This invoice counts to the price of the visit.'
   const draws = 'A part of the contract is billed by a draw: open the project, then Draws & closeout.'
   return Number(contract_value) > 0 && `This invoice comes on top of the contract. ${draws}`

@@ -671,6 +671,10 @@ export const phrases: Phrases = {
   'Bill these hours, too?': 'Diese Stunden auch abrechnen?',
   'Create an invoice for this visit?': 'Eine Rechnung für diesen Termin erstellen?',
   'Other invoices for this job: {0}.': 'Weitere Rechnungen für diesen Auftrag: {0}.',
+  'Taxes come on top.': 'Steuern kommen hinzu.',
+  'What was paid ahead comes off.': 'Vorauszahlungen gehen ab.',
+  '{0} of the estimate can still be billed, with its discount and taxes.':
+    '{0} des Angebots können noch abgerechnet werden, mit seinem Rabatt und seinen Steuern.',
   'Totals are the prices of the visits: taxes come on top, and what was paid ahead comes off.':
     'Die Summen sind die Preise der Besuche: Steuern kommen hinzu, Vorauszahlungen gehen ab.',
   'Delete this recurring invoice?': 'Diese wiederkehrende Rechnung löschen?',

@@ -671,6 +671,10 @@ export const phrases: Phrases = {
   'Bill these hours, too?': '¿Cobrar también estas horas?',
   'Create an invoice for this visit?': '¿Crear una factura por esta visita?',
   'Other invoices for this job: {0}.': 'Otras facturas de este trabajo: {0}.',
+  'Taxes come on top.': 'Se suman los impuestos.',
+  'What was paid ahead comes off.': 'Se descuenta lo pagado por adelantado.',
+  '{0} of the estimate can still be billed, with its discount and taxes.':
+    'Aún se pueden facturar {0} del presupuesto, con su descuento y sus impuestos.',
   'Totals are the prices of the visits: taxes come on top, and what was paid ahead comes off.':
     'Los totales son los precios de las visitas: se suman los impuestos y se descuenta lo pagado por adelantado.',
   'Delete this recurring invoice?': '¿Eliminar esta factura recurrente?',

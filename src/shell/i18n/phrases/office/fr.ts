@@ -670,6 +670,10 @@ export const phrases: Phrases = {
   'Bill these hours, too?': 'Facturer aussi ces heures ?',
   'Create an invoice for this visit?': 'Créer une facture pour cette visite ?',
   'Other invoices for this job: {0}.': 'Autres factures de ce chantier : {0}.',
+  'Taxes come on top.': 'Les taxes s’y ajoutent.',
+  'What was paid ahead comes off.': 'Ce qui a été payé d’avance en est déduit.',
+  '{0} of the estimate can still be billed, with its discount and taxes.':
+    '{0} du devis peuvent encore être facturés, avec sa remise et ses taxes.',
   'Totals are the prices of the visits: taxes come on top, and what was paid ahead comes off.':
     'Les totaux sont les prix des visites : les taxes s’y ajoutent, et ce qui a été payé d’avance en est déduit.',
   'Delete this recurring invoice?': 'Supprimer cette facture récurrente ?',

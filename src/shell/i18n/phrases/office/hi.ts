@@ -668,6 +668,10 @@ export const phrases: Phrases = {
   'Bill these hours, too?': 'इन घंटों का भी बिल बनाएँ?',
   'Create an invoice for this visit?': 'इस विज़िट का बिल बनाएँ?',
   'Other invoices for this job: {0}.': 'इस काम के दूसरे बिल: {0}।',
+  'Taxes come on top.': 'कर अलग से जुड़ते हैं।',
+  'What was paid ahead comes off.': 'पहले से चुकाई गई राशि घटती है।',
+  '{0} of the estimate can still be billed, with its discount and taxes.':
+    'अनुमान में से {0} का बिल अभी बनाया जा सकता है, उसकी छूट और करों के साथ।',
   'Totals are the prices of the visits: taxes come on top, and what was paid ahead comes off.':
     'कुल राशि विज़िट की कीमतें हैं: कर अलग से जुड़ते हैं और पहले से चुकाई गई राशि घटती है।',
   'Delete this recurring invoice?': 'यह आवर्ती बिल मिटाएँ?',

@@ -670,6 +670,10 @@ export const phrases: Phrases = {
   'Bill these hours, too?': 'Выставить и эти часы?',
   'Create an invoice for this visit?': 'Создать счёт за этот визит?',
   'Other invoices for this job: {0}.': 'Другие счета по этому заказу: {0}.',
+  'Taxes come on top.': 'Налоги добавляются.',
+  'What was paid ahead comes off.': 'Оплаченное заранее вычитается.',
+  '{0} of the estimate can still be billed, with its discount and taxes.':
+    'По смете можно ещё выставить {0}, с её скидкой и налогами.',
   'Totals are the prices of the visits: taxes come on top, and what was paid ahead comes off.':
     'Итоги — это цены визитов: налоги добавляются, а оплаченное заранее вычитается.',
   'Delete this recurring invoice?': 'Удалить регулярный счёт?',

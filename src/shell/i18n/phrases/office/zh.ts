@@ -667,6 +667,9 @@ export const phrases: Phrases = {
   'Bill these hours, too?': '这些工时也开票？',
   'Create an invoice for this visit?': '为此次上门创建发票？',
   'Other invoices for this job: {0}.': '此工程的其他发票：{0}。',
+  'Taxes come on top.': '税另加。',
+  'What was paid ahead comes off.': '预付款会扣除。',
+  '{0} of the estimate can still be billed, with its discount and taxes.': '该报价单还可开票 {0}，含其折扣和税。',
   'Totals are the prices of the visits: taxes come on top, and what was paid ahead comes off.':
     '合计为上门服务的价格：税另加，预付款会扣除。',
   'Delete this recurring invoice?': '删除此定期发票？',
