@@ -405,6 +405,7 @@ test('of hundreds of jobs the own ones are offered first, and any other is found
   await page.reload()
   await showClock(page)
   await status(page, 'Street 287')
+  await page.getByText('Synced to office').waitFor()
 })
 
 test('away from the site the office is told why', async () => {
@@ -473,6 +474,8 @@ test('today’s briefing and assessment are signed at the clock-in, which then g
   await page.locator('#job-select').selectOption('')
   await page.locator('#clock-btn').click()
   await status(page, 'On the clock since')
+  // Or the next test finds them on the clock.
+  await page.getByText('Synced to office').waitFor()
   expect(
     await backend.sql(
       `select signature like 'data:image/png%' as drawn, ppe_confirmed from safety_ack where safety_item = $1 and signed_at is not null`,
