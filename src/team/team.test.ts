@@ -100,11 +100,18 @@ test('the office sees what a break took, and says when one was over that nobody 
     clock_in: '2026-02-20T14:00Z',
     active_break_start: '2026-02-20T18:00Z',
   })
+  const gone = await shiftOf(lena.id, 'went on elsewhere', 4, {
+    clock_in: '2026-02-18T14:00Z',
+    punched_until: '2026-02-18T22:00Z',
+    breaks: [{ id: idOf('later break'), start_time: '2026-02-18T19:00Z', end_time: '2026-02-18T19:30Z' }],
+  })
   await backend.sql('update client_settings set auto_lunch = false where client_id = $1', [firm])
   const page = await open('view-team-time', { timezoneId: 'America/Edmonton' })
-  await page.fill('#date-from', '2026-02-19')
+  await page.fill('#date-from', '2026-02-18')
   await page.fill('#date-to', '2026-02-20')
   await page.locator('#te-crew tr', { hasText: 'Lena Fuchs' }).click()
+  const elsewhere = page.locator(`#time-list tr[data-id="${gone}"]`)
+  await elsewhere.getByText(/Its break from 12:00.p\.m\. to 12:30.p\.m\. takes no time off/).waitFor()
   for (const [id, hours, remark, day] of [
     [slept, '4.00− 4.40 break', /On a break from 11:00.a\.m\. until the clock-out/, '2026-02-19'],
     [left, '8.40', /Break from 11:00.a\.m\. never ended: no time comes off/, '2026-02-20'],

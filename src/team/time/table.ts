@@ -1,5 +1,5 @@
-import { workDate, workTime } from '../../business/calendar'
-import { breakMin, fmtHrs, geoBadge, restedToTheEnd, unendedBreak } from '../../business/hours'
+import { timeOf, workDate, workTime } from '../../business/calendar'
+import { type Break, breakMin, fmtHrs, geoBadge, restedToTheEnd, unendedBreak } from '../../business/hours'
 import { approvesTime } from '../../business/managing'
 import { settingsOf } from '../../business/settings'
 import { mapLink } from '../../core/device/position'
@@ -124,10 +124,19 @@ function unended(shift: Shift): Markup[] {
     [restedToTheEnd(shift), `On a break from ${since} until the clock-out`, 'Edit says when it was over.'],
     [rest && !rest.end_time, `Break from ${since} never ended: no time comes off`, 'Edit says when it was over.'],
     [shift.punched_until, `Another phone or tablet went on until ${until}`, 'Look at what else they punched by then.'],
+    ...breaksAfter(shift).map((one): [unknown, string, string] => {
+      const [from, to] = [workTime(one.start_time, place), workTime(one.end_time, place)]
+      return [shift.punched_until, `Its break from ${from} to ${to} takes no time off`, 'Another shift ran by then.']
+    }),
   ]
   return found.flatMap(([holds, text, hint]) =>
     holds ? html`<small class="wish" title="${hint}">${text}</small>` : [],
   )
+}
+
+/** Those that another device punched after the end. */
+function breaksAfter({ clock_out, breaks }: Shift): Break[] {
+  return (breaks ?? []).filter(({ start_time }) => timeOf(start_time) >= timeOf(clock_out))
 }
 
 function request({ worker_added, approved, flagged_review }: Shift, wish: string | null): Markup | null {

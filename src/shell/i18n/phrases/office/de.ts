@@ -1601,6 +1601,8 @@ export const phrases: Phrases = {
   'On a break from {0} until the clock-out': 'Pause ab {0} bis zum Ausstempeln',
   'Break from {0} never ended: no time comes off': 'Pause ab {0} nie beendet: Es geht keine Zeit ab',
   'Another phone or tablet went on until {0}': 'Ein anderes Handy oder Tablet lief weiter bis {0}',
+  'Its break from {0} to {1} takes no time off': 'Dessen Pause von {0} bis {1} wird nicht abgezogen',
+  'Another shift ran by then.': 'Da lief schon eine andere Schicht.',
   'Edit says when it was over.': 'Unter „Bearbeiten“ lässt sich sagen, wann sie vorbei war.',
   'Look at what else they punched by then.': 'Sehen Sie nach, was bis dahin sonst gestempelt wurde.',
   'End of the break': 'Ende der Pause',

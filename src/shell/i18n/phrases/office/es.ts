@@ -1601,6 +1601,8 @@ export const phrases: Phrases = {
   'On a break from {0} until the clock-out': 'En pausa desde las {0} hasta la salida',
   'Break from {0} never ended: no time comes off': 'Pausa desde las {0} sin terminar: no resta tiempo',
   'Another phone or tablet went on until {0}': 'Otro teléfono o tableta siguió hasta las {0}',
+  'Its break from {0} to {1} takes no time off': 'Su pausa de {0} a {1} no descuenta tiempo',
+  'Another shift ran by then.': 'Para entonces ya corría otro turno.',
   'Edit says when it was over.': 'En Editar se indica cuándo terminó.',
   'Look at what else they punched by then.': 'Mira qué más se fichó hasta entonces.',
   'End of the break': 'Fin de la pausa',

@@ -1600,6 +1600,8 @@ export const phrases: Phrases = {
   'On a break from {0} until the clock-out': 'En pause de {0} jusqu’au départ',
   'Break from {0} never ended: no time comes off': 'Pause depuis {0} jamais terminée : aucun temps retiré',
   'Another phone or tablet went on until {0}': 'Un autre téléphone ou une tablette a continué jusqu’à {0}',
+  'Its break from {0} to {1} takes no time off': 'Sa pause de {0} à {1} ne retire aucun temps',
+  'Another shift ran by then.': 'Un autre poste était alors en cours.',
   'Edit says when it was over.': '« Modifier » permet de dire quand elle s’est terminée.',
   'Look at what else they punched by then.': 'Regardez ce qui a été pointé d’autre jusque-là.',
   'End of the break': 'Fin de la pause',

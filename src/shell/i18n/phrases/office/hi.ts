@@ -1591,6 +1591,8 @@ export const phrases: Phrases = {
   'On a break from {0} until the clock-out': '{0} से काम ख़त्म करने तक ब्रेक पर',
   'Break from {0} never ended: no time comes off': '{0} से ब्रेक कभी ख़त्म नहीं हुआ: कोई समय नहीं कटता',
   'Another phone or tablet went on until {0}': 'दूसरा फ़ोन या टैबलेट {0} तक चलता रहा',
+  'Its break from {0} to {1} takes no time off': 'उस पर {0} से {1} तक का ब्रेक घटाया नहीं जाता',
+  'Another shift ran by then.': 'तब तक दूसरी शिफ़्ट चल रही थी।',
   'Edit says when it was over.': 'बदलने में बताया जा सकता है कि वह कब ख़त्म हुआ।',
   'Look at what else they punched by then.': 'देखें कि तब तक और क्या दर्ज हुआ।',
   'End of the break': 'ब्रेक का अंत',

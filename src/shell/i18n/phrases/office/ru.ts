@@ -1597,6 +1597,8 @@ export const phrases: Phrases = {
   'On a break from {0} until the clock-out': 'Перерыв с {0} до конца смены',
   'Break from {0} never ended: no time comes off': 'Перерыв с {0} не закончен: время не вычитается',
   'Another phone or tablet went on until {0}': 'На другом телефоне или планшете смена шла до {0}',
+  'Its break from {0} to {1} takes no time off': 'Перерыв на нём с {0} до {1} не вычитается',
+  'Another shift ran by then.': 'Тогда уже шла другая смена.',
   'Edit says when it was over.': 'В правке можно указать, когда он закончился.',
   'Look at what else they punched by then.': 'Посмотрите, что ещё отмечено к этому времени.',
   'End of the break': 'Конец перерыва',

@@ -1581,6 +1581,8 @@ export const phrases: Phrases = {
   'On a break from {0} until the clock-out': '从 {0} 休息至下班打卡',
   'Break from {0} never ended: no time comes off': '从 {0} 开始的休息从未结束：不扣时间',
   'Another phone or tablet went on until {0}': '另一部手机或平板一直打卡到 {0}',
+  'Its break from {0} to {1} takes no time off': '其 {0} 至 {1} 的休息不扣时间',
+  'Another shift ran by then.': '那时另一个班次已在进行。',
   'Edit says when it was over.': '可在“编辑”中填写结束时间。',
   'Look at what else they punched by then.': '请查看到那时还有哪些打卡。',
   'End of the break': '休息结束',
