@@ -109,7 +109,7 @@ function buildDialog(): HTMLDialogElement {
       <label>${drawing('search')}<input autofocus placeholder="Search or jump to a page…" aria-label="Search pages" role="combobox" aria-expanded="true" aria-controls="cmdk-list" aria-autocomplete="list" autocomplete="off" spellcheck="false"></label>
       <div role="listbox" id="cmdk-list" aria-label="Pages" data-no-tr></div>
       <p class="none" role="status" hidden>No matching pages</p>
-      <footer><span>↑ ↓ navigate</span><span>↵ open</span><span>esc close</span></footer>
+      <footer><span>↑ ↓ navigate</span><span data-meant="step">↵ open</span><span>esc close</span></footer>
     </section>`,
   )
   document.body.append(dialog)

@@ -170,12 +170,15 @@ test('without a translation service our own texts show, and the rest stays Engli
   await page.evaluate(() =>
     document.body.insertAdjacentHTML(
       'beforeend',
-      '<h2 id="others">Super-admins</h2><h2>My tasks</h2><p id="open"><b class="pill">Open</b> <a class="mini">Open</a></p>',
+      '<h2 id="others">Super-admins</h2><h2>My tasks</h2><p id="open"><b class="pill">Open</b> <a class="mini">Open</a></p>' +
+        '<p id="written" data-no-tr>Deposit — 30% of estimate EST-7<br>Open the invoice</p>',
     ),
   )
   await page.getByRole('heading', { name: 'Mes tâches' }).waitFor()
   await expect.poll(() => page.locator('#open').innerText()).toBe('Ouvert Ouvrir')
   expect(await page.locator('#others').innerText()).toBe('Super-admins')
+  // Among people's own words only what the application wrote there itself.
+  expect(await page.locator('#written').innerText()).toBe('Acompte — 30% du devis EST-7\nOpen the invoice')
 })
 
 test('phrases that a page learns of once it speaks already are said, too', async () => {

@@ -5,7 +5,7 @@ import { collectRuns, reword } from './runs'
 /** A letter or its subject in the language of whoever gets it. */
 async function inLanguage(language: string, letter: string): Promise<string> {
   await loadPhrases(language)
-  const wording = (text: string) => ownTranslation(text, language)
+  const wording = (text: string, place?: string) => ownTranslation(text, language, false, place)
   if (!letter.includes('<')) return wording(letter) ?? letter
   const draft = document.createElement('template')
   draft.innerHTML = letter

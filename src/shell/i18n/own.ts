@@ -1,5 +1,6 @@
 import { DICT, isLanguage, type Language } from './dictionary'
 import { type Phrasebook, type Phrases, phrasebook } from './phrasebook'
+import { WRITTEN } from './runs'
 import { en } from './texts/en'
 
 type Files = Record<Exclude<Language, 'en'>, () => Promise<{ phrases: Phrases }>>
@@ -16,7 +17,14 @@ const EVERYWHERE: Files = {
 
 const files = [EVERYWHERE]
 
-const books = new Map<string, Phrasebook>()
+interface Books {
+  /** What the page says. */
+  page: Phrasebook
+  /** What the application writes into records. */
+  records: Phrasebook
+}
+
+const books = new Map<string, Books>()
 const loading = new Map<string, Promise<void>>()
 
 /** Further phrases for a page that shows more than crews and customers see. One that speaks already says them from now on. */
@@ -29,7 +37,8 @@ export function addPhrases(more: Files): void {
 
 /** Our own translation of an English text, wherever it stands on a page, as far as the language has been loaded. */
 export function ownTranslation(source: string, language: string, isLabel = false, place = ''): string | undefined {
-  return books.get(language)?.(source, isLabel, place)
+  const known = books.get(language)
+  return place === WRITTEN ? known?.records(source) : known?.page(source, isLabel, place)
 }
 
 /** Without a connection the page shows what it has, and asks again the next time. */
@@ -41,16 +50,28 @@ export async function loadPhrases(language: string): Promise<void> {
 
 async function load(language: Exclude<Language, 'en'>): Promise<void> {
   const keyed = Object.entries(en).map(([key, text]) => [text, DICT[language][key as keyof typeof en]] as const)
-  books.set(language, phrasebook(keyed))
+  learn(language, keyed)
   // The page may have more to tell that starts after this module.
   await null
   try {
     const known = files.length
     const loaded = await Promise.all(files.map((all) => all[language]()))
     // Meanwhile the page may have learned of more.
-    if (known === files.length)
-      books.set(language, phrasebook([...keyed, ...loaded.flatMap(({ phrases }) => Object.entries(phrases))]))
+    if (known === files.length) learn(language, [...keyed, ...loaded.flatMap(({ phrases }) => Object.entries(phrases))])
   } catch {
     loading.delete(language)
   }
+}
+
+function learn(language: Language, phrases: (readonly [string, string])[]): void {
+  const start = `${WRITTEN}: `
+  const page = phrases.filter(([english]) => !english.startsWith(start))
+  const records = phrases.filter(([english]) => english.startsWith(start))
+  books.set(language, {
+    page: phrasebook(page, language),
+    records: phrasebook(
+      records.map(([english, text]) => [english.slice(start.length), text]),
+      language,
+    ),
+  })
 }

@@ -19,6 +19,7 @@ const look = phrasebook(
     'Nothing is lost.': 'Nichts ist verloren.',
     'No job': 'Kein Auftrag',
   }),
+  'de',
 )
 
 test.each([
@@ -34,6 +35,7 @@ test.each([
   ['You are 300\u00a0m from\n   Elm St.', '300\u00a0m bis zu Elm St.'],
   ['Invoice · Acme · 2 h left', 'Rechnung · Acme · noch 2 Std.'],
   ['Nothing is lost. Nothing is lost.', 'Nichts ist verloren. Nichts ist verloren.'],
+  ['Nothing is lost.\n\nSam left the site', 'Nichts ist verloren. Sam ist gegangen'],
   ['Due Dec 25, 2026', 'Fällig am Dec 25, 2026'],
   // Somebody's own words stay whole.
   ['Everybody left', undefined],
@@ -54,4 +56,17 @@ test.each([
   ['Open · Today', 'state', 'Offen · Heute'],
 ])('%s, as a %s', (english, place, own) => {
   expect(look(english, false, place)).toBe(own)
+})
+
+test.each([
+  ['fr', '1 task overdue', '1 tâche en retard'],
+  ['fr', '1,250 tasks overdue', '1,250 tâches en retard'],
+  ['fr', '⚠ 2 tasks overdue', '⚠ 2 tâches en retard'],
+  ['ru', '1 task overdue', 'Просрочена 1 задача'],
+  ['ru', '3 tasks overdue', 'Просрочено 3 задачи'],
+  ['ru', '11 tasks overdue', 'Просрочено 11 задач'],
+])('%s: %s', (language, english, own) => {
+  const texts = { fr: '# [tâche|tâches] en retard', ru: '[Просрочена|Просрочено] # [задача|задачи|задач]' }
+  const counting = phrasebook([['# task{1} overdue', texts[language as keyof typeof texts]]], language)
+  expect(counting(english)).toBe(own)
 })

@@ -2,11 +2,17 @@
  * Translations by their English text. In it stand "#" for a figure, "{d}" for a day or a time and "{0}" for a value that may
  * be anything or nothing. A translation names them again, in its own order; its first "#" is the first of the English.
  *
- * Where a word means several things, its place comes first: "state: Open" is the "Open" of a pill or a filter.
+ * What follows the first figure has a form for each: "[tâche|tâches]", in Russian "[задача|задачи|задач]".
+ *
+ * Where a word means several things, its place comes first: "state: Open" is the "Open" of a pill or a filter. Behind
+ * "written: " stands a whole text that the application puts into records, among what people write.
  */
 export type Phrases = Record<string, string>
 
 const VALUE = /\{\w+\}/g
+const FORMS = /\[([^[\]]*\|[^[\]]*)\]/g
+/** Where a language has no form of its own for a number, the last one holds. Russian counts fractions as it counts two. */
+const FORM_OF: Record<Intl.LDMLPluralRule, number> = { zero: 0, one: 0, two: 1, few: 1, other: 1, many: 2 }
 /** A number or a sign in front and a count, an arrow or a colon behind belong to the place where a text stands. */
 const DRESSED = /^((?:\d+\. )?[^\p{L}\p{N}("“{]*)(.+?)((?: ?(?:[→✓▾*…:—·⭐]|\(\d+\)))*)$/su
 const BETWEEN_SENTENCES = /((?<=[.!?]) | — )/
@@ -15,8 +21,9 @@ const BETWEEN_SENTENCES = /((?<=[.!?]) | — )/
 export type Phrasebook = (text: string, isLabel?: boolean, place?: string) => string | undefined
 
 /** Looks texts of a page up: thousands of them, of which most come again and again. */
-export function phrasebook(phrases: Iterable<readonly [string, string]>): Phrasebook {
+export function phrasebook(phrases: Iterable<readonly [string, string]>, language: string): Phrasebook {
   const whole = new Map(phrases)
+  const numbers = new Intl.PluralRules(language)
   const patterns = [...whole]
     .map(([english, text]) => [numbered(english), numbered(text)] as const)
     .filter(([english]) => english.search(VALUE) >= 0)
@@ -36,8 +43,9 @@ export function phrasebook(phrases: Iterable<readonly [string, string]>): Phrase
   }
 
   const word = (text: string, place: string) => whole.get(`${place}: ${text}`) ?? whole.get(text)
+  // Sentences first: a value would take all that stands before it.
   const find = (text: string, place: string) =>
-    word(text, place) ?? filled(text) ?? undressed(text, place) ?? inParts(text, place)
+    word(text, place) ?? sentences(text, place) ?? filled(text) ?? undressed(text, place) ?? facts(text, place)
 
   function filled(text: string, isLabel = false): string | undefined {
     for (const { english, values, text: own, isLoose } of patterns) {
@@ -45,7 +53,17 @@ export function phrasebook(phrases: Iterable<readonly [string, string]>): Phrase
       const [, ...found] = english.exec(text) ?? []
       if (!found.length) continue
       const fillings = new Map(values.map((name, at) => [name, look(found[at]!) ?? found[at]!]))
-      return own.replace(VALUE, (name) => fillings.get(name) ?? name)
+      const count = Number(found[values.indexOf('{n0}')]?.replace(/[^\d.]/g, ''))
+      const form = FORM_OF[numbers.select(count)]
+      const inForm = own.replace(
+        FORMS,
+        (_all, forms: string) =>
+          forms
+            .split('|')
+            .slice(0, form + 1)
+            .at(-1)!,
+      )
+      return inForm.replace(VALUE, (name) => fillings.get(name) ?? name)
     }
   }
 
@@ -55,13 +73,15 @@ export function phrasebook(phrases: Iterable<readonly [string, string]>): Phrase
     return own ? before + own + after : undefined
   }
 
-  /** Facts in a row each by itself. Sentences only when all of them are ours: others may be somebody's message. */
-  function inParts(text: string, place: string): string | undefined {
-    const facts = text.split(' · ')
-    if (facts.length > 1) {
-      const own = facts.map((fact) => look(fact, place))
-      return own.some(Boolean) ? facts.map((fact, at) => own[at] ?? fact).join(' · ') : undefined
-    }
+  /** Facts in a row, each by itself. */
+  function facts(text: string, place: string): string | undefined {
+    const all = text.split(' · ')
+    const own = all.length > 1 ? all.map((fact) => look(fact, place)) : []
+    return own.some(Boolean) ? all.map((fact, at) => own[at] ?? fact).join(' · ') : undefined
+  }
+
+  /** Only when all of them are ours: others may be somebody's message. */
+  function sentences(text: string, place: string): string | undefined {
     const parts = text.split(BETWEEN_SENTENCES)
     if (parts.length < 2) return undefined
     const own = parts.map((part, at) => (at % 2 ? part : look(part, place)))

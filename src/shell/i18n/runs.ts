@@ -6,7 +6,10 @@ import { firstText } from '../../core/first-text'
  */
 const sources = new WeakMap<Text, string>()
 
-const NEVER = 'script, style, noscript, option, textarea, [data-i18n], [data-no-tr], .wrenfold-langbox, .wf-langsel'
+const NEVER = 'script, style, noscript, option, textarea, [data-i18n], .wrenfold-langbox, .wf-langsel'
+
+/** The place of what people write. The application writes there, too: a text that is wholly its own is translated. */
+export const WRITTEN = 'written'
 
 /** A time of day reads the same in every language, and the service answers only a few texts at a time. */
 const TIME = /^\d{1,2}:\d\d\s?[ap]\.?\s?m\.?$/i
@@ -37,10 +40,12 @@ export function reword(runs: Text[], wording: (source: string, place: string) =>
   for (const run of runs) {
     const now = run.data.trim()
     // With a blank of its own it would never be what stands there, and be put in for ever.
-    const text = wording(sourceOf(run), placeOf(run.parentElement))?.trim()
+    const text = wording(sourceOf(run), isWritten(run) ? WRITTEN : placeOf(run.parentElement))?.trim()
     if (text !== undefined && now && text !== now) run.data = run.data.replace(now, () => text)
   }
 }
+
+export const isWritten = (run: Text) => Boolean(run.parentElement?.closest('[data-no-tr]'))
 
 /** Where a word stands tells what it means: "Open" is how something is in a pill, and what to do on a button. */
 export function placeOf(element: Element | null): string {

@@ -7,7 +7,7 @@ import { getLang, needsNoTranslation } from './choice'
 import { LABELS, relabel } from './labels'
 import { loadPhrases, ownTranslation } from './own'
 import { isPublic, keysOf, ownTexts } from './own-text'
-import { collectRuns, reword, sourceOf, visibleFirst } from './runs'
+import { collectRuns, isWritten, reword, sourceOf, visibleFirst, WRITTEN } from './runs'
 
 // The free service refuses larger or faster bursts, and then for the rest of the day.
 const MM_MAX_PER_RUN = 2
@@ -64,7 +64,8 @@ export function watchPage(): void {
 
 export function paint(language: string, place?: Element): void {
   const known = translations(language)
-  show((source, isLabel, meant) => ownTranslation(source, language, isLabel, meant) ?? known.get(source), place)
+  const learned = (source: string, meant: string) => (meant === WRITTEN ? undefined : known.get(source))
+  show((source, isLabel, meant) => ownTranslation(source, language, isLabel, meant) ?? learned(source, meant), place)
 }
 
 type Wording = (source: string, isLabel: boolean, meant: string) => string | undefined
@@ -87,7 +88,8 @@ function changedPlaces(changes: MutationRecord[]): Set<Element> {
 async function unknownOf(runs: Text[], language: string): Promise<string[]> {
   await loadPhrases(language)
   const known = translations(language)
-  const unknown = [...new Set(runs.map(sourceOf))].filter((text) => !known.has(text) && !ownTranslation(text, language))
+  const texts = runs.filter((run) => !isWritten(run)).map(sourceOf)
+  const unknown = [...new Set(texts)].filter((text) => !known.has(text) && !ownTranslation(text, language))
   if (!unknown.length || isPublic()) return unknown
   const own = await ownTexts()
   return unknown.filter((text) => keysOf(text).every((key) => own.has(key)))

@@ -18,6 +18,7 @@ const PAGES: [path: string, options?: OpenOptions][] = [
   ['worker-login.html'],
   ['reset.html'],
   ['deliveries-app.html'],
+  ['deliveries-app.html', { as: 'crew' }],
   ['worker.html', { as: 'crew' }],
   ['worker.html', { as: 'lead' }],
   [`share.html?t=${linkTo('invoice 467')}`],
@@ -33,26 +34,63 @@ let own: Set<number>
 afterAll(() => backend?.close())
 
 const keyed = Object.entries(en).map(([key, text]) => [text, de[key as keyof typeof en]] as const)
-const look = phrasebook([...keyed, ...Object.entries(phrases)])
+const look = phrasebook([...keyed, ...Object.entries(phrases)], 'de')
 const german = new Set([...Object.values(de), ...Object.values(phrases)])
 
 test.each(PAGES)('%s speaks German whole without a translation service', async (path, options) => {
   backend ??= await startBackend()
   own ??= new Set(JSON.parse(await readFile('dist/app/own-texts.json', 'utf8')))
-  const page = await openPage(backend, path, { ...GERMAN, ...options })
+  // Forms are sent as they are.
+  const page = await openPage(backend, path, { ...GERMAN, ...options, expectedErrors: /status of|ERR_/ })
   await page.waitForLoadState('networkidle')
+  await page.route('**/*', (route) =>
+    route.request().isNavigationRequest() ? route.abort('aborted') : route.fallback(),
+  )
   const views = page.locator('.side-menu a[data-view]')
+  const opened: Shown[] = []
   for (const view of await views.evaluateAll((links) => links.map((link) => link.dataset.view!))) {
     await page.evaluate((id) => window.__showView?.(id), view)
     await page.waitForLoadState('networkidle')
+    opened.push(...(await openedBy(page)))
   }
-  const missing = async () => [...new Set((await textsOf(page)).filter(isMissing).map(({ text }) => text))]
-  await expect.poll(missing, { timeout: 15_000 }).toEqual([])
+  opened.push(...(await openedBy(page)))
+  const missing = (texts: Shown[]) => [...new Set(texts.filter(isMissing).map(({ text }) => text))]
+  expect(missing(opened)).toEqual([])
+  await expect.poll(async () => missing(await textsOf(page)), { timeout: 15_000 }).toEqual([])
 })
 
-/** What people wrote is none of the application's texts. */
+const DIALOG = 'dialog[open], .sheet'
+
+/** What stands in the dialogs that the page's buttons open. */
+async function openedBy(page: Page): Promise<Shown[]> {
+  const opened: Shown[] = []
+  while (await page.evaluate(openNext, DIALOG)) opened.push(...(await textsOf(page, DIALOG)))
+  return opened
+}
+
+/** Presses each kind of button once, until a dialog shows. */
+async function openNext(dialogs: string): Promise<boolean> {
+  const kind = ({ dataset, id }: HTMLElement) => `pressed-${dataset.do || id}`
+  const isNew = (button: HTMLElement) => !(kind(button) in window) && button.checkVisibility()
+  for (const dialog of document.querySelectorAll<HTMLDialogElement>(dialogs)) dialog.close?.()
+  for (const button of document.querySelectorAll<HTMLElement>(':is(button, a[href="#"]):is([data-do], [id])')) {
+    if (!isNew(button) || /google|log-?out|sign-?out/i.test(kind(button))) continue
+    Object.assign(window, { [kind(button)]: true })
+    button.click()
+    for (let frame = 0; frame < 3 && !document.querySelector(dialogs); frame++) await new Promise(requestAnimationFrame)
+    if (document.querySelector(dialogs)) return true
+  }
+  return false
+}
+
+/** What people wrote is none of the application's texts, and an address is the same everywhere. */
 function isMissing({ text, isLabel }: Shown): boolean {
-  return keysOf(text).every((key) => own.has(key)) && !german.has(text) && look(text, isLabel) !== text
+  return (
+    !text.includes('@') &&
+    keysOf(text).every((key) => own.has(key)) &&
+    !german.has(text) &&
+    look(text, isLabel) !== text
+  )
 }
 
 interface Shown {
@@ -60,19 +98,22 @@ interface Shown {
   isLabel: boolean
 }
 
-function textsOf(page: Page): Promise<Shown[]> {
-  return page.evaluate((labels) => {
-    const shown: Shown[] = []
-    const add = (text: string | null | undefined, isLabel: boolean) => {
-      if (text && /[a-z]{2}/i.test(text)) shown.push({ text: text.replace(/\s+/g, ' ').trim(), isLabel })
-    }
-    for (const element of document.body.querySelectorAll('*')) {
-      if (element.closest('script, style, [data-no-tr]')) continue
-      for (const label of labels) add(element.getAttribute(label), true)
-      if (element instanceof HTMLOptionElement) add(element.label, true)
-      if (element.matches('option, textarea')) continue
-      for (const node of element.childNodes) if (node instanceof Text) add(node.data, false)
-    }
-    return shown
-  }, LABELS)
+function textsOf(page: Page, within = 'body'): Promise<Shown[]> {
+  return page.evaluate(
+    ([labels, places]) => {
+      const shown: Shown[] = []
+      const add = (text: string | null | undefined, isLabel: boolean) => {
+        if (text && /[a-z]{2}/i.test(text)) shown.push({ text: text.replace(/\s+/g, ' ').trim(), isLabel })
+      }
+      for (const element of document.querySelectorAll(`:is(${places}) *`)) {
+        if (element.closest('script, style, [data-no-tr]')) continue
+        for (const label of labels) add(element.getAttribute(label), true)
+        if (element instanceof HTMLOptionElement) add(element.label, true)
+        if (element.matches('option, textarea')) continue
+        for (const node of element.childNodes) if (node instanceof Text) add(node.data, false)
+      }
+      return shown
+    },
+    [LABELS, within] as const,
+  )
 }

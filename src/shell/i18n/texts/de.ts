@@ -48,7 +48,7 @@ export const de: Texts = {
   'clock.job': 'Auftrag / Projekt',
   'clock.costcat': 'Art der Arbeit',
   'clock.hoursweek': 'Stunden diese Woche',
-  'clock.earnweek': 'Gesch. Verdienst diese Woche',
+  'clock.earnweek': 'Verdienst diese Woche (ca.)',
 
   'co.title': 'Schichtabschluss',
   'co.note': 'Kurz bestätigen, bevor Sie ausstempeln. Haken = ja.',
