@@ -1,13 +1,15 @@
 -- Leads: who asks for work, and how that becomes a customer and a job.
 
--- The customer that somebody who asks for work is already: known by their address, or by name alone.
-create or replace function wf.known_customer(business uuid, name text, email text) returns uuid
+-- The customer that somebody who asks for work is already: known by their address, or by name and phone. A name alone may be anybody's, and counts
+-- only where neither has an address.
+create or replace function wf.known_customer(business uuid, name text, email text, phone text) returns uuid
 language plpgsql stable security definer set search_path = public as $$
 begin
   return (
     select c.id from customers c
     where c.owner = business
-      and (lower(c.email) = lower(known_customer.email) or lower(c.name) = lower(known_customer.name) and coalesce(c.email, '') = '')
+      and (lower(c.email) = lower(known_customer.email) or lower(c.name) = lower(known_customer.name) and coalesce(c.email, '') = ''
+        and (coalesce(known_customer.email, '') = '' or nullif(wf.phone_key(known_customer.phone), '') in (wf.phone_key(c.phone), wf.phone_key(c.mobile))))
     order by lower(c.email) = lower(known_customer.email) desc nulls last, c.created_at limit 1);
 end $$;
 
@@ -17,7 +19,7 @@ language plpgsql security definer set search_path = public as $$
 begin
   -- One at a time a business, so that two who press at the same moment make one customer.
   perform pg_advisory_xact_lock(hashtextextended('customers of ' || business, 0));
-  id := wf.known_customer(business, name, email);
+  id := wf.known_customer(business, name, email, phone);
   is_new := id is null;
   if is_new then
     insert into customers as c (owner, name, email, phone, address)

@@ -150,7 +150,9 @@ create or replace function wf.introduce() returns trigger language plpgsql secur
 declare
   homeowner homeowner_referrers;
   agreed integer := (select fee_schedule_version from homeowner_connection_acceptances where client_id = new.owner and withdrawn_at is null);
-  known boolean := wf.known_customer(new.owner, new.customer_name, new.email) is not null;
+  -- Nobody pays for an introduction to somebody whom they may know.
+  known boolean := coalesce(wf.known_customer(new.owner, new.customer_name, new.email, new.phone),
+    wf.known_customer(new.owner, new.customer_name, null, null)) is not null;
 begin
   select * into homeowner from homeowner_referrers where code = new.homeowner_code;
   perform wf.note_acquisition('homeowner', new.id, new.owner, referrer => homeowner.id, code => new.homeowner_code,

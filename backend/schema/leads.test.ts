@@ -74,6 +74,21 @@ test('whoever asked for work becomes one customer, however often and from wherev
   expect((await add('Gerald Novak', 'crew')).error?.message).toContain("don't have the right")
 })
 
+test('a namesake on file is somebody else, unless their phone number says that they are not', async () => {
+  const add = async (name: string, phone: string) => {
+    await backend.sql(
+      `insert into customers (owner, name, phone) select owner, customer_name, $2 from quote_requests where id = $1`,
+      [lead(name), phone],
+    )
+    return (await backend.client('office').rpc('add_lead_as_customer', { p_request: lead(name) })).data
+  }
+  const [asked] = await backend.sql('select phone from quote_requests where id = $1', [lead('Gerald Novak')])
+  expect([await add('Gerald Novak', `+1 ${asked!.phone}`), await add('Brad Siemens', '555-0100')]).toEqual([
+    false,
+    true,
+  ])
+})
+
 test('a project starts at the first stage without a date, for the customer the business already has', async () => {
   await backend.sql(`update quote_requests set email = upper($1) where id = $2`, [
     known.customer.email,
