@@ -297,6 +297,10 @@ test('a statement has what may be a deleted namesake’s only if the office says
      select $1, id, 'Jean Gagnon', 'JEAN-' || row_number() over (), 'unpaid', 40 from both_jeans`,
     [firm],
   )
+  await backend.sql(
+    `insert into estimates (owner, customer_name, number, status) values ($1, 'jean gagnon', 'JEAN-0', 'sent')`,
+    [firm],
+  )
   await backend.sql(`delete from customers where id = (select customer_id from invoices where number = 'JEAN-1')`)
   const page = await open('view-customers')
   await page.locator('#cu-list-searchbar input').fill('gagnon')
@@ -304,10 +308,10 @@ test('a statement has what may be a deleted namesake’s only if the office says
   await page.locator('#cust-detail-panel .cards').getByText('$80.00').first().waitFor()
   const print = async (answer: string) => {
     await page.getByRole('button', { name: 'Statement', exact: true }).click()
-    await page.getByRole('heading', { name: '1 document(s) may be for somebody else who had this name.' }).waitFor()
+    await page.getByRole('heading', { name: '2 document(s) may be for somebody else who had this name.' }).waitFor()
     const [paper] = await Promise.all([page.waitForEvent('popup'), press(page, answer)])
     return paper.locator('body').innerText()
   }
   expect((await print('Leave them out')).match(/JEAN-\d|Outstanding\s+\S+/g)).toEqual(['Outstanding\t$40.00', 'JEAN-2'])
-  expect(await print('Put them on the statement')).toMatch(/Outstanding\s+\$80.00.*JEAN-1/s)
+  expect(await print('Put them on the statement')).toMatch(/Outstanding\s+\$80.00.*JEAN-1.*JEAN-0/s)
 })

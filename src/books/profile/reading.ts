@@ -67,7 +67,7 @@ async function namedInvoices(customer: Customer): Promise<Invoice[]> {
   return alike.filter((invoice) => isNamed(invoice, customer))
 }
 
-const isNamed = ({ customer_name }: Invoice, customer: Customer) =>
+const isNamed = ({ customer_name }: Pick<Invoice, 'customer_name'>, customer: Customer) =>
   (customer_name ?? '').trim().toLowerCase() === customer.name.trim().toLowerCase()
 
 async function countUnlinked({ owner }: Customer): Promise<number> {
@@ -96,20 +96,24 @@ interface Rows {
 async function recordsOf<Table extends keyof Rows>(
   table: Table,
   business: 'owner' | 'employer',
-  { id, name, owner }: Customer,
+  customer: Customer,
 ): Promise<Rows[Table][]> {
+  const { id, name, owner } = customer
   const records = () =>
     supa
       .from(table as 'jobs')
       .select('*')
       .eq(business as 'employer', owner)
       .order('id')
-  const named = () => records().is('customer_id', null).eq('customer_name', name)
-  const found = await Promise.all([
+  const alike = () =>
+    records()
+      .is('customer_id', null)
+      .ilike('customer_name', `%${likeLiterally(name.trim())}%`)
+  const [linked, named] = await Promise.all([
     pageAll((from, to) => records().eq('customer_id', id).range(from, to)),
-    pageAll((from, to) => named().range(from, to)),
+    pageAll((from, to) => alike().range(from, to)),
   ])
-  return found.flat() as Rows[Table][]
+  return [...linked, ...named.filter((record) => isNamed(record, customer))] as Rows[Table][]
 }
 
 async function readReceipts({ id }: Customer): Promise<Account['receipts']> {
