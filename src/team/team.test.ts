@@ -45,11 +45,17 @@ test('the office approves shifts one by one, a long one with a reason, and never
   await toast(page).filter({ hasText: "wasn't approved" }).click()
   await page.unroute('**/rest/v1/time_entries?select=clock_in*')
 
-  // A crew lead has corrected it meanwhile.
-  await backend.sql(`update time_entries set clock_out = clock_out - interval '1 hour' where id = $1`, [long])
-  await row.getByText('Approve').click()
-  await toast(page).filter({ hasText: 'These hours have changed' }).click()
-  await row.getByText('16.50').waitFor()
+  // A crew lead has corrected it meanwhile, and then the end of a break arrives.
+  const rest = `jsonb_build_array(jsonb_build_object('start_time', clock_in, 'end_time', clock_in + interval '45 minutes'))`
+  for (const [change, hours] of [
+    [`clock_out = clock_out - interval '1 hour'`, '16.50'],
+    [`breaks = ${rest}`, '16.25'],
+  ] as const) {
+    await backend.sql(`update time_entries set ${change} where id = $1`, [long])
+    await row.getByText('Approve').click()
+    await toast(page).filter({ hasText: 'These hours have changed' }).click()
+    await row.getByText(hours).waitFor()
+  }
 
   await row.getByText('Approve').click()
   const question = page.getByRole('dialog', { name: 'Approve this shift as it is?' })

@@ -1,6 +1,7 @@
 import { approveShown, mayApprove } from '../../business/approving'
 import { timeOf, workDate, workTime } from '../../business/calendar'
-import { hrs, LONG_SHIFT } from '../../business/hours'
+import { breakMin, hrs, LONG_SHIFT } from '../../business/hours'
+import type { Waiting } from '../../business/hours-approval'
 import { settingsOf } from '../../business/settings'
 import { correctShift } from '../../business/time-card'
 import { supa } from '../../core/client'
@@ -11,13 +12,13 @@ import { manager, nameOf } from '../manager'
 import type { Shift } from '../team'
 
 /** These answer whether the shift is to be read again. */
-export async function approve({ id, clock_in, clock_out }: Shift): Promise<boolean> {
+export async function approve(seen: Shift): Promise<boolean> {
   const { data: shift, error } = await supa
     .from('time_entries')
     .select(
       'clock_in, clock_out, breaks, active_break_start, punched_until, id, worker, flagged_review, correction_notes, injured, hours_accurate, worker_added',
     )
-    .eq('id', id)
+    .eq('id', seen.id)
     .maybeSingle()
   if (error || !shift) {
     toast("The shift wasn't approved, because its length could not be checked. Nothing has changed — try again.")
@@ -25,7 +26,7 @@ export async function approve({ id, clock_in, clock_out }: Shift): Promise<boole
   }
   // Somebody reopened it in the meantime, or corrected hours that are approved as they were seen.
   if (!shift.clock_out) return true
-  if (timeOf(shift.clock_in) !== timeOf(clock_in) || timeOf(shift.clock_out) !== timeOf(clock_out)) {
+  if (hoursIn(shift) !== hoursIn(seen)) {
     toast('These hours have changed since you opened the list. Look at them again, then approve them.')
     return true
   }
@@ -38,6 +39,8 @@ export async function approve({ id, clock_in, clock_out }: Shift): Promise<boole
   if (length > LONG_SHIFT && !reason) return false
   return approveShown([shift], { isLong: true, note: reason })
 }
+
+const hoursIn = (shift: Waiting) => [timeOf(shift.clock_in), timeOf(shift.clock_out), breakMin(shift)].join()
 
 /** The note that says why a shift of so many hours is right, or nothing. */
 async function askWhy(length: number): Promise<string | null> {
