@@ -207,8 +207,8 @@ test.each([
   ['request', 16],
   ['estimate', 16],
   ['co', 15],
-  ['progress', 14],
-  ['account', 15],
+  ['progress', 15],
+  ['account', 16],
 ])('a customer waits for no more script on the page %s than %i KB', async (name, most) => {
   const markup = await readFile(`dist/app/${name}.html`, 'utf8')
   const files = [...markup.matchAll(/(?:src|href)="\/app\/(assets\/[^"]+\.js)"/g)].map(([, path]) => path!)

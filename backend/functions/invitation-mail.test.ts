@@ -46,6 +46,16 @@ test('an invitation goes out in our words, and its link opens an account without
   }
 })
 
+test('a business that was set up in French invites in French', async () => {
+  const backend = await backendForTest()
+  await backend.sql(`insert into business_setups (client_id, lang) values ($1, 'fr')`, [firm])
+  const { mail, sent } = await invite(backend, 'worker_invites', 'luc@crew.test')
+  expect(await mail('owner')).toEqual({ ok: true })
+  const [{ body }] = (await sent()) as any
+  expect(body).toContain('<html lang="fr">')
+  expect(body).toContain('Touchez <b>Créer un compte</b>')
+})
+
 test('an invitation leaves for a single address', async () => {
   const { mail, sent } = await invite(await backendForTest(), 'worker_invites', 'sam@crew.test, me@evil.test')
   expect(await mail('owner')).toMatchObject({ ok: false })

@@ -24,6 +24,9 @@ export const sendEmail: ServerFunction = async (call) => {
     throw new Failure('You have sent a lot of emails in the last hour. Wait a while, then send the rest.')
   }
   const answered = replyTo ? String(replyTo).trim() : await replyAddress(call, person.business)
+  const { rows } = await call.context.database.as(call.caller, (connection) =>
+    connection.query<{ language: string | null }>('select language_of($1) as language', [to.trim()]),
+  )
   const { tried } = await sendMail(call.context, {
     to: to.trim(),
     // A line break would begin another header.
@@ -31,6 +34,7 @@ export const sendEmail: ServerFunction = async (call) => {
     text: withLastingPhotos(html, person.id, call.context.secret),
     replyTo: answered,
     business: person.business,
+    language: rows[0]?.language,
     sender: person.id,
     again: call.body.again === true,
   })

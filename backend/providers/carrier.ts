@@ -12,6 +12,8 @@ export interface Message {
   sent_as: string | null
   /** The person who hears of it when it can't be delivered. */
   sender: string | null
+  /** The language of whoever gets it, where that isn't written in it yet. */
+  language: string | null
   created_at: Date
 }
 

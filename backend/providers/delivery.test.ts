@@ -201,6 +201,19 @@ test('a text goes out in the form that crosses borders, and never to somebody wh
     Body: 'On our way',
     StatusCallback: 'https://wrenfold.example/functions/v1/text-reports',
   })
+  // The crew of a business that was set up in French.
+  await backend.sql(`insert into business_setups (client_id, lang) values ($1, 'fr')`, [firm])
+  await backend.sql(`update private.profiles set phone = '+14035550199', sms_consent = true where id = $1`, [
+    idOf('crew'),
+  ])
+  await backend.sql(
+    `insert into notifications (recipient, title, body, link) values ($1, 'New task', 'Today · Friday, Dec 25', 'view-tasks')`,
+    [idOf('crew')],
+  )
+  await lookAfter(backend.context)
+  expect(new URLSearchParams(twilio.asked.at(-1)!.body).get('Body')!.replaceAll('\u00a0', ' ')).toBe(
+    'Nouvelle tâche\nAujourd’hui · vendredi 25 déc.',
+  )
   answer = [400, { code: 21211, message: 'The number is not valid' }]
   expect(await text('+1 000')).toMatchObject({ ok: false })
   expect(await text('+1 000 000 0000')).toEqual({ ok: false, error: 'The number is not valid', code: 21211 })

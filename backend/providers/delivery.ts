@@ -6,6 +6,7 @@ import { type Carrier, type Message, NotSent, type Outcome } from './carrier'
 import { mailCarrier } from './mail'
 import { pushCarrier } from './push'
 import { textCarrier } from './texts'
+import { inTheirWords } from './wording'
 
 const CARRIERS: Record<Message['kind'], (context: Context) => Promise<Carrier | null>> = {
   mail: mailCarrier,
@@ -164,7 +165,7 @@ async function tryOnce(context: Context, id: string, carrier: Carrier): Promise<
   )
   const message = rows[0]
   if (!message) return null
-  const outcome = await inTime(carrier, message)
+  const outcome = await inTime(carrier, await inTheirWords(message))
   if (outcome instanceof NotSent) return note(context, message, outcome)
   await context.database.query(
     `update local.outbox set state = 'sent', receipt = $2, reason = null, due_at = null where id = $1`,

@@ -35,14 +35,24 @@ const RULES = safe(`:root { color-scheme: light dark; supported-color-schemes: l
 @media (max-width: 480px) { .sheet { padding: 24px 20px !important } .button { display: block !important } }`)
 const FONT = `font-family:system-ui,-apple-system,'Segoe UI',Roboto,'Helvetica Neue',Arial,sans-serif`
 
+const MARKS: Record<string, string> = {
+  en: 'This email is from a business that uses Wrenfold.',
+  es: 'Este correo es de una empresa que usa Wrenfold.',
+  fr: 'Ce courriel vient d’une entreprise qui utilise Wrenfold.',
+  de: 'Diese E-Mail kommt von einem Betrieb, der Wrenfold nutzt.',
+  hi: 'यह ईमेल Wrenfold इस्तेमाल करने वाले एक व्यवसाय की ओर से है।',
+  zh: '此邮件来自使用 Wrenfold 的商家。',
+  ru: 'Это письмо от компании, которая пользуется Wrenfold.',
+}
 /** It stands at the foot, but is written first: a text that a page wrote may swallow whatever comes after it. */
-const MARK = html`<tfoot><tr><td class="quiet" align="center" style="padding:16px;color:#4d5b5e;${FONT};font-size:13px">This email is from a business that uses Wrenfold.</td></tr></tfoot>`
+const mark = (language: string) =>
+  html`<tfoot><tr><td class="quiet" align="center" style="padding:16px;color:#4d5b5e;${FONT};font-size:13px">${MARKS[language]}</td></tr></tfoot>`
 
 /** The one form of every mail that leaves: who writes, the text, its button, how to reach them. */
-export function letter(head: Letterhead, { text, button, note, white }: Letter): string {
+export function letter(head: Letterhead, { text, button, note, white }: Letter, language = 'en'): string {
   const [sheet, ink, quiet] = white ? ['', '', ''] : ['sheet', 'ink', 'quiet']
   return html`<!doctype html>
-<html lang="en">
+<html lang="${language}">
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">
@@ -52,7 +62,7 @@ export function letter(head: Letterhead, { text, button, note, white }: Letter):
 <body class="ground" style="margin:0;padding:0;background:#f1f5f5">
 <table role="presentation" width="100%" cellpadding="0" cellspacing="0" style="border-collapse:collapse"><tr><td align="center" style="padding:24px 12px">
 <table role="presentation" width="100%" cellpadding="0" cellspacing="0" style="max-width:600px;border-collapse:separate">
-${head.business && MARK}
+${head.business && mark(language)}
 <tr><td class="${sheet}" style="padding:32px 36px;border:1px solid #dbe1e1;border-top:4px solid ${head.colour};border-radius:10px;background:#fff;${FONT};font-size:16px;line-height:1.5;text-align:left">
 <div class="${ink}" style="color:#122427">
 ${masthead(head)}

@@ -22,6 +22,8 @@ export interface Mail {
   business?: string | null
   /** Its paper, for whoever has it at hand. */
   from?: Letterhead
+  /** The language that it's written in. */
+  language?: string | null
   /** Who hears of it when it can't be delivered. */
   sender?: string
   /** The sender's page asked before and got no answer: what was sent then isn't sent twice. */
@@ -37,14 +39,14 @@ export interface TextMessage {
 
 /** Sends one mail from the platform's own address. Not to be called inside a transaction. */
 export async function sendMail(context: Context, mail: Mail): Promise<Sent> {
-  const { to, subject, text, replyTo, business, from, sender, again } = mail
+  const { to, subject, text, replyTo, business, from, language, sender, again } = mail
   const head = from ?? (await letterheadOf(context, business))
   const message = {
     kind: 'mail' as const,
     recipient: to,
     reply_to: replyTo || null,
     subject,
-    body: letter(head, typeof text === 'string' ? letterFrom(text, head) : text),
+    body: letter(head, typeof text === 'string' ? letterFrom(text, head) : text, language ?? 'en'),
     sent_as: head.name,
     sender,
   }

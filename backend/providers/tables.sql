@@ -10,6 +10,8 @@ create table if not exists local.outbox (
   -- The name it is sent under, and whose it is: they hear of a mail or text that can't be delivered, and theirs wait for each other.
   sent_as text,
   sender uuid,
+  -- Texts and push messages say what the bell says, in the language of whoever gets them.
+  language text,
   -- "kept": no service is connected, so it stays here. "unclear": the service took it and never answered.
   state text not null default 'kept' check (state in ('kept', 'waiting', 'sending', 'sent', 'refused', 'unclear')),
   service text,

@@ -94,7 +94,9 @@ create table if not exists private.profiles (
   -- Records of the same person that became one with this: under which id, and with which terms of pay. Their hours keep those.
   other_pay jsonb not null default '[]',
   -- On a record that stayed with the business when its person joined another: the login that they had here, and have still.
-  left_with uuid
+  left_with uuid,
+  -- The language that they chose for their pages.
+  language text
 );
 create index if not exists profiles_employer on private.profiles (employer, role);
 create index if not exists profiles_email on private.profiles (lower(email));

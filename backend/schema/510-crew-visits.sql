@@ -185,7 +185,7 @@ begin
   if (leaves or is_late) and at > now() - interval '5 minutes' then
     select coalesce(nullif(s.business_name, ''), nullif(p.business, ''), p.full_name) into business
     from private.profiles p left join client_settings s on s.client_id = p.id where p.id = visit.employer;
-    texted := wf.text_customer(visit, wf.coming((wf.customer_of(visit)).language, business, visit.en_route_eta_min, is_late));
+    texted := wf.text_customer(visit, wf.coming(coalesce((wf.customer_of(visit)).language, wf.setup_language(visit.employer)), business, visit.en_route_eta_min, is_late));
   end if;
   return wf.visit_stamps(visit) || jsonb_build_object('sms', texted);
 end $$;

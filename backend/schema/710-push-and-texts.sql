@@ -85,8 +85,8 @@ language plpgsql security definer set search_path = public as $$
 declare
   person private.profiles;
 begin
-  insert into local.outbox (kind, recipient, sender, subject, body, state, due_at)
-  select 'push', endpoint, auth.uid(), new.title, jsonb_build_object('title', new.title, 'body', coalesce(new.body, ''), 'tag', new.id, 'url',
+  insert into local.outbox (kind, recipient, sender, language, subject, body, state, due_at)
+  select 'push', endpoint, auth.uid(), wf.reads(p), new.title, jsonb_build_object('title', new.title, 'body', coalesce(new.body, ''), 'tag', new.id, 'url',
     case when new.link ~ '^(/|https?://)' then new.link else '/app/' || case p.role
       when 'worker' then 'worker' when 'super_admin' then 'admin' when 'admin' then 'admin' when 'worker_admin' then 'admin'
       else 'dashboard' end || '.html' || coalesce('?goto=' || new.link, '') end)::text, 'waiting', now()
@@ -96,8 +96,8 @@ begin
     and exists (select from app_settings where id = 1 and sms_enabled)
     and not exists (select from wf.text_stops s where s.phone = wf.phone_key(profiles.phone));
   if found and wf.spend(coalesce(person.employer, person.id), 'texts to the crew') is null then
-    insert into local.outbox (kind, recipient, body, state, due_at)
-    values ('text', trim(person.phone), concat_ws(E'\n', new.title, new.body), 'waiting', now());
+    insert into local.outbox (kind, recipient, language, body, state, due_at)
+    values ('text', trim(person.phone), wf.reads(person), concat_ws(E'\n', new.title, new.body), 'waiting', now());
   end if;
   return null;
 exception when others then

@@ -157,3 +157,30 @@ begin
   if exists (select from marketplace_acceptances where client_id = me) then return; end if;
   perform wf.accept_marketplace_terms(me, me, null, without_fees => true);
 end $$;
+
+-- What the people around a business are written to in, until somebody knows better.
+create or replace function wf.setup_language(business uuid) returns text language sql stable security definer set search_path = public as $$
+  select lang from business_setups where client_id = business
+$$;
+
+-- The language to write to somebody of a business in.
+create or replace function wf.reads(person private.profiles) returns text language sql stable as $$
+  select coalesce(person.language, wf.setup_language(coalesce(person.employer, person.id)))
+$$;
+
+-- The language to write to an address or a number in: the one in which its customer or crew member reads what they get here.
+create or replace function language_of(p_address text) returns text language sql stable security definer set search_path = public as $$
+  select coalesce(
+    (select language from customers where owner = any (wf.businesses('read')) and language is not null
+       and p_address in (email, phone, mobile) limit 1),
+    (select language from private.profiles where employer = any (wf.businesses('read')) and language is not null
+       and p_address in (email, phone) limit 1),
+    wf.setup_language(wf.acting_business()))
+$$;
+
+-- Somebody chose this language for their pages.
+create or replace function read_in(p_language text) returns void language sql security definer set search_path = public as $$
+  update private.profiles set language = p_language
+  where id = wf.person() and p_language = any ('{en,es,fr,de,hi,zh,ru}') and language is distinct from p_language
+$$;
+revoke execute on function wf.setup_language, wf.reads from public, anon, authenticated;

@@ -21,7 +21,7 @@ const OPEN_PROCEDURES = [
   // a link that a customer or a visitor came by
   /^(co_sign|customer_account_public|estimate_(choose|respond)|shared_doc_viewed|submit_\w+_request|log_\w+|page_seen|page_read_in)$/,
   // whose account it is
-  /^(my_alias|save_push_subscription|set_my_churn_reason|business_setup_\w+|attach_\w*referral)$/,
+  /^(my_alias|read_in|save_push_subscription|set_my_churn_reason|business_setup_\w+|attach_\w*referral)$/,
   // a partner's own record
   /^(set_(winback|my_payout_method)|accept_affiliate_agreement|affiliate_mark_messages_read)$/,
   // whose firm it is, as its own test does

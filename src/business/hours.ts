@@ -1,3 +1,4 @@
+import { fixed, fmtTime, isEnglish } from '../core/format'
 import { html, type Markup } from '../core/html'
 import { distanceText } from '../core/point'
 import { dayAround, type Instant, type Place, timeOf } from './calendar'
@@ -39,7 +40,7 @@ export function hrs(from: Instant | null | undefined, to: Instant | null | undef
 }
 
 export function fmtHrs(hours: number): string {
-  return (Math.round(hours * 100) / 100).toFixed(2)
+  return fixed(Math.round(hours * 100) / 100, 2)
 }
 
 /** Takes the unpaid lunch off a shift that is longer than the threshold. */
@@ -123,10 +124,12 @@ export function netHoursByDay(shift: Shift | null | undefined, rule?: LunchRule 
   return days
 }
 
-/** "13:30:00" as "1:30p". */
+/** "13:30:00" as "1:30p", where people count hours like that. */
 export function fmtClock(text: string | null | undefined): string {
   const [, hour, minutes] = /^(\d{1,2}):(\d\d)/.exec(text ?? '') ?? []
-  return hour ? `${Number(hour) % 12 || 12}:${minutes}${Number(hour) < 12 ? 'a' : 'p'}` : ''
+  if (!hour) return ''
+  if (!isEnglish()) return fmtTime(`2001-01-10T${hour.padStart(2, '0')}:${minutes}`)
+  return `${Number(hour) % 12 || 12}:${minutes}${Number(hour) < 12 ? 'a' : 'p'}`
 }
 
 interface CrewEntry {

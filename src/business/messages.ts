@@ -1,9 +1,9 @@
 import { APP_BASE, supa } from '../core/client'
+import { writeFor } from '../core/format'
 import { callFunction } from '../core/functions'
 import { draw, html, type Markup } from '../core/html'
 import { WF } from '../core/namespace'
 import { $ } from '../core/page'
-import { languageOf } from './customers/customers'
 import { appSettings } from './platform-settings'
 
 export interface SendResult {
@@ -37,38 +37,46 @@ async function askForAlias(): Promise<string> {
   }
 }
 
+/** What a letter says. One with amounts, hours or dates in it is written once its reader's language is known. */
+export type Wording = string | Markup | (() => string | Markup)
+
 /** Sends one e-mail. `message` goes out as it is: what people typed must be escaped in it. */
 export async function notifyEmail(
   to: string | null | undefined,
-  subject: string,
-  message: string | Markup,
+  subject: Wording,
+  message: Wording,
   replyTo?: string | null,
 ): Promise<SendResult> {
   if (!to || !supa) return { ok: false }
   const reply = replyTo || (await myAlias())
-  const [said, letter] = await forReader(to, [subject, String(message)])
+  const [said, letter] = await forReader(to, [subject, message])
   return send('send-email', { to, subject: said, html: letter, ...(reply && { replyTo: reply }) })
 }
 
-/** The same in the language that a customer reads. A letter in English is better than none. */
-export async function forReader(address: string, texts: string[]): Promise<string[]> {
-  const language = await languageOf(address).catch(() => null)
+/** The same in the language of whoever gets it. A letter in English is better than none. */
+export async function forReader(address: string, texts: Wording[]): Promise<string[]> {
   const { inLanguage } = WF
-  if (!language || !inLanguage) return texts
-  return Promise.all(texts.map((text) => inLanguage(language, text)))
+  const language = inLanguage ? await languageOf(address) : 'en'
+  const written = writeFor(language, () => texts.map((text) => String(typeof text === 'function' ? text() : text)))
+  return language === 'en' ? written : Promise.all(written.map((text) => inLanguage!(language, text)))
+}
+
+/** The language that somebody reads their pages in; as long as nobody knows, the one in which the business was set up. */
+export async function languageOf(p_address: string): Promise<string> {
+  return (await supa.rpc('language_of', { p_address })).data ?? 'en'
 }
 
 /** Sends one text message without asking for consent: for callers that have, or where none applies. */
-export async function notifySms(to: string | null | undefined, body: unknown): Promise<SendResult> {
+export async function notifySms(to: string | null | undefined, body: Wording | null | undefined): Promise<SendResult> {
   if (!to || !body || !supa) return { ok: false, error: 'missing to/body' }
-  const [said] = await forReader(to, [String(body)])
+  const [said] = await forReader(to, [body])
   return send('send-sms', { to, body: said!.slice(0, 1000) })
 }
 
 /** Sends a text to somebody who agreed to receive them, while the platform sends any. */
 export async function notifySmsConsent(
   who: { phone?: string | null; sms_consent?: boolean | null } | null | undefined,
-  body: unknown,
+  body: Wording | null | undefined,
 ): Promise<SendResult> {
   if (!who?.phone || who.sms_consent !== true) return { ok: false, skipped: 'no sms consent / no phone' }
   const { sms_enabled: enabled } = await appSettings()

@@ -1,6 +1,7 @@
 import type { User } from '@supabase/supabase-js'
 import { applyBranding } from '../business/branding'
 import { localise } from '../business/locale/countries'
+import { followLanguage } from '../business/reading-language'
 import { supa } from '../core/client'
 import { prepareFormats } from '../core/format'
 import { draw, html } from '../core/html'
@@ -104,6 +105,7 @@ async function leadOn(asked: string): Promise<void> {
 }
 
 async function open(person: Person, place: Place, start: Start): Promise<void> {
+  followLanguage(person.id)
   const { business, perm } = place
   const { settings: early, today } =
     start.business === business ? start : { settings: null, today: await readToday(business) }

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startBackend, type TestBackend } from '../../tests/backend'
 import { workbench } from '../../tests/workbench'
-import { invMoney } from './format'
+import { fixed, fmtDate, fmtTime, invMoney, money, shortMoney, writeFor } from './format'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -23,4 +23,23 @@ test('a bare date is that very day wherever it is read', async () => {
 
 test('amounts on documents', () => {
   expect([1234.5, -2.5, 'x', null].map(invMoney)).toEqual(['$1234.50', '$-2.50', '$0.00', '$0.00'])
+})
+
+test.each([
+  ['en', '$3,260.40', '$3260.40', '$1,500', '37.83', 'Mar 5, 2026', '1:05 PM'],
+  ['fr', '$3 260,40', '$3260,40', '$1 500', '37,83', '5 mars 2026', '13:05'],
+  ['de', '$3.260,40', '$3260,40', '$1.500', '37,83', '5. März 2026', '13:05'],
+  ['es', '$3,260.40', '$3260.40', '$1,500', '37.83', '5 mar 2026', '1:05 p.m.'],
+])('what a letter in %s says of amounts, hours and days', (language, ...meant) => {
+  const written = writeFor(language, () => [
+    money(3260.4),
+    invMoney(3260.4),
+    shortMoney(1500),
+    fixed(37.83, 2),
+    fmtDate('2026-03-05'),
+    fmtTime('2026-03-05T13:05'),
+  ])
+  expect(written.map((text) => text.replace(/\s/g, ' '))).toEqual(meant)
+  // What the page itself says stays its reader's.
+  expect(fixed(0.5, 1)).toBe('0.5')
 })

@@ -1,23 +1,83 @@
+import { getLang } from './language'
 import { pause } from './pause'
 import { rightNow } from './right-time'
 
-// The first of each kind takes a phone a tenth of a second, so a page makes them when it writes its first figure.
-const amounts = onceAsked(
-  () => new Intl.NumberFormat(undefined, { minimumFractionDigits: 2, maximumFractionDigits: 2, signDisplay: 'never' }),
-)
-const whole = onceAsked(() => new Intl.NumberFormat(undefined, { maximumFractionDigits: 0 }))
-const dates = onceAsked(() => new Intl.DateTimeFormat(undefined, { year: 'numeric', month: 'short', day: 'numeric' }))
-const times = onceAsked(() => new Intl.DateTimeFormat(undefined, { hour: 'numeric', minute: '2-digit' }))
+/** The language of whoever gets what is being written, where that isn't the reader of the page. */
+let recipient: string | undefined
 
-function onceAsked<Made>(make: () => Made): () => Made {
-  let made: Made | undefined
-  return () => (made ??= make())
+/**
+ * Writes amounts, hours and dates for somebody else: whoever gets a letter. What is stored or handed out as a file is written in
+ * English, whoever makes it.
+ */
+export function writeFor<Written>(language: string | undefined, write: () => Written): Written {
+  const before = recipient
+  recipient = language || before
+  try {
+    return write()
+  } finally {
+    recipient = before
+  }
+}
+
+const language = () => recipient ?? getLang()
+
+export const isEnglish = () => language() === 'en'
+
+/** Readers of English see what their device writes. Others have a dialect there, as in Québec, or the one that most around us speak. */
+export function locale(): string | undefined {
+  const theirs = language()
+  if (theirs === 'en' && !recipient) return undefined
+  const own = globalThis.navigator?.languages?.find((one) => one.startsWith(theirs))
+  return own ?? (theirs === 'es' ? 'es-US' : theirs)
+}
+
+// The first of each kind takes a phone a tenth of a second, so a page makes them when it writes its first figure.
+const amounts = inTheirs(
+  (theirs) =>
+    new Intl.NumberFormat(theirs, { minimumFractionDigits: 2, maximumFractionDigits: 2, signDisplay: 'never' }),
+)
+const whole = inTheirs((theirs) => new Intl.NumberFormat(theirs, { maximumFractionDigits: 0 }))
+const dates = dateFormat({ year: 'numeric', month: 'short', day: 'numeric' })
+const times = dateFormat({ hour: 'numeric', minute: '2-digit' })
+
+function inTheirs<Made>(make: (locale: string | undefined) => Made): () => Made {
+  const made = new Map<string | undefined, Made>()
+  return () => {
+    const theirs = locale()
+    const known = made.get(theirs) ?? make(theirs)
+    made.set(theirs, known)
+    return known
+  }
+}
+
+/** Writes dates in another way than `fmtDate`, such as with their weekday. */
+export function dateFormat(options: Intl.DateTimeFormatOptions) {
+  const made = inTheirs((theirs) => new Intl.DateTimeFormat(theirs, options))
+  return {
+    format(date: Date | number): string {
+      const text = made().format(date)
+      // "25. Dez." is no end of a sentence.
+      return isEnglish() ? text : text.replaceAll(' ', '\u00a0')
+    },
+  }
 }
 
 /** Makes them while a page waits for its first answer anyway. Its question goes out first. */
 export async function prepareFormats(): Promise<void> {
   await pause(50)
-  for (const prepare of [amounts, dates]) prepare()
+  amounts()
+  dates.format(0)
+}
+
+/** How many there are. */
+export function fmtCount(count: number): string {
+  return whole().format(count)
+}
+
+/** A figure with so many decimals, as hours and kilometres have them. Files and fields take `toFixed`. */
+export function fixed(value: number, decimals: number): string {
+  const text = value.toFixed(decimals)
+  return isEnglish() ? text : text.replace('.', amounts().format(0)[1]!)
 }
 
 /** What stands before the amounts of the business that the page shows, "$" or "kr ". `setCurrency` sets it. */
@@ -41,7 +101,7 @@ const minusOf = (amount: number | string | null | undefined) => (Number(amount) 
 
 /** An amount as the invoice and estimate builders and all documents show it, never grouped. */
 export function invMoney(value: unknown): string {
-  return currencySign() + (Math.round((Number(value) || 0) * 100) / 100).toFixed(2)
+  return currencySign() + fixed(Math.round((Number(value) || 0) * 100) / 100, 2)
 }
 
 /** Without the cents where there are none: $25, $12.50, $1,500. */
@@ -51,12 +111,12 @@ export function shortMoney(amount: number | string | null | undefined, sign = cu
 
 /** Whole amounts, for charts and tiles. */
 export function roundMoney(amount: number): string {
-  return `${amount < 0 ? '-' : ''}${currencySign()}${whole().format(Math.abs(amount))}`
+  return `${amount < 0 ? '-' : ''}${currencySign()}${fmtCount(Math.abs(amount))}`
 }
 
 export function fmtDate(value: string | number | Date | null | undefined): string {
   const date = readDate(value)
-  return date ? dates().format(date) : '—'
+  return date ? dates.format(date) : '—'
 }
 
 /** From one day to another; one of them may not be known. */
@@ -66,7 +126,7 @@ export function fmtPeriod(start: string | null | undefined, end: string | null |
 
 export function fmtTime(value: string | number | Date | null | undefined): string {
   const date = readDate(value)
-  return date ? times().format(date) : '—'
+  return date ? times.format(date) : '—'
 }
 
 /** The day and the time at which something happened. */

@@ -1,3 +1,5 @@
+import { fixed } from './format'
+
 const EARTH_RADIUS_KM = 6371
 
 export interface Point {
@@ -22,5 +24,5 @@ export function haversine(from: Point, to: Point): number {
 
 /** 240 metres as "240 m", 1240 as "1.2 km". */
 export function distanceText(metres: number): string {
-  return metres < 1000 ? `${Math.round(metres)} m` : `${(metres / 1000).toFixed(1)} km`
+  return metres < 1000 ? `${Math.round(metres)} m` : `${fixed(metres / 1000, 1)} km`
 }

@@ -1,3 +1,5 @@
+import { fmtCount } from './format'
+
 const PAGE = 1000
 const MOST_ROWS = 200_000
 /** Who has more than a few pages often has many, so that those are asked for together. */
@@ -23,7 +25,7 @@ export async function pageAll<Row>(make: Make<Row>): Promise<Row[]> {
     }
     start += starts.length * PAGE
   }
-  throw new Error(`There are more than ${MOST_ROWS.toLocaleString()} records, too many to show.`)
+  throw new Error(`There are more than ${fmtCount(MOST_ROWS)} records, too many to show.`)
 }
 
 /** The rows of a range; in halves where they don't fit into one answer. */

@@ -1271,6 +1271,7 @@ export interface Database {
         is_lead: boolean | null
         is_master: boolean | null
         job_title: string | null
+        language: string | null
         last_name: string | null
         left_on: string | null
         left_with: string | null
@@ -2076,6 +2077,7 @@ export interface Database {
       job_mileage: { Args: { p_job: string | null }; Returns: ({ km: number | null; amount: number | null })[] }
       job_progress: { Args: { tok: string | null }; Returns: Json }
       job_work: { Args: { p_employer: string | null; p_jobs?: string[] | null }; Returns: Json }
+      language_of: { Args: { p_address: string | null }; Returns: string | null }
       lead_add_crew: { Args: { p_job: string | null; p_worker: string | null }; Returns: undefined }
       lead_remove_crew: { Args: { p_job: string | null; p_worker: string | null }; Returns: undefined }
       lead_roster: { Args: Record<PropertyKey, never>; Returns: ({ id: string; full_name: string | null; trade: string | null; level: string | null })[] }
@@ -2190,6 +2192,7 @@ export interface Database {
       platform_shifts: { Args: { p_from?: string | null; p_to?: string | null }; Returns: Json }
       platform_warehouse_audit: { Args: Record<PropertyKey, never>; Returns: Json }
       quote_intake_public: { Args: { tok: string | null }; Returns: Json }
+      read_in: { Args: { p_language: string | null }; Returns: undefined }
       receipt_price_check: { Args: { p_lines: Json | null }; Returns: Json }
       receipts_owing: { Args: Record<PropertyKey, never>; Returns: ({ worker: string | null; name: string | null; receipts: number | null; amount: number | null })[] }
       receive_order_line: { Args: { p_line: string | null; p_location: string | null; p_qty: number | null; p_unit_cost?: number | null; p_id?: string | null; p_seen?: number | null; p_per_unit?: number | null }; Returns: string | null }

@@ -80,4 +80,6 @@ function isSeen(place: HTMLElement): boolean {
 
 globalThis.window?.addEventListener('online', hearNews)
 globalThis.window?.addEventListener('wrenfold:synced', hearNews)
+// Amounts and dates are written in the language of the page.
+globalThis.window?.addEventListener('wrenfold:langchange', hearNews)
 globalThis.document?.addEventListener('visibilitychange', () => readOld())

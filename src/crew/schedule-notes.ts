@@ -1,5 +1,5 @@
 import { mapAddress, mapLink } from '../core/device/position'
-import { readDate } from '../core/format'
+import { dateFormat, readDate } from '../core/format'
 import { draw, html, type Markup } from '../core/html'
 import { $ } from '../core/page'
 import { crew, type Job, today } from './context'
@@ -20,14 +20,15 @@ export function showSchedule(): void {
   )
 }
 
+const days = dateFormat({ weekday: 'short', month: 'short', day: 'numeric' })
+
 /** How the day of a job reads from today. */
 function dayLabel(date: string, now = new Date()): { text: string; kind: 'today' | 'late' | 'later' } {
   const day = readDate(date)!
   const away = Math.round((day.getTime() - readDate(today(now))!.getTime()) / DAY)
   if (away < 0) return { text: 'Overdue', kind: 'late' }
   if (away === 0) return { text: 'Today', kind: 'today' }
-  const text =
-    away === 1 ? 'Tomorrow' : day.toLocaleDateString(undefined, { weekday: 'short', month: 'short', day: 'numeric' })
+  const text = away === 1 ? 'Tomorrow' : days.format(day)
   return { text, kind: 'later' }
 }
 

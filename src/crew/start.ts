@@ -1,5 +1,6 @@
 import { wireAIDrafts } from '../business/ai/drafts'
 import { applyBranding, renderGlobalBanner } from '../business/branding'
+import { followLanguage } from '../business/reading-language'
 import { supa } from '../core/client'
 import { openDialog } from '../core/dialog'
 import { prepareFormats } from '../core/format'
@@ -94,6 +95,7 @@ export async function initWorker(): Promise<void> {
     reveal()
   }
   keepLearning(user)
+  followLanguage(user.id)
   if (crew.profile.employer) followNews(crew.profile.employer)
   await drawn()
   if (crew.ledJobs.length) void run('initWorkerCrew')

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { tokenOf as linkTo } from '../../backend/seed/settings'
+import { firm } from '../../backend/seed/world'
 import { idOf, startBackend, type TestBackend } from '../../tests/backend'
 import { openPage, PHONE } from '../../tests/browser'
 import { workbench } from '../../tests/workbench'
@@ -15,27 +16,40 @@ const readersOf = (invoice: string) =>
   )
 
 test('letters and texts follow the language in which a customer reads their invoice', async () => {
+  const [{ email }] = (await readersOf('467')) as [{ email: string }]
+  const office = await workbench(backend, { as: 'owner' })
+  const remind = async () => {
+    await office.evaluate(async (to) => {
+      await load('/src/shell/i18n/index.ts')
+      const { notifyEmail } = await load('/src/business/messages.ts')
+      const { reminderMail } = await load('/src/sales/invoices/messages.ts')
+      const invoice = {
+        number: 'INV-7',
+        customer_name: 'Ann <b>',
+        amount: 1280,
+        due_on: '2020-01-05',
+        status: 'unpaid',
+      }
+      await notifyEmail(to, 'Payment reminder — Invoice INV-7', () => reminderMail(invoice, 'Acme'))
+    }, email)
+    const sent = 'select subject, body from local.outbox where recipient = $1 order by id desc limit 1'
+    return (await backend.sql(sent, [email]))[0]!
+  }
+  // Nobody knows yet what they read, and the business was set up in French.
+  await backend.sql(
+    `insert into business_setups (client_id, lang) values ($1, 'fr') on conflict (client_id) do update set lang = 'fr'`,
+    [firm],
+  )
+  expect((await remind()).body).toContain('Bonjour Ann &lt;b&gt;,')
+
   const page = await openPage(backend, `share.html?t=${linkTo('invoice 467')}`, { ...PHONE, locale: 'de-DE' })
   await page.getByRole('heading', { name: 'RECHNUNG' }).waitFor()
   await expect.poll(async () => (await readersOf('467'))[0]!.language).toBe('de')
-  const [{ email }] = (await readersOf('467')) as [{ email: string }]
-
-  const office = await workbench(backend, { as: 'owner' })
-  await office.evaluate(async (to) => {
-    await load('/src/shell/i18n/index.ts')
-    const { notifyEmail } = await load('/src/business/messages.ts')
-    const { reminderMail } = await load('/src/sales/invoices/messages.ts')
-    const invoice = { number: 'INV-7', customer_name: 'Ann <b>', amount: 80, due_on: '2020-01-05', status: 'unpaid' }
-    await notifyEmail(to, 'Payment reminder — Invoice INV-7', reminderMail(invoice, 'Acme'))
-  }, email)
-  const [mail] = await backend.sql(
-    'select subject, body from local.outbox where recipient = $1 order by id desc limit 1',
-    [email],
-  )
-  expect(mail!.subject).toBe('Zahlungserinnerung – Rechnung INV-7')
-  expect(mail!.body).toContain('Guten Tag Ann &lt;b&gt;,')
-  expect(mail!.body).toMatch(
-    /Die Rechnung <b>INV-7<\/b> über <b>\$80\.00<\/b> ist überfällig \(Fälligkeit: .*2020.*\)\./,
+  const mail = await remind()
+  expect(mail.subject).toBe('Zahlungserinnerung – Rechnung INV-7')
+  expect(mail.body).toContain('Guten Tag Ann &lt;b&gt;,')
+  expect(mail.body).toMatch(
+    /Die Rechnung <b>INV-7<\/b> über <b>\$1\.280,00<\/b> ist überfällig \(Fälligkeit: .*2020.*\)\./,
   )
 
   // What the office looks at says nothing about its customer.

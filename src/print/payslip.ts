@@ -1,6 +1,7 @@
+import { languageOf } from '../business/messages'
 import { deduction, payRef, whyVoid } from '../business/pay'
 import { nameOf } from '../business/people/names'
-import { fmtDate, fmtPeriod, money } from '../core/format'
+import { fmtDate, fmtPeriod, money, writeFor } from '../core/format'
 import { html, type Markup } from '../core/html'
 import type { Database } from '../core/tables'
 import { letterhead } from './letterhead'
@@ -23,27 +24,33 @@ export async function printPayslip(payment: WorkerPayment, worker: string, busin
   printDocument(`${name} — Pay stub`, body)
 }
 
-/** The same to be shown in the app, or mailed. */
+/** The same to be shown in the app, or mailed to an address. */
 export async function payslipDoc(
   payment: WorkerPayment,
   worker: string,
   business: string,
-  { mailed = false } = {},
+  { to = '' } = {},
 ): Promise<string> {
-  return (await payslip(payment, worker, business, mailed)).body.text
+  return (await payslip(payment, worker, business, to)).body.text
 }
 
-async function payslip(
-  payment: WorkerPayment,
-  worker: string,
-  business: string,
-  mailed = false,
-): Promise<{ name: string; body: Markup }> {
-  const [{ name, header }, recordedBy] = await Promise.all([letterhead(business), nameOf(payment.recorded_by)])
+async function payslip(payment: WorkerPayment, worker: string, business: string, to = '') {
+  const [{ name, header }, recordedBy, language] = await Promise.all([
+    letterhead(business),
+    nameOf(payment.recorded_by),
+    to && languageOf(to),
+  ])
+  const facts = writeFor(language, () => factsOf(payment, worker, recordedBy))
+  // A mail comes on the business's paper already.
+  if (to) return { name, body: html`<h2>Pay stub</h2>${facts}` }
+  const head = recordHead(header, `Pay stub · ${payRef(payment.id)}`, `Paid ${fmtDate(payment.paid_on)}`)
+  return { name, body: html`${head}${facts}${!whyVoid(payment) && signatureLines('Received by', name)}` }
+}
+
+function factsOf(payment: WorkerPayment, worker: string, recordedBy: string | null | undefined): Markup {
   const { id, amount, deducted, method, paid_on, period_start: start, period_end: end, note } = payment
-  const paid = fmtDate(paid_on)
   const why = whyVoid(payment)
-  const facts = factTable([
+  return factTable([
     ['Not valid', why && html`<b class="tot">${WHY_VOID[why]}</b>`],
     ['Reference', html`<code>${payRef(id)}</code>`],
     ['Paid to', theirs(worker)],
@@ -51,12 +58,8 @@ async function payslip(
     deducted ? deduction(deducted) : ['', ''],
     ['Method', method || '—'],
     ['Pay period', fmtPeriod(start, end)],
-    ['Date paid', paid],
+    ['Date paid', fmtDate(paid_on)],
     ['Recorded by', recordedBy && theirs(recordedBy)],
     ['Note', note && theirs(note)],
   ])
-  // A mail comes on the business's paper already.
-  if (mailed) return { name, body: html`<h2>Pay stub</h2>${facts}` }
-  const head = recordHead(header, `Pay stub · ${payRef(id)}`, `Paid ${paid}`)
-  return { name, body: html`${head}${facts}${!why && signatureLines('Received by', name)}` }
 }

@@ -1,6 +1,6 @@
 import { assessmentName, hazardName } from '../business/hazards'
 import { mapAddress } from '../core/device/position'
-import { fmtDate } from '../core/format'
+import { fixed, fmtDate } from '../core/format'
 import { html, type Markup } from '../core/html'
 import { letterhead } from './letterhead'
 import { printDocument } from './record'
@@ -132,7 +132,7 @@ export async function printIncidentRegister(register: IncidentRegister, business
     ['FLHA compliance today', percent(flhaPct)],
     ['Toolbox talk today', percent(talkPct)],
     ['Open incidents (30 days)', openInc ?? 0],
-    ['TRIR (12-mo est.)', trir == null ? '—' : Number(trir).toFixed(2)],
+    ['TRIR (12-mo est.)', trir == null ? '—' : fixed(Number(trir), 2)],
     ['Days since last recordable', daysSince ?? 'clean sheet'],
   ]
   const log = recordTable({

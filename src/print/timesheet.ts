@@ -1,6 +1,7 @@
 import { fmtHrs } from '../business/hours'
 import { currencySign, invMoney } from '../core/format'
 import { html } from '../core/html'
+import { amountIn } from '../core/money'
 import { letterhead } from './letterhead'
 import { printDocument } from './record'
 import { recordHead, signatureLines } from './record-parts'
@@ -32,5 +33,5 @@ export async function printTimesheet(rows: unknown[][], from: string, to: string
 
 /** A cell may hold its number as people read it, with a currency and grouped. */
 function numberIn(cell: unknown): number {
-  return Number(String(cell ?? '').replace(/[^\d.-]/g, '')) || 0
+  return amountIn(String(cell ?? '')) ?? 0
 }

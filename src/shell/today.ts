@@ -1,3 +1,4 @@
+import { dateFormat } from '../core/format'
 import { draw, html, type Markup } from '../core/html'
 import { WF } from '../core/namespace'
 import { $, showView } from '../core/page'
@@ -9,6 +10,7 @@ import { drawing, type IconName } from './icons'
 import { followLink, labelOf, markCurrent, offeredLink, offeredViews, sideMenu, viewLinks } from './side-menu'
 
 /** What the page's own views show already; the panel asks the backend nothing. */
+const days = dateFormat({ weekday: 'long', month: 'long', day: 'numeric' })
 const SOURCES = ['invoices-body', 'recent-invoices', 'clock-status', 'week-hours', 'tasks-list']
 
 /** What waits in a view of the console, beside invoices, clock and tasks. */
@@ -104,7 +106,7 @@ function render(place: HTMLElement): void {
     who: $('who-name')?.dataset.person ?? textOf('who-name'),
     actor: window.__auditActorName,
   })
-  const day = now.toLocaleDateString(undefined, { weekday: 'long', month: 'long', day: 'numeric' })
+  const day = days.format(now)
   const cards = [moneyCard(), waitingCard(), clockCard(), tasksCard(), quickCard()].filter((card) => card !== null)
   const pressed = [...place.querySelectorAll<HTMLElement>('a, button')].indexOf(document.activeElement as HTMLElement)
   draw(

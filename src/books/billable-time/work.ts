@@ -1,6 +1,6 @@
 import { fmtHrs } from '../../business/hours'
 import type { StoredLine } from '../../business/lines'
-import { money } from '../../core/format'
+import { money, writeFor } from '../../core/format'
 import { grouped } from '../../core/lists/grouped'
 import { cents, money2 } from '../../core/money'
 import type { Database } from '../../core/tables'
@@ -115,7 +115,7 @@ export function invoiceOf(labour: (Labour & { rate: number })[], materials: Mate
     ...labour.map(({ name, jobName, rate, time }) => {
       const hours = cents(time.hours)
       const whose = ['Labor — ', name, jobName && ` · ${jobName}`].filter(Boolean).join('')
-      const desc = `${whose} (${fmtHrs(hours)} h @ ${money(rate)}/hr)`
+      const desc = writeFor('en', () => `${whose} (${fmtHrs(hours)} h @ ${money(rate)}/hr)`)
       return { desc, qty: hours, rate, ...taxes, amount: worthOf(time, rate) }
     }),
     ...materials.map(({ vendor, category, price }) => {

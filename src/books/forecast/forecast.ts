@@ -1,5 +1,5 @@
 import { supa } from '../../core/client'
-import { money, readDate, today10 } from '../../core/format'
+import { dateFormat, money, readDate, today10 } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
@@ -15,7 +15,7 @@ declare module '../../core/namespace' {
 }
 
 const UNREAD = 'The forecast could not be loaded, so no figures are shown. Reload to try again.'
-const labels = new Intl.DateTimeFormat(undefined, { month: 'long', year: 'numeric' })
+const labels = dateFormat({ month: 'long', year: 'numeric' })
 
 /** The cash that the next months will bring, on the overview. */
 const card = view<Month[]>({

@@ -41,7 +41,7 @@ async function mail(invoice: Invoice, { customer_id, customer_name, subject }: T
   const { id, number, amount, due_on } = invoice
   const token = await ownToken('invoices', id).catch(() => null)
   if (!token) return " (created — but its link couldn't be made, so nothing was emailed; send it from Invoices)"
-  const letter = html`<p>Hi ${customer_name || 'there'},</p>
+  const letter = () => html`<p>Hi ${customer_name || 'there'},</p>
 <p>Please find your invoice <b>${number}</b>${subject && html` for <b>${subject}</b>`}.</p>
 <p>Amount due: <b>${money(amount)}</b>${due_on && ` · Due ${fmtDate(due_on)}`}.</p>
 <p><a href="${documentLink('invoice', token)}">View &amp; pay your invoice</a></p>

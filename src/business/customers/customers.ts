@@ -88,13 +88,6 @@ export async function emailOf(
   return (found && meansThem(found, created_at ?? null) && found.email) || ''
 }
 
-/** The language that whoever has this address or number read their last page in. */
-export async function languageOf(address: string): Promise<string | null> {
-  const known = supa.from('customers').select('language').not('language', 'is', null)
-  const named = address.includes('@') ? known.ilike('email', likeLiterally(address)) : known.eq('phone', address)
-  return (await named.limit(1)).data?.[0]?.language ?? null
-}
-
 /** So many customers at most in whose name, address or number a text is found. */
 export function findCustomers(business: string, text: string, most: number): Promise<Customer[]> {
   return customers.find(business, COLUMNS.split(', ') as (keyof Customer)[], { text, most })

@@ -1,5 +1,5 @@
 import { supa } from '../../core/client'
-import { money, today10 } from '../../core/format'
+import { dateFormat, money, today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
 import { $ } from '../../core/page'
@@ -50,8 +50,10 @@ function read(business: string): Promise<Summary> {
   return surely(() => supa.rpc('sales_and_expenses', { p_business: business, p_today: today10() }))
 }
 
+const monthNames = dateFormat({ month: 'short' })
+
 function labelOf(month: string): string {
-  return `${new Date(`${month}-01T00:00`).toLocaleDateString(undefined, { month: 'short' })} ${month.slice(2, 4)}`
+  return `${monthNames.format(new Date(`${month}-01T00:00`))} ${month.slice(2, 4)}`
 }
 
 function topExpenses({ categories, expenses }: Summary): Markup {

@@ -2,7 +2,7 @@ import { fmtHrs } from '../../business/hours'
 import { thisWeek } from '../../business/pay-period'
 import { readSettingsOf } from '../../business/read-settings'
 import { supa } from '../../core/client'
-import { currencySign, money, today10 } from '../../core/format'
+import { currencySign, dateFormat, locale, money, today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { publish } from '../../core/namespace'
 import { hasView } from '../../core/page'
@@ -105,13 +105,15 @@ function overtimeWatch(overtime: Figures['overtime']): Markup {
   </section>`
 }
 
+const monthNames = dateFormat({ month: 'short' })
+
 function trend(months: Figures['trend']): Markup {
   const top = Math.max(1, ...months.map(({ collected }) => collected))
   return html`<section class="panel">
     <header><h2>Cash collected — last 6 months</h2></header>
     <ol class="bars">${months.map(({ month, collected }) => {
       const height = Math.max(2, Math.round((collected / top) * 100))
-      const name = new Date(`${month}-01T00:00`).toLocaleDateString(undefined, { month: 'short' })
+      const name = monthNames.format(new Date(`${month}-01T00:00`))
       return html`<li><span>${collected !== 0 && short(collected)}</span><i style="--v:${height}%"></i><small>${name}</small></li>`
     })}</ol>
   </section>`
@@ -121,7 +123,7 @@ function trend(months: Figures['trend']): Markup {
 function short(amount: number): Markup {
   const text = money(amount)
   if (Math.abs(amount) < 1_000_000) return html`${text.slice(0, -3)}<span class="sr">${text.slice(-3)}</span>`
-  const millions = amount.toLocaleString(undefined, { notation: 'compact', maximumSignificantDigits: 3 })
+  const millions = amount.toLocaleString(locale(), { notation: 'compact', maximumSignificantDigits: 3 })
   return html`<span aria-hidden="true">${currencySign()}${millions}</span><span class="sr">${text}</span>`
 }
 

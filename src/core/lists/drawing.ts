@@ -1,4 +1,4 @@
-import { today10 } from '../format'
+import { today10, writeFor } from '../format'
 import { html, type Markup } from '../html'
 import { $ } from '../page'
 import { downloadCSV } from './csv'
@@ -81,7 +81,7 @@ export function drawing<Row extends { id: string }>(declared: Shown<Row>) {
     const named = told.map((column) => heads[shown().indexOf(column)] ?? column.head)
     downloadCSV(`${called.replaceAll(' ', '-')}-${today10()}.csv`, [
       named,
-      ...rows.map((record) => told.map(({ text }) => text!(record))),
+      ...writeFor('en', () => rows.map((record) => told.map(({ text }) => text!(record)))),
     ])
   }
 

@@ -1,3 +1,4 @@
+import { fmtCount } from '../format'
 import { makeButton } from '../label'
 
 /**
@@ -32,7 +33,7 @@ export function showPortion(body: HTMLElement, fresh = false): void {
     else if (counted) left--
   }
   portion.more.hidden = waiting === 0
-  portion.more.textContent = `Show more (${waiting.toLocaleString()} left)`
+  portion.more.textContent = `Show more (${fmtCount(waiting)} left)`
   body.dispatchEvent(new Event('narrowed'))
 }
 

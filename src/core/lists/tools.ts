@@ -1,4 +1,5 @@
 import { busy } from '../busy'
+import { fmtCount } from '../format'
 import { draw, html, type Markup } from '../html'
 import { makeButton, pictured } from '../label'
 import { $ } from '../page'
@@ -105,7 +106,7 @@ export function mountTools<Row>(
 
   function button({ name, label, states = [name] }: Chip, counts: Record<string, number>): Markup {
     const count = states.reduce((sum, state) => sum + (counts[state] ?? 0), 0)
-    return html`<button type="button" data-filter="${name}" aria-pressed="${name === chosen}">${signed(label)}${count > 0 && ` (${count.toLocaleString()})`}</button>`
+    return html`<button type="button" data-filter="${name}" aria-pressed="${name === chosen}">${signed(label)}${count > 0 && ` (${fmtCount(count)})`}</button>`
   }
 
   drawChips({}, false)

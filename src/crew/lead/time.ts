@@ -6,7 +6,7 @@ import { correctShift } from '../../business/time-card'
 import { mapAddress } from '../../core/device/position'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { fmtDate } from '../../core/format'
+import { fixed, fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { heldTable } from '../../core/lists/held'
@@ -132,7 +132,7 @@ async function approve(id: string): Promise<void> {
   const shift = shown.shifts.find((one) => one.id === id)
   if (!shift) return
   const hours = hoursSoFar(shift, crew.lunchCfg)
-  const title = `This shift is ${hours.toFixed(1)} h — longer than a normal work day. Approve anyway?`
+  const title = `This shift is ${fixed(hours, 1)} h — longer than a normal work day. Approve anyway?`
   const note = `${nameOf(shift)} · ${workDate(shift.clock_in, crew.lunchCfg)}`
   if (hours > LONG_SHIFT && !(await openDialog({ title, note, okText: 'Continue' }))) return
   const sure = await mayApprove(shift, nameOf(shift), crew.lunchCfg).catch(({ message }) => {

@@ -1,6 +1,7 @@
 import { workDate, workTime } from '../../business/calendar'
 import { fmtHrs, hoursSoFar } from '../../business/hours'
 import { mapAddress } from '../../core/device/position'
+import { writeFor } from '../../core/format'
 import { downloadCSV } from '../../core/lists/csv'
 import { toast } from '../../core/toast'
 import { crew } from '../context'
@@ -12,7 +13,7 @@ const HEADS = ['Date', 'In', 'Out', 'Hours', 'Job', 'Cost code', 'Status', 'Cloc
 
 export function exportPeriod(): void {
   const shifts = countedInPeriod()
-  if (shifts.length) downloadCSV('my-timesheet.csv', [HEADS, ...shifts.map(line)])
+  if (shifts.length) downloadCSV('my-timesheet.csv', [HEADS, ...writeFor('en', () => shifts.map(line))])
   else toast('No shifts in this period.')
 }
 

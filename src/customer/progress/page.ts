@@ -1,4 +1,4 @@
-import { readDate } from '../../core/format'
+import { dateFormat, readDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { content, openLink, showNotice } from '../link'
 import { STAGES, standOf } from './progress'
@@ -55,7 +55,7 @@ function projectView(project: Project): Markup {
     <footer>Live project status · Powered by Wrenfold</footer>`
 }
 
-const days = new Intl.DateTimeFormat(undefined, { weekday: 'short', month: 'short', day: 'numeric' })
+const days = dateFormat({ weekday: 'short', month: 'short', day: 'numeric' })
 
 function updateView({ date, weather, work_done }: Update): Markup {
   const day = readDate(date)

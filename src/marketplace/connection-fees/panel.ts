@@ -3,7 +3,7 @@ import { managesBusiness } from '../../business/managing'
 import type { SettingsRow } from '../../business/settings'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
-import { fmtDate } from '../../core/format'
+import { fixed, fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { publish } from '../../core/namespace'
 import { $, say } from '../../core/page'
@@ -81,7 +81,7 @@ function tilesOf({ introductions, jobs, paid, fees }: Sums): Markup[] {
     ['Became jobs', jobs],
     ['Paid through Wrenfold', dollars(paid)],
     ['Connection fees', dollars(fees)],
-    ['Return', fees > 0 ? `${(paid / fees).toFixed(1)}×` : '—'],
+    ['Return', fees > 0 ? `${fixed(paid / fees, 1)}×` : '—'],
   ]
   return tiles.map(([name, value]) => html`<div class="tile"><span>${name}</span><b>${value}</b></div>`)
 }

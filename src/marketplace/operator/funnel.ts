@@ -1,4 +1,5 @@
 import { supa } from '../../core/client'
+import { fixed } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { $ } from '../../core/page'
 import { view } from '../../core/view'
@@ -56,7 +57,7 @@ function stepsOf(all: Overview): Tile[] {
   return [
     ['Jobs posted', jobs, `${all.jobs_30d} in 30 d · ${all.jobs_open} open`],
     ['Jobs with interest', all.jobs_with_interest, `${percent(all.jobs_with_interest, jobs)} of posts`],
-    ['Interest shown', interests, jobs > 0 && `${(interests / jobs).toFixed(1)} per job`],
+    ['Interest shown', interests, jobs > 0 && `${fixed(interests / jobs, 1)} per job`],
     ['Connections', connections, `shortlist rate ${percent(connections, interests)}`],
     ['Quoted', all.quoted, `${percent(all.quoted, connections)} of connections`],
     ['Hired', hires, `hire rate ${percent(hires, connections)}`],

@@ -2,7 +2,7 @@ import { fmtHrs, geoBadge, hrs } from '../../business/hours'
 import { supa } from '../../core/client'
 import { textIn } from '../../core/controls'
 import { mapLink } from '../../core/device/position'
-import { fmtDate, fmtTime } from '../../core/format'
+import { fmtDate, fmtTime, writeFor } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { downloadCSV } from '../../core/lists/csv'
 import { $ } from '../../core/page'
@@ -84,16 +84,18 @@ function save(shifts: Shift[]): void {
     toast('Nothing to export.')
     return
   }
-  const lines = shifts.map((shift) => [
-    shift.worker_name || 'Worker',
-    shift.client ?? '',
-    fmtDate(shift.clock_in),
-    fmtTime(shift.clock_in),
-    shift.clock_out ? fmtTime(shift.clock_out) : '',
-    fmtHrs(hoursOf(shift)),
-    shift.job ?? '',
-    shift.in_lat ?? '',
-    shift.in_lng ?? '',
-  ])
+  const lines = writeFor('en', () =>
+    shifts.map((shift) => [
+      shift.worker_name || 'Worker',
+      shift.client ?? '',
+      fmtDate(shift.clock_in),
+      fmtTime(shift.clock_in),
+      shift.clock_out ? fmtTime(shift.clock_out) : '',
+      fmtHrs(hoursOf(shift)),
+      shift.job ?? '',
+      shift.in_lat ?? '',
+      shift.in_lng ?? '',
+    ]),
+  )
   downloadCSV('wrenfold-all-activity.csv', [HEADS, ...lines])
 }

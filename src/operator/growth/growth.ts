@@ -1,6 +1,6 @@
 import { type Configuration, supa } from '../../core/client'
 import { explain } from '../../core/failure'
-import { fmtDate, fmtTime } from '../../core/format'
+import { dateFormat, fmtDate, fmtTime } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import { view } from '../../core/view'
@@ -95,11 +95,13 @@ function drawTiles({ months, trailing12, basis }: Growth): void {
   )
 }
 
+const months = dateFormat({ month: 'short', year: 'numeric' })
+
 /** "2026-09" as people say it: Sep 2026. */
 function monthName(month: string): string {
   const [, year, number] = /^(\d{4})-(\d\d)$/.exec(month) ?? []
   if (!year) return month
-  return new Date(Number(year), Number(number) - 1).toLocaleDateString(undefined, { month: 'short', year: 'numeric' })
+  return months.format(new Date(Number(year), Number(number) - 1))
 }
 
 function drawMonths({ months, basis, generated_at }: Growth): void {

@@ -1,12 +1,12 @@
 import { workDate } from '../../business/calendar'
 import { emailOf } from '../../business/customers/customers'
 import { fmtHrs, hrs } from '../../business/hours'
-import { notifyEmail } from '../../business/messages'
+import { languageOf, notifyEmail } from '../../business/messages'
 import { isAccepted } from '../../business/pay'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { today10 } from '../../core/format'
+import { today10, writeFor } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { pageAll } from '../../core/reading'
 import { toast } from '../../core/toast'
@@ -25,44 +25,46 @@ export interface ClientUpdate {
   jobName: string
 }
 
-/** What happened on a project within the last seven days, for its client. */
+/** What happened on a project within the last seven days, for its client: on paper, or mailed to an address. */
 export async function clientUpdate(
   job: string,
   name: string | null | undefined,
   business: string,
-  { mailed = false } = {},
+  { to = '' } = {},
 ): Promise<ClientUpdate> {
   const now = new Date()
   const start = new Date(now)
   start.setDate(start.getDate() - 7)
-  const [{ name: biz, header, settings }, project, logs, shifts] = await Promise.all([
+  const [{ name: biz, header, settings }, project, logs, shifts, language] = await Promise.all([
     letterhead(business),
     readProject(job),
     readLogs(job, today10(start)),
     readShifts(job, business, start),
+    to && languageOf(to),
   ])
   const { work, photos: paths, notes } = weekOf(logs)
-  const photos = await signedPhotos(paths, mailed ? PHOTOS_OF_MAILS : undefined)
+  const photos = await signedPhotos(paths, to ? PHOTOS_OF_MAILS : undefined)
   const { progress, phase, customer_name } = project
   const jobName = name || project.name || 'Project'
   const done = Math.min(100, Math.max(0, Number(progress) || 0))
   const hours = shifts.filter(isAccepted).reduce((sum, { clock_in, clock_out }) => sum + hrs(clock_in, clock_out), 0)
+  const week = [start, now].map((day) => writeFor(language, () => workDate(day, settings)))
   const facts = [
     ['Progress', html`${bar(done)}<b>${done}%</b>${phase && ` · Phase ${phase}`}`],
-    ['Hours on site this week', `${fmtHrs(hours)} h`],
+    ['Hours on site this week', `${writeFor(language, () => fmtHrs(hours))} h`],
     ['Notes', notes.join(' · ')],
   ]
   // A mail comes on the business's paper already.
   const body = html`<div class="hdr">
-      <div>${!mailed && header}<div class="muted">Weekly project update</div></div>
-      <div class="muted r" data-no-tr>${jobName}<br>${workDate(start, settings)} – ${workDate(now, settings)}</div>
+      <div>${!to && header}<div class="muted">Weekly project update</div></div>
+      <div class="muted r" data-no-tr>${jobName}<br>${week.join(' – ')}</div>
     </div>
     ${customer_name && html`<p class="muted">Prepared for <span data-no-tr>${customer_name}</span></p>`}
     <table style="border-collapse:collapse"><tbody>${facts.map(([label, value]) => value && fact(label as string, value))}</tbody></table>
     ${heading('Work completed this week')}
     ${work.length ? html`<ul>${work.map((line) => html`<li>${line}</li>`)}</ul>` : html`<p class="muted">No daily logs filed this week.</p>`}
     ${photos.length > 0 && html`${heading('Site photos')}<p>${photos.map((photo) => html`<img src="${photo}" alt="Site photo" style="max-width:100%;max-height:220px;margin:0 8px 8px 0"> `)}</p>`}
-    ${signatureLines(html`Questions? Contact <span data-no-tr>${biz}</span>`, `Update sent ${workDate(now, settings)}`)}`
+    ${signatureLines(html`Questions? Contact <span data-no-tr>${biz}</span>`, `Update sent ${week[1]}`)}`
   return { biz, html: body.text, body, customer: customer_name ?? '', jobName }
 }
 
@@ -107,7 +109,7 @@ export async function emailClientUpdate(job: string, name: string | null | undef
   })
   const address = entered?.email.trim()
   if (!address) return
-  const update = await clientUpdate(job, name, business, { mailed: true }).catch(tellUnread)
+  const update = await clientUpdate(job, name, business, { to: address }).catch(tellUnread)
   if (!update) return
   const subject = `${update.biz} — Weekly update: ${update.jobName}`
   const { ok, error } = await notifyEmail(address, subject, update.html)

@@ -1,8 +1,9 @@
 import { logAudit } from '../../business/audit'
 import { emailOf } from '../../business/customers/customers'
-import { notifyEmail } from '../../business/messages'
+import { languageOf, notifyEmail } from '../../business/messages'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
+import { fixed, writeFor } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 import type { Database } from '../../core/tables'
@@ -40,7 +41,7 @@ export async function emailJobReport(job: Job, owner = job.employer): Promise<bo
   )
   if (address === '') toast("No email on the client's file — add one on the customer, then try again.")
   if (!address) return false
-  const { label, whom, body } = await jobReport(job, owner, PHOTOS_OF_MAILS)
+  const { label, whom, body } = await jobReport(job, owner, address)
   const { ok, error } = await notifyEmail(address, `${label} — ${whom}`, body)
   if (!ok) {
     toast(`Couldn't send: ${error || 'email not configured'}`)
@@ -51,9 +52,9 @@ export async function emailJobReport(job: Job, owner = job.employer): Promise<bo
   return true
 }
 
-/** What a customer gets of one visit to a job. */
-async function jobReport(job: Job, owner: string | null | undefined, photosFor?: number) {
-  const [{ name, settings }, attendant, photos, { km }, days] = await Promise.all([
+/** What a customer gets of one visit to a job, on paper or mailed to an address. */
+async function jobReport(job: Job, owner: string | null | undefined, to = '') {
+  const [{ name, settings }, attendant, photos, { km }, days, language] = await Promise.all([
     letterhead(owner).catch(() => ({ name: '', settings: {} as Letterhead['settings'] })),
     attendantOf(job),
     photosOf(
@@ -61,11 +62,13 @@ async function jobReport(job: Job, owner: string | null | undefined, photosFor?:
         [job.photo_before, 'Before'],
         [job.photo_after, 'After'],
       ],
-      photosFor,
+      to ? PHOTOS_OF_MAILS : undefined,
     ),
     travelOf(job),
     earlierDays(job),
+    to && languageOf(to),
   ])
+  const at = (time: string | null | undefined) => writeFor(language, () => moment(time, settings))
   const label = WF._termText?.('Daily report') ?? 'Service report'
   const showsTravel = settings.report_show_travel ?? WF._packShowsTravel?.()
   const { arrival_notes, notes, materials, followup, followup_note } = reportOf(job)
@@ -75,11 +78,11 @@ async function jobReport(job: Job, owner: string | null | undefined, photosFor?:
     ['Customer', job.customer_name || '—'],
     ['Address', job.address || '—'],
     ['Visit', job.name || '—'],
-    ['Travel', showsTravel && km > 0 && kilometres(km)],
-    ['Agreed with client', moment(client_confirmed_at, settings)],
-    ['En route', moment(en_route_at, settings)],
-    ['Arrived', moment(arrived_at, settings)],
-    ['Completed', moment(work_done_at, settings)],
+    ['Travel', showsTravel && km > 0 && writeFor(language, () => kilometres(km))],
+    ['Agreed with client', at(client_confirmed_at)],
+    ['En route', at(en_route_at)],
+    ['Arrived', at(arrived_at)],
+    ['Completed', at(work_done_at)],
     ['Time on site', timeBetween(arrived_at, work_done_at, [' h', ' min'])],
     ['Attended by', attendant],
     ['Materials / extras', materials],
@@ -91,7 +94,7 @@ async function jobReport(job: Job, owner: string | null | undefined, photosFor?:
     ${told('Condition on arrival', arrival_notes)}${told('Work performed', notes)}
     ${followup && html`<p style="margin:20px 0;padding:10px 14px;border:2px solid #b45309;border-radius:6px"><b>⚠ Follow-up needed</b>${followup_note && `: ${followup_note}`}</p>`}
     ${photos.length > 0 && html`<div style="margin-top:20px">${photos}</div>`}
-    ${days.map((day) => told(moment(day.work_done_at, settings) || 'Earlier', doneOn(day)))}`
+    ${days.map((day) => told(at(day.work_done_at) || 'Earlier', doneOn(day)))}`
   return { label, whom: job.customer_name || job.name || '', body }
 }
 
@@ -113,7 +116,7 @@ const row = (label: string, value: unknown): Markup =>
 const told = (heading: string, text: string | undefined) =>
   text && html`<h2 style="margin:20px 0 6px;font-size:1rem">${heading}</h2><p>${written(text)}</p>`
 
-export const kilometres = (km: number) => `${Math.round(km * 10) / 10} km`
+export const kilometres = (km: number) => `${fixed(km, 1).replace(/\D0$/, '')} km`
 
 /** The drives logged on the job, as far as this person may see them. */
 export async function travelOf({ id }: Job) {

@@ -1,8 +1,9 @@
-import { workDate, workTime } from '../../business/calendar'
+import { type Place, workDate, workTime } from '../../business/calendar'
+import { languageOf } from '../../business/messages'
 import { dayOfVisit } from '../../business/visits/planned'
 import { mapLink } from '../../core/device/position'
-import { fmtDate, money } from '../../core/format'
-import { html } from '../../core/html'
+import { fmtDate, money, writeFor } from '../../core/format'
+import { html, type Markup } from '../../core/html'
 import { letterhead } from '../letterhead'
 import { PHOTOS_OF_MAILS, printDocument } from '../record'
 import { factTable, recordHead, type SeenOf, signatureLines, written } from '../record-parts'
@@ -20,26 +21,15 @@ export async function printServiceVisit(visit: Visit, schedule?: Schedule): Prom
 }
 
 /** What a customer, or the family, gets of one visit of a recurring service. */
-export async function serviceVisit(visit: Visit, schedule?: Schedule, { email = false } = {}) {
-  const { started_at: start, completed_at: end, price, lat, lng } = visit
-  const photosFor = email ? PHOTOS_OF_MAILS : undefined
-  const [{ name: biz, header, settings }, before, after] = await Promise.all([
+export async function serviceVisit(visit: Visit, schedule?: Schedule, { to = '' } = {}) {
+  const photosFor = to ? PHOTOS_OF_MAILS : undefined
+  const [{ name: biz, header, settings }, before, after, language] = await Promise.all([
     letterhead(visit.employer || schedule?.employer),
     photosOf([[visit.photo_before, 'Before']], photosFor),
     photosOf([[visit.photo, 'After']], photosFor),
+    to && languageOf(to),
   ])
-  const onSite = [[start, end].flatMap((at) => (at ? workTime(at, settings) : [])).join(' – '), timeBetween(start, end)]
-  const facts = factTable([
-    ['Service', html`<b>${schedule?.title || 'Service visit'}</b>`],
-    ['Customer', schedule?.customer_name],
-    ['Address', schedule?.address],
-    ['Date', dayOfVisit(visit) ? fmtDate(dayOfVisit(visit)) : workDate(end, settings)],
-    ['Status', visit.status === 'done' ? '✅ Completed' : visit.status],
-    ['On site', start && onSite.filter(Boolean).join(' · ')],
-    ['Price', price != null && money(price)],
-    ['Location proof', lat != null && lng != null && mapLink(lat, lng)],
-    ['Work done', written(visit.notes)],
-  ])
+  const facts = writeFor(language, () => factsOf(visit, schedule, settings))
   const steps: Step[] = Array.isArray(visit.checklist) ? visit.checklist : []
   const done = steps.filter(({ d }) => d).length
   const checklist =
@@ -49,15 +39,32 @@ export async function serviceVisit(visit: Visit, schedule?: Schedule, { email = 
   const shown = [...before, ...after]
   const heading = before.length ? (after.length ? 'Before → after' : 'Before') : 'Completed photo'
   // A mail comes on the business's paper already.
-  const body = html`${email ? html`<h2>Service visit record</h2>` : recordHead(header, 'Service visit record')}${facts}${checklist}
-    ${shown.length > 0 && html`<h2>${heading}</h2><div>${shown}</div>`}${!email && signatureLines('Customer signature', biz)}`
+  const body = html`${to ? html`<h2>Service visit record</h2>` : recordHead(header, 'Service visit record')}${facts}${checklist}
+    ${shown.length > 0 && html`<h2>${heading}</h2><div>${shown}</div>`}${!to && signatureLines('Customer signature', biz)}`
   return { title: `${biz} — Service visit ${fmtDate(dayOfVisit(visit))}`, html: body.text, body, biz }
 }
 
-/** The same as a mail, which its caller sends. */
-export async function serviceVisitMail(visit: Visit, schedule?: Schedule): Promise<{ subject: string; html: string }> {
-  const { html: record, biz } = await serviceVisit(visit, schedule, { email: true })
-  const date = fmtDate(dayOfVisit(visit) || visit.completed_at)
+function factsOf(visit: Visit, schedule: Schedule | undefined, place: Place): Markup {
+  const { started_at: start, completed_at: end, price, lat, lng } = visit
+  const onSite = [[start, end].flatMap((at) => (at ? workTime(at, place) : [])).join(' – '), timeBetween(start, end)]
+  return factTable([
+    ['Service', html`<b>${schedule?.title || 'Service visit'}</b>`],
+    ['Customer', schedule?.customer_name],
+    ['Address', schedule?.address],
+    ['Date', dayOfVisit(visit) ? fmtDate(dayOfVisit(visit)) : workDate(end, place)],
+    ['Status', visit.status === 'done' ? '✅ Completed' : visit.status],
+    ['On site', start && onSite.filter(Boolean).join(' · ')],
+    ['Price', price != null && money(price)],
+    ['Location proof', lat != null && lng != null && mapLink(lat, lng)],
+    ['Work done', written(visit.notes)],
+  ])
+}
+
+/** The same as a mail to an address, which its caller sends. */
+export async function serviceVisitMail(visit: Visit, schedule: Schedule | undefined, to: string) {
+  const { html: record, biz } = await serviceVisit(visit, schedule, { to })
+  const subject = () =>
+    `Your service visit — ${schedule?.title || 'visit'} on ${fmtDate(dayOfVisit(visit) || visit.completed_at)}`
   const end = html`<p class="muted">Sent by ${biz} via Wrenfold Book. Reply to this email to reach us.</p>`
-  return { subject: `Your service visit — ${schedule?.title || 'visit'} on ${date}`, html: `${record}${end}` }
+  return { subject, html: `${record}${end}` }
 }

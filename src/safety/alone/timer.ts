@@ -1,3 +1,4 @@
+import { dateFormat } from '../../core/format'
 import type { Database } from '../../core/tables'
 
 export type Timer = Database['public']['Tables']['safety_checkins']['Row']
@@ -8,8 +9,8 @@ export function minutesLeft({ due_at }: Pick<Timer, 'due_at'>, now = Date.now())
   return Math.round((Date.parse(due_at) - now) / 60_000) || 0
 }
 
-const moments = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
-const clock = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' })
+const moments = dateFormat({ dateStyle: 'medium', timeStyle: 'short' })
+const clock = dateFormat({ hour: '2-digit', minute: '2-digit' })
 
 export const moment = (at: string | null) => (at ? moments.format(new Date(at)) : '')
 export const clockTime = (at: string | null) => (at ? clock.format(new Date(at)) : '')

@@ -1,5 +1,5 @@
 import { supa } from '../../core/client'
-import { today10 } from '../../core/format'
+import { fixed, today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
 import { $ } from '../../core/page'
@@ -146,7 +146,7 @@ function drawFigures({ firm, compliance, entries, incomplete, rate }: Hub): void
     ['Toolbox talk today', percent(talkPct), (talkPct ?? 0) >= 100],
     ['Active exposures', exposures ?? '—', exposures === 0],
     ['Open incidents (30d)', open ?? '—', open === 0],
-    ['TRIR (12-mo est.)', rate === null ? '—' : rate.toFixed(2), rate !== null && rate < 3],
+    ['TRIR (12-mo est.)', rate === null ? '—' : fixed(rate, 2), rate !== null && rate < 3],
   ]
   const cards = $('safety-kpis')!
   cards.ariaBusy = null

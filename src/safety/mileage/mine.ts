@@ -2,7 +2,7 @@ import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { fmtDate, money, today10 } from '../../core/format'
+import { fixed, fmtDate, money, today10 } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { hasSent } from '../../core/has-sent'
 import { draw, html, type Markup } from '../../core/html'
@@ -38,7 +38,7 @@ const mileage = view<Drive[]>({
   draw(all) {
     const km = all.reduce((sum, drive) => sum + drive.km, 0)
     const owed = all.reduce((sum, { amount, reimbursed_at }) => sum + (reimbursed_at ? 0 : (amount ?? 0)), 0)
-    const sum = html`<b>${km.toFixed(1)} km</b> this month${owed > 0 && ` · ${money(owed)} owed to you`}`
+    const sum = html`<b>${fixed(km, 1)} km</b> this month${owed > 0 && ` · ${money(owed)} owed to you`}`
     draw($('fx-mi-sum'), all.length ? sum : html``)
     const none = html`<li><div>No drives logged this month.</div></li>`
     draw($('fx-mi-list'), all.length ? html`${all.slice(0, SHOWN).map(row)}` : none)
@@ -48,7 +48,7 @@ const mileage = view<Drive[]>({
   respond: {
     async remove(id, all) {
       const drive = all.find((one) => one.id === id)!
-      const note = `${wayOf(drive)} · ${fmtDate(drive.log_date)} · ${drive.km.toFixed(1)} km`
+      const note = `${wayOf(drive)} · ${fmtDate(drive.log_date)} · ${fixed(drive.km, 1)} km`
       if (!(await openDialog({ title: 'Delete this drive?', note, okText: 'Delete', danger: true }))) return
       await hasChanged(supa.from('mileage_logs').delete().eq('id', id).select('id'))
       await mileage.load()
@@ -64,7 +64,7 @@ function row(drive: Drive): Markup {
   const { id, log_date, purpose, km, reimbursed_at } = drive
   const way = wayOf(drive)
   return html`<li data-id="${id}"><div><b>${way}</b><small>${fmtDate(log_date)}${purpose && ` · ${purpose}`}</small></div>
-    <b class="amount">${km.toFixed(1)} km</b>
+    <b class="amount">${fixed(km, 1)} km</b>
     ${
       reimbursed_at
         ? html`<span class="pill paid">paid back</span>`

@@ -3,7 +3,7 @@ import { namesOf } from '../../business/people/names'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { fmtDate, money, today10 } from '../../core/format'
+import { fixed, fmtDate, money, today10 } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { type Cell, csvText, downloadCSV } from '../../core/lists/csv'
 import { $ } from '../../core/page'
@@ -97,7 +97,7 @@ async function readJobs(drives: Drive[]): Promise<Claims['jobs']> {
 }
 
 function owed({ worker, name, km, amount }: Claims['owing'][number]): Markup {
-  return html`<li data-id="${worker}"><div><b data-no-tr>${name}</b><small>${km.toFixed(1)} km · ${money(amount)} owed</small></div>
+  return html`<li data-id="${worker}"><div><b data-no-tr>${name}</b><small>${fixed(km, 1)} km · ${money(amount)} owed</small></div>
     <button type="button" class="mini" data-do="settle" aria-label="Mark reimbursed: ${name}">Mark reimbursed</button></li>`
 }
 
@@ -115,7 +115,7 @@ function row(drive: Drive, { jobs, names }: Claims): Markup {
     <td class="ac-title"><b data-no-tr>${names.get(worker) ?? 'Worker'}</b></td>
     <td class="ac-off">${job ? html`<b>${job.visit_no || 'visit'}</b><small>${job.name}</small>` : purpose || '—'}</td>
     <td class="ac-lead"><div>${from_label || '—'} → ${to_label || '—'}</div></td>
-    <td class="num" data-label="km">${km.toFixed(1)}</td>
+    <td class="num" data-label="km">${fixed(km, 1)}</td>
     <td class="num" data-label="Value">${amount == null ? '—' : money(amount)}</td>
     <td>${reimbursed_at ? html`<span class="pill paid">reimbursed</span>` : html`<span class="pill unpaid">owed</span>`}</td></tr>`
 }
@@ -123,7 +123,7 @@ function row(drive: Drive, { jobs, names }: Claims): Markup {
 async function settle({ worker, name, km: owedFor, amount: owing }: Claims['owing'][number]): Promise<void> {
   const confirmed = await openDialog({
     title: `Mark ${name}'s outstanding drives as reimbursed?`,
-    note: `${owedFor.toFixed(1)} km · ${money(owing)}\nThis records that you've paid the mileage back — it doesn't create a payment.`,
+    note: `${fixed(owedFor, 1)} km · ${money(owing)}\nThis records that you've paid the mileage back — it doesn't create a payment.`,
     okText: 'Continue',
   })
   if (!confirmed) return

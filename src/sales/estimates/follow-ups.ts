@@ -35,11 +35,8 @@ async function send(estimate: WholeEstimate, email: string, business?: string): 
   const token = await ownToken('estimates', estimate.id).catch(() => null)
   if (!token)
     return { ok: false, error: "the customer's link could not be saved. Check your connection, then try again." }
-  const message = followUpMail(
-    estimate,
-    documentLink('estimate', token),
-    business ?? (await businessName(estimate.owner)),
-  )
+  const sender = business ?? (await businessName(estimate.owner))
+  const message = () => followUpMail(estimate, documentLink('estimate', token), sender)
   const result = await notifyEmail(email, `Following up on your estimate ${estimate.number ?? ''}`, message)
   if (result.ok) await supa.from('estimates').update({ sent_at: new Date().toISOString() }).eq('id', estimate.id)
   return result

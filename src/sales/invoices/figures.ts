@@ -1,5 +1,5 @@
 import { donut } from '../../business/donut'
-import { money } from '../../core/format'
+import { fmtCount, money } from '../../core/format'
 import { $ } from '../../core/page'
 import type { Sum, Sums } from './sums'
 
@@ -14,7 +14,7 @@ export function showFigures({ count, collected, unpaid, overdue, paid_this_month
   show('open-count', open)
   show('inv-owed', owed)
   show('inv-open', open)
-  show('inv-open-note', `${unpaid.count.toLocaleString()} not due yet`)
+  show('inv-open-note', `${fmtCount(unpaid.count)} not due yet`)
   show('inv-late', money(overdue.total))
   show('inv-late-note', counted(overdue))
   show('inv-month', money(paid_this_month.total))
@@ -45,7 +45,7 @@ export function showNoFigures(): void {
 }
 
 function counted({ count }: Sum): string {
-  return `${count.toLocaleString()} ${count === 1 ? 'invoice' : 'invoices'}`
+  return `${fmtCount(count)} ${count === 1 ? 'invoice' : 'invoices'}`
 }
 
 function show(id: string, text: string | number): void {

@@ -35,7 +35,8 @@ async function askEmail(invoice: Invoice): Promise<string> {
 /** `business` spares a batch reading its name each time. */
 async function sendInvReminder(invoice: WholeInvoice, email: string, business?: string): Promise<SendResult> {
   if (!email) return { ok: false, error: 'no email on file' }
-  const message = reminderMail(invoice, business ?? (await businessName(invoice.owner)))
+  const sender = business ?? (await businessName(invoice.owner))
+  const message = () => reminderMail(invoice, sender)
   const result = await notifyEmail(email, `Payment reminder — Invoice ${invoice.number ?? ''}`, message)
   if (result.ok) {
     const reminded_at = new Date().toISOString()

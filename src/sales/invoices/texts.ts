@@ -107,9 +107,9 @@ async function consentingPhone({ customer_id }: WholeInvoice): Promise<string> {
   return data?.sms_consent === true ? (data.phone?.trim() ?? '') : ''
 }
 
-async function message(invoice: WholeInvoice, mode: TextMode): Promise<string> {
+async function message(invoice: WholeInvoice, mode: TextMode) {
   const [link, business] = await Promise.all([invoiceLink(invoice), businessName(invoice.owner)])
-  return textMessage(mode, invoice, { business, link })
+  return () => textMessage(mode, invoice, { business, link })
 }
 
 /** Leaves the invoice alone when it has moved on meanwhile, and answers whether it did change. */

@@ -1,4 +1,4 @@
-import { money, today10 } from '../../core/format'
+import { locale, money, today10 } from '../../core/format'
 import { html } from '../../core/html'
 import { downloadCSV } from '../../core/lists/csv'
 import { run } from '../../shell/areas'
@@ -54,7 +54,7 @@ export async function printRegister(business: string, data: Register): Promise<v
   )
   const worth = assets.reduce((sum, { purchase_cost }) => sum + (purchase_cost ?? 0), 0)
   const body = html`<div class="hdr"><div><h1 data-no-tr>${name}</h1><p class="muted">Equipment &amp; tool register</p></div>
-      <div class="r"><b>${assets.length} asset${assets.length !== 1 && 's'}</b><br>Printed ${new Date().toLocaleDateString()}</div></div>
+      <div class="r"><b>${assets.length} asset${assets.length !== 1 && 's'}</b><br>Printed ${new Date().toLocaleDateString(locale())}</div></div>
     <table><thead><tr><th>Asset</th><th>Category</th><th>Status</th><th>Location</th><th>Next service</th><th class="r">Cost</th></tr></thead>
       <tbody>${rows.length ? rows : html`<tr><td colspan="6">No equipment on the register.</td></tr>`}</tbody>
       <tfoot><tr><th colspan="5">Total purchase value</th><th class="r">${money(worth)}</th></tr></tfoot></table>`

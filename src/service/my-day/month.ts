@@ -1,6 +1,6 @@
 import { fmtClock } from '../../business/hours'
 import { supa } from '../../core/client'
-import { fmtDate, readDate } from '../../core/format'
+import { dateFormat, fmtDate, readDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $ } from '../../core/page'
@@ -77,9 +77,11 @@ async function readRecurring(): Promise<Recurring> {
 
 const WEEK = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun']
 
+const months = dateFormat({ month: 'long', year: 'numeric' })
+
 function calendar(days: Day[], unread?: true): Markup {
   const first = days[0]!.date
-  const name = readDate(first)!.toLocaleDateString(undefined, { month: 'long', year: 'numeric' })
+  const name = months.format(readDate(first)!)
   return html`<header><button type="button" class="btn quiet icon-only" data-do="back" aria-label="Previous month">‹</button>
       <h2>${name}</h2><button type="button" class="btn quiet icon-only" data-do="on" aria-label="Next month">›</button></header>
     ${unread && html`<p class="msg warn">Your recurring visits could not be loaded, so only your jobs are shown.</p>`}

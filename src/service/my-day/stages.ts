@@ -2,6 +2,7 @@ import { supa } from '../../core/client'
 import { getLoc } from '../../core/device/position'
 import { openDialog } from '../../core/dialog'
 import { explain, isConnectionLost } from '../../core/failure'
+import { fixed } from '../../core/format'
 import { forget, keep, recallData } from '../../core/memory'
 import { WF } from '../../core/namespace'
 import { pause } from '../../core/pause'
@@ -91,13 +92,13 @@ async function logDrive(job: Job): Promise<void> {
   try {
     const route = await routeTo(job, begun)
     if (!route || route.km <= SHORTEST_DRIVE) return
-    const km = route.km.toFixed(1)
+    const km = Number(route.km.toFixed(1))
     const sure = await openDialog({
-      title: `Log this drive? ${km} km to ${job.name || 'site'}`,
+      title: `Log this drive? ${fixed(km, 1)} km to ${job.name || 'site'}`,
       note: "It goes on your mileage list AND on this visit's record.",
       okText: 'Continue',
     })
-    if (sure) await log(job, Number(km))
+    if (sure) await log(job, km)
   } finally {
     forget(driveKey(job.id))
   }

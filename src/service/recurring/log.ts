@@ -94,7 +94,7 @@ export async function sendSummary({ record, plan }: Finished, button: HTMLElemen
     async save({ to, note }) {
       recipient = to.trim()
       await fetchLaterAreas()
-      const letter = await WF._visitSummaryEmailHtml!(record, plan)
+      const letter = await WF._visitSummaryEmailHtml!(record, plan, recipient)
       const greeting = note.trim() && html`<p style="font-size:14px;white-space:pre-line">${note.trim()}</p>`
       const { ok, error } = await notifyEmail(recipient, letter.subject, `${greeting}${letter.html}`)
       if (ok) return

@@ -1,5 +1,5 @@
 import { daysBetween } from '../../business/visits/dates'
-import { readDate } from '../../core/format'
+import { dateFormat, readDate } from '../../core/format'
 import type { Database } from '../../core/tables'
 
 type Request = Partial<Database['public']['Tables']['quote_requests']['Row']> & { id: string }
@@ -53,8 +53,8 @@ function wishesIn(message: string): Pick<Booking, 'detail' | 'date' | 'win'> {
   }
 }
 
-const weekdays = new Intl.DateTimeFormat(undefined, { weekday: 'long' })
-const days = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric' })
+const weekdays = dateFormat({ weekday: 'long' })
+const days = dateFormat({ month: 'short', day: 'numeric' })
 const NEAR = new Map([
   [-1, 'Yesterday'],
   [0, 'Today'],

@@ -1,7 +1,7 @@
 import { daysBetween, weekdayOf } from '../../business/visits/dates'
 import { isPlanned } from '../../business/visits/planned'
 import { supa } from '../../core/client'
-import { readDate } from '../../core/format'
+import { dateFormat, readDate } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { grouped } from '../../core/lists/grouped'
 import { crewName } from './cards'
@@ -11,7 +11,7 @@ import { monthFrom } from './times'
 
 const WEEKDAYS = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun']
 const MOST_STRIPS = 4
-const names = new Intl.DateTimeFormat(undefined, { month: 'long', year: 'numeric' })
+const names = dateFormat({ month: 'long', year: 'numeric' })
 
 /** Stops of somebody on a day. */
 interface Load {

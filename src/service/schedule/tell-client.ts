@@ -23,7 +23,9 @@ export async function tellClient(id: string, business: string): Promise<void> {
     async save({ to }) {
       recipient = to.trim()
       const sender = (await businessName(business)) || 'Your crew'
-      const { ok, error } = await notifyEmail(recipient, `${sender} — your crew is on the way`, letter(job, sender))
+      const { ok, error } = await notifyEmail(recipient, `${sender} — your crew is on the way`, () =>
+        letter(job, sender),
+      )
       if (!ok) return `Couldn't send: ${error ? explain(error) : 'check your email setup in Settings.'}`
     },
   })

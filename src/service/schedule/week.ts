@@ -1,5 +1,5 @@
 import { dayAfter } from '../../business/calendar'
-import { readDate } from '../../core/format'
+import { dateFormat, readDate } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { $ } from '../../core/page'
 import type { Schedule } from './reading'
@@ -20,7 +20,7 @@ export function drawFigures({ jobs, visits, bookings, today }: Schedule): void {
   )
 }
 
-const weekday = new Intl.DateTimeFormat(undefined, { weekday: 'short' })
+const weekday = dateFormat({ weekday: 'short' })
 
 /** The next seven days, each of which opens and takes what is dropped on it. */
 export function drawWeek(schedule: Schedule): void {

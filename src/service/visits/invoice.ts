@@ -2,7 +2,7 @@ import { todayAt } from '../../business/settings'
 import { groupVisits, isDue, type VisitGroup } from '../../business/visits/billing'
 import { dayOfVisit } from '../../business/visits/planned'
 import { supa } from '../../core/client'
-import { fmtDate } from '../../core/format'
+import { fmtDate, writeFor } from '../../core/format'
 import { onlyLooks } from '../../core/looking'
 import { type Plan, plansOf, readUnbilled, type Visit } from './plans'
 
@@ -34,7 +34,7 @@ function draftOf({ id, name, customer_id, visits }: Bill, owner: string, custome
     issued_on: todayAt(owner),
     subject: `Service visits — ${name}`,
     line_items: visits.map(({ visit, plan }) => ({
-      desc: `${plan.title || 'Service visit'} — ${fmtDate(dayOfVisit(visit))}`,
+      desc: `${plan.title || 'Service visit'} — ${writeFor('en', () => fmtDate(dayOfVisit(visit)))}`,
     })),
     customer_notes,
   }

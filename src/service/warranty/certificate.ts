@@ -2,6 +2,7 @@ import { emailOf } from '../../business/customers/customers'
 import { notifyEmail } from '../../business/messages'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
+import { locale } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { toast } from '../../core/toast'
@@ -9,7 +10,7 @@ import { run } from '../../shell/areas'
 import { coveragePeriod, type Warranty } from './warranty'
 
 const giverOf = async ({ employer }: Warranty) => (await run('_bizName', employer)) || 'Your company'
-const issued = () => `Issued ${new Date().toLocaleDateString()}`
+const issued = () => `Issued ${new Date().toLocaleDateString(locale())}`
 
 export async function warrCert(warranty: Warranty): Promise<void> {
   const { item, trade_key, trade_service_id } = warranty
@@ -35,9 +36,7 @@ export async function warrCertEmail(warranty: Warranty): Promise<void> {
     fields: [{ name: 'to', label: 'Customer email', type: 'email', required: true, value: address }],
     async save({ to }) {
       recipient = to.trim()
-      const { ok, error } = await notifyEmail(
-        recipient,
-        `${giver} — warranty certificate`,
+      const { ok, error } = await notifyEmail(recipient, `${giver} — warranty certificate`, () =>
         certEmailHtml(warranty, giver),
       )
       if (!ok) return `Couldn't send: ${error ? explain(error) : 'check your email setup in Settings.'}`

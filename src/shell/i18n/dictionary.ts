@@ -1,3 +1,4 @@
+import { isLanguage, type Language } from '../../core/language'
 import { de } from './texts/de'
 import { en, type Texts } from './texts/en'
 import { es } from './texts/es'
@@ -6,8 +7,8 @@ import { hi } from './texts/hi'
 import { ru } from './texts/ru'
 import { zh } from './texts/zh'
 
-/** The languages in the order of the picker. A new one needs its name here and its texts below. */
-export const LANGS = {
+/** The languages in the order of the picker. A new one needs its code in `core/language.ts`, its name here and its texts below. */
+export const LANGS: Record<Language, string> = {
   en: 'English',
   es: 'Español',
   fr: 'Français',
@@ -17,13 +18,7 @@ export const LANGS = {
   ru: 'Русский',
 }
 
-export type Language = keyof typeof LANGS
-
 export const DICT: Record<Language, Texts> = { en, es, fr, de, hi, zh, ru }
-
-export function isLanguage(code: unknown): code is Language {
-  return typeof code === 'string' && Object.hasOwn(LANGS, code)
-}
 
 /** The text of a key: in the language, else in English, else the key itself. */
 export function textOf(key: string, language: string): string {

@@ -1,4 +1,5 @@
-import { DICT, isLanguage, type Language } from './dictionary'
+import { isLanguage, type Language } from '../../core/language'
+import { DICT } from './dictionary'
 import { type Phrasebook, type Phrases, phrasebook } from './phrasebook'
 import { WRITTEN } from './runs'
 import { en } from './texts/en'

@@ -36,7 +36,8 @@ test.each([
   ['Invoice · Acme · 2 h left', 'Rechnung · Acme · noch 2 Std.'],
   ['Nothing is lost. Nothing is lost.', 'Nichts ist verloren. Nichts ist verloren.'],
   ['Nothing is lost.\n\nSam left the site', 'Nichts ist verloren. Sam ist gegangen'],
-  ['Due Dec 25, 2026', 'Fällig am Dec 25, 2026'],
+  ['Due Dec 25, 2026', 'Fällig am 25.\u00a0Dez.\u00a02026'],
+  ['Saved · Friday, Dec 25', 'Gespeichert · Freitag,\u00a025.\u00a0Dez.'],
   // Somebody's own words stay whole.
   ['Everybody left', undefined],
   ['Open the trench', undefined],

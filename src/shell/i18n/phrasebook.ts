@@ -1,3 +1,4 @@
+import { dayIn } from './days'
 /**
  * Translations by their English text. In it stand "#" for a figure, "{d}" for a day or a time and "{0}" for a value that may
  * be anything or nothing. A translation names them again, in its own order; its first "#" is the first of the English.
@@ -45,7 +46,12 @@ export function phrasebook(phrases: Iterable<readonly [string, string]>, languag
   const word = (text: string, place: string) => whole.get(`${place}: ${text}`) ?? whole.get(text)
   // Sentences first: a value would take all that stands before it.
   const find = (text: string, place: string) =>
-    word(text, place) ?? sentences(text, place) ?? filled(text) ?? undressed(text, place) ?? facts(text, place)
+    word(text, place) ??
+    sentences(text, place) ??
+    filled(text) ??
+    undressed(text, place) ??
+    facts(text, place) ??
+    dayIn(text, language)
 
   function filled(text: string, isLabel = false): string | undefined {
     for (const { english, values, text: own, isLoose } of patterns) {

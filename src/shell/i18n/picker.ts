@@ -1,5 +1,6 @@
 import { draw, html } from '../../core/html'
-import { getLang, pageLanguage } from './choice'
+import { getLang } from '../../core/language'
+import { pageLanguage } from './choice'
 import { LANGS } from './dictionary'
 import { GLOBE } from './globe'
 

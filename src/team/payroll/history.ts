@@ -1,5 +1,5 @@
 import { deduction, payRef, whyVoid } from '../../business/pay'
-import { fmtDate, fmtPeriod, money } from '../../core/format'
+import { fmtDate, fmtPeriod, money, writeFor } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { downloadCSV } from '../../core/lists/csv'
 import { $ } from '../../core/page'
@@ -83,7 +83,11 @@ function states(payment: Payment): Markup[] {
 }
 
 export function exportPayments(pays: Payment[]): void {
-  if (pays.length) downloadCSV('wrenfold-payroll.csv', paymentRows(pays))
+  if (pays.length)
+    downloadCSV(
+      'wrenfold-payroll.csv',
+      writeFor('en', () => paymentRows(pays)),
+    )
   else toast('No payments to export.')
 }
 

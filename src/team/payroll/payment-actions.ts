@@ -87,8 +87,9 @@ async function askBack(payment: Payment, name: string): Promise<void> {
   void logAudit('payroll', 'request_return', payment.id, `${name} · ${amount}`, reason)
   void notifyEmail(
     emailOf(payment.worker),
-    `Payment return requested · ${amount}`,
-    html`<p>Your employer has requested the return of a ${amount} payment (${reason}). Open the app → My pay to confirm once you've returned it.</p>`,
+    () => `Payment return requested · ${money(payment.amount)}`,
+    () =>
+      html`<p>Your employer has requested the return of a ${money(payment.amount)} payment (${reason}). Open the app → My pay to confirm once you've returned it.</p>`,
   )
   toast(`Money-back request sent ✓ — ${name} will see it in their app and can confirm the return.`)
 }

@@ -2,7 +2,7 @@ import { PP_LABEL } from '../../business/constants'
 import { fmtHrs } from '../../business/hours'
 import { cadenceOf, deduction, isSalary, perPeriodPay, totalHours } from '../../business/pay'
 import { type SettingsRow, settingsOf } from '../../business/settings'
-import { money, today10 } from '../../core/format'
+import { money, today10, writeFor } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { downloadCSV, plainCsvText } from '../../core/lists/csv'
@@ -147,5 +147,9 @@ function actionsCell(): Markup {
 }
 
 function exportPayroll(ledger: Ledger): void {
-  downloadCSV(`payroll-${today10()}.csv`, payrollRows(balances(ledger, settingsOf(manager.business))), plainCsvText)
+  downloadCSV(
+    `payroll-${today10()}.csv`,
+    writeFor('en', () => payrollRows(balances(ledger, settingsOf(manager.business)))),
+    plainCsvText,
+  )
 }

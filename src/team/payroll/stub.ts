@@ -1,5 +1,5 @@
 import { logAudit } from '../../business/audit'
-import { notifyEmail } from '../../business/messages'
+import { notifyEmail, type Wording } from '../../business/messages'
 import { payRef } from '../../business/pay'
 import { openDialog } from '../../core/dialog'
 import { fmtDate, money } from '../../core/format'
@@ -49,7 +49,7 @@ export function emailReceipt(payment: Payment, name: string): Promise<void> {
   return sendPaper(payment, name, {
     title: '📧 Email receipt',
     note: `Send this payment receipt to ${name}.`,
-    subject: `Payment receipt · ${money(payment.amount)}`,
+    subject: () => `Payment receipt · ${money(payment.amount)}`,
     sent: 'Receipt emailed',
   })
 }
@@ -57,7 +57,7 @@ export function emailReceipt(payment: Payment, name: string): Promise<void> {
 async function sendPaper(
   payment: Payment,
   name: string,
-  { title, note, subject, sent }: Record<'title' | 'note' | 'subject' | 'sent', string>,
+  { title, note, subject, sent }: Record<'title' | 'note' | 'sent', string> & { subject: Wording },
 ): Promise<void> {
   const value = emailOf(payment.worker)
   const values = await openDialog({
@@ -69,14 +69,14 @@ async function sendPaper(
   })
   if (!values) return
   const address = values.email.trim()
-  const paper = await paperOf(payment, name, { mailed: true })
+  const paper = await paperOf(payment, name, { to: address })
   if (!paper) return toast("Couldn't email: the pay stub isn't ready. Reload the page, then try again.")
   const { ok, error } = await notifyEmail(address, subject, paper)
   toast(ok ? `${sent} to ${address}.` : `Couldn't email: ${error}`)
 }
 
-async function paperOf(payment: Payment, name: string, { mailed = false } = {}) {
-  const paper = await run('_payslipDoc', payment, name, manager.business, { mailed })
+async function paperOf(payment: Payment, name: string, { to = '' } = {}) {
+  const paper = await run('_payslipDoc', payment, name, manager.business, { to })
   return typeof paper === 'string' ? safe(paper) : null
 }
 

@@ -6,6 +6,7 @@ import { settingsOf } from '../../business/settings'
 import { correctShift } from '../../business/time-card'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
+import { fixed } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { toast } from '../../core/toast'
 import { manager, nameOf } from '../manager'
@@ -44,7 +45,7 @@ const hoursIn = (shift: Waiting) => [timeOf(shift.clock_in), timeOf(shift.clock_
 
 /** The note that says why a shift of so many hours is right, or nothing. */
 async function askWhy(length: number): Promise<string | null> {
-  const hours = length.toFixed(1)
+  const hours = fixed(length, 1)
   const values = await openDialog({
     title: `⚠ Long shift — ${hours} h`,
     note: "This shift is over 16 hours, which usually means a missed clock-out. Approve only if it's genuinely correct — and say why (kept on the record).",

@@ -2,7 +2,7 @@ import { timeNote } from '../../business/calendar'
 import { fmtHrs } from '../../business/hours'
 import { approvesTime } from '../../business/managing'
 import { settingsOf } from '../../business/settings'
-import { money } from '../../core/format'
+import { money, writeFor } from '../../core/format'
 import { draw } from '../../core/html'
 import { makeButton } from '../../core/label'
 import { type Cell, downloadCSV } from '../../core/lists/csv'
@@ -60,10 +60,11 @@ const time = teamView<Time>({
     edit,
     delete: (id, { shifts }) => remove(shifts.find((shift) => shift.id === id)!),
     'approve-all': () => bulkApprove(range(), manager.team.nameOf.get(chosen ?? ''), () => turnTo(null)),
-    export: () => handOut('No time entries to export.', (rows) => downloadCSV('wrenfold-timesheet.csv', rows)),
+    export: () =>
+      handOut('No time entries to export.', (rows) => downloadCSV('wrenfold-timesheet.csv', writeFor('en', rows))),
     print: () =>
       handOut('No time entries in this range to print.', (rows) =>
-        run('_printTimesheet', rows, day('dateFrom'), day('dateTo'), manager.business),
+        run('_printTimesheet', rows(), day('dateFrom'), day('dateTo'), manager.business),
       ),
   },
 })
@@ -183,7 +184,7 @@ function day(purpose: 'dateFrom' | 'dateTo'): string {
 }
 
 /** Hands on the shifts that the view is about. Those of the whole crew are read for it. */
-async function handOut(none: string, give: (rows: Cell[][]) => unknown): Promise<void> {
+async function handOut(none: string, give: (rows: () => Cell[][]) => unknown): Promise<void> {
   // Somebody may just have been chosen.
   await listing
   const { crew, shifts, team } = time.data!
@@ -191,5 +192,5 @@ async function handOut(none: string, give: (rows: Cell[][]) => unknown): Promise
   const listed = crew ? await readListed(team).catch(() => null) : shifts
   if (!listed) return toast('The shifts could not be read. Check your connection, then try again.')
   if (!listed.length) return toast(none)
-  give(timesheet(linesOf(listed, team, rules), team, rules))
+  give(() => timesheet(linesOf(listed, team, rules), team, rules))
 }

@@ -1,4 +1,4 @@
-import { readDate } from '../../core/format'
+import { dateFormat, readDate } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { type Delivery, type DeliveryItem, destination, statusPill } from '../deliveries/delivery'
@@ -9,7 +9,7 @@ const LOADING = ['pending', 'picking', 'packed']
 
 const DISPATCH = html`<i data-ic=truck></i><span class="pic">🔒 </span>Lock, pack &amp; dispatch truck →`
 
-const days = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric' })
+const days = dateFormat({ month: 'short', day: 'numeric' })
 
 function day(value: string | null): string {
   const date = readDate(value)

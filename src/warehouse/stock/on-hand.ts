@@ -1,3 +1,4 @@
+import { fmtCount } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import type { Line } from './shelves'
@@ -56,7 +57,7 @@ function show(): void {
     $('wh-list'),
     html`${found.slice(0, size).map(row)}
       ${found.length === 0 && html`<tr data-nohit><td colspan="5">${none}</td></tr>`}
-      ${left > 0 && html`<tr data-nohit><td colspan="5"><button type="button" class="btn bare full" data-do="more">Show more (${left.toLocaleString()} left)</button></td></tr>`}`,
+      ${left > 0 && html`<tr data-nohit><td colspan="5"><button type="button" class="btn bare full" data-do="more">Show more (${fmtCount(left)} left)</button></td></tr>`}`,
   )
 }
 
@@ -65,7 +66,7 @@ function chips(counts: Map<State, number>): Markup {
   return html`${counts.size > 0 && html`<button type="button" data-do="state" data-state="" aria-pressed="${!chosen}">All stock</button>`}
     ${states.map(
       (state) => html`<button type="button" data-do="state" data-state="${state}" aria-pressed="${state === chosen}">
-        <span class="pic">${STATES[state][0]} </span>${state} (${counts.get(state)!.toLocaleString()})</button>`,
+        <span class="pic">${STATES[state][0]} </span>${state} (${fmtCount(counts.get(state)!)})</button>`,
     )}`
 }
 

@@ -4,7 +4,7 @@ import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { currencySign, fmtSince, money } from '../../core/format'
+import { currencySign, fixed, fmtSince, money } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
@@ -215,7 +215,7 @@ function row(member: Member, people: Person[]): Markup {
     <td class="ac-off">${location || '—'}</td>
     <td class="num">${pay_rate == null ? '—' : money(pay_rate)}</td>
     <td><div>${on_shift ? html`<span class="pill paid"><span class="pic">🟢 </span>on shift</span><small>${since}</small>` : html`<span class="pill">off</span>`}</div></td>
-    <td class="num">${Number(hours_7d).toFixed(1)}</td>
+    <td class="num">${fixed(Number(hours_7d), 1)}</td>
     <td class="num ac-off">${cost_7d == null ? '—' : money(cost_7d)}</td>
     <td><div class="linked">${linkOf(member, people)}</div></td>
     <td><div class="acts">
