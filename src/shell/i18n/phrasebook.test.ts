@@ -61,7 +61,7 @@ test.each([
 
 test.each([
   ['fr', '1 task overdue', '1 tâche en retard'],
-  ['fr', '1,250 tasks overdue', '1,250 tâches en retard'],
+  ['fr', '1\u202f250 tasks overdue', '1\u202f250 tâches en retard'],
   ['fr', '⚠ 2 tasks overdue', '⚠ 2 tâches en retard'],
   ['ru', '1 task overdue', 'Просрочена 1 задача'],
   ['ru', '3 tasks overdue', 'Просрочено 3 задачи'],

@@ -1,3 +1,4 @@
+import { digitsIn } from '../../core/money'
 import { dayIn } from './days'
 /**
  * Translations by their English text. In it stand "#" for a figure, "{d}" for a day or a time and "{0}" for a value that may
@@ -59,7 +60,7 @@ export function phrasebook(phrases: Iterable<readonly [string, string]>, languag
       const [, ...found] = english.exec(text) ?? []
       if (!found.length) continue
       const fillings = new Map(values.map((name, at) => [name, look(found[at]!) ?? found[at]!]))
-      const count = Number(found[values.indexOf('{n0}')]?.replace(/[^\d.]/g, ''))
+      const count = Number(digitsIn(found[values.indexOf('{n0}')] ?? '', Infinity, language) ?? undefined)
       const form = FORM_OF[numbers.select(count)]
       const inForm = own.replace(
         FORMS,

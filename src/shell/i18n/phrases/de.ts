@@ -2361,6 +2361,7 @@ export const phrases: Phrases = {
   'Nothing is picked yet.': 'Noch ist nichts kommissioniert.',
 
   // Notifications
+  active: 'aktiv',
   'New task': 'Neue Aufgabe',
   'You were paid': 'Sie wurden bezahlt',
   'Confirm that the money arrived': 'Bestätigen Sie, dass das Geld da ist',

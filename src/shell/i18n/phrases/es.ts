@@ -2335,6 +2335,7 @@ export const phrases: Phrases = {
   'Nothing is picked yet.': 'Aún no hay nada preparado.',
 
   // Notifications
+  active: 'activa',
   'New task': 'Tarea nueva',
   'You were paid': 'Te pagaron',
   'Confirm that the money arrived': 'Confirma que llegó el dinero',

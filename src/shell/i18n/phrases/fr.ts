@@ -2349,6 +2349,7 @@ export const phrases: Phrases = {
   'Nothing is picked yet.': 'Rien n’est encore préparé.',
 
   // Notifications
+  active: 'actif',
   'New task': 'Nouvelle tâche',
   'You were paid': 'Vous avez été payé',
   'Confirm that the money arrived': 'Confirmez que l’argent est arrivé',

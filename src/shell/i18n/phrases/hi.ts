@@ -2263,6 +2263,7 @@ export const phrases: Phrases = {
   'Nothing is picked yet.': 'अभी कुछ नहीं उठाया गया।',
 
   // Notifications
+  active: 'चालू',
   'New task': 'नया कार्य',
   'You were paid': 'आपको भुगतान हुआ',
   'Confirm that the money arrived': 'पुष्टि करें कि पैसे मिले',

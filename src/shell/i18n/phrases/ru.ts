@@ -2306,6 +2306,7 @@ export const phrases: Phrases = {
   'Nothing is picked yet.': 'Пока ничего не собрано.',
 
   // Notifications
+  active: 'активен',
   'New task': 'Новая задача',
   'You were paid': 'Вам заплатили',
   'Confirm that the money arrived': 'Подтвердите, что деньги пришли',

@@ -2218,6 +2218,7 @@ export const phrases: Phrases = {
   'Nothing is picked yet.': '尚未拣货。',
 
   // Notifications
+  active: '启用',
   'New task': '新任务',
   'You were paid': '您已收到付款',
   'Confirm that the money arrived': '请确认已到账',

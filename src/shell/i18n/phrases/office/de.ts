@@ -596,7 +596,6 @@ export const phrases: Phrases = {
   'Your recurring invoices': 'Ihre wiederkehrenden Rechnungen',
   'New recurring': 'Neue wiederkehrende',
   'Next run': 'Nächster Lauf',
-  active: 'aktiv',
   Preview: 'Vorschau',
   'Run & send': 'Erstellen und senden',
   Pause: 'Anhalten',

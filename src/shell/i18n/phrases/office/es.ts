@@ -596,7 +596,6 @@ export const phrases: Phrases = {
   'Your recurring invoices': 'Tus facturas recurrentes',
   'New recurring': 'Nueva recurrente',
   'Next run': 'Próxima',
-  active: 'activa',
   Preview: 'Vista previa',
   'Run & send': 'Crear y enviar',
   Pause: 'Pausar',

@@ -595,7 +595,6 @@ export const phrases: Phrases = {
   'Your recurring invoices': 'Vos factures récurrentes',
   'New recurring': 'Nouvelle récurrente',
   'Next run': 'Prochaine',
-  active: 'actif',
   Preview: 'Aperçu',
   'Run & send': 'Créer et envoyer',
   Pause: 'Suspendre',

@@ -593,7 +593,6 @@ export const phrases: Phrases = {
   'Your recurring invoices': 'आपके आवर्ती बिल',
   'New recurring': 'नया आवर्ती',
   'Next run': 'अगली बार',
-  active: 'चालू',
   Preview: 'पूर्वावलोकन',
   'Run & send': 'बनाएँ और भेजें',
   Pause: 'रोकें',

@@ -595,7 +595,6 @@ export const phrases: Phrases = {
   'Your recurring invoices': 'Ваши регулярные счета',
   'New recurring': 'Новый регулярный',
   'Next run': 'Следующий',
-  active: 'активен',
   Preview: 'Просмотр',
   'Run & send': 'Создать и отправить',
   Pause: 'Пауза',

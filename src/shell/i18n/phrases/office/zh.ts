@@ -592,7 +592,6 @@ export const phrases: Phrases = {
   'Your recurring invoices': '您的定期发票',
   'New recurring': '新建定期',
   'Next run': '下次运行',
-  active: '启用',
   Preview: '预览',
   'Run & send': '生成并发送',
   Pause: '暂停',
