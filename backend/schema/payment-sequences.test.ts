@@ -38,23 +38,26 @@ test('whatever is paid, corrected, refunded and taken back, every sum agrees and
 /** Takes one invoice through its steps. Answers what was received for it in the end. */
 async function follow({ client, sql }: TestBackend, run: number): Promise<number> {
   const office = client('other')
-  const row = { owner: otherFirm, status: 'unpaid', amount: 500, gst_amount: 23.81, issued_on: '2026-01-01' }
+  // Some are paid long before their day.
+  const issued_on = run % 2 ? '2026-01-01' : '2026-12-01'
+  const row = { owner: otherFirm, status: 'unpaid', amount: 500, gst_amount: 23.81, issued_on }
   const id = (await office.from('invoices').insert(row).select('id').single()).data!.id
   const lock = (lock_date: string | null) =>
     sql('update client_settings set lock_date = $2 where client_id = $1', [otherFirm, lock_date])
   const standing = async () =>
     (
       await sql(
-        `select status, amount_paid::float as paid, not_owed::float as "notOwed", (select coalesce(sum(amount), 0)::float from wf.received where invoice_id = i.id) as came
+        `select status, amount::float as total, amount_paid::float as paid, not_owed::float as "notOwed", (select coalesce(sum(amount), 0)::float from wf.received where invoice_id = i.id) as came
          from invoices i where id = $1`,
         [id],
       )
     )[0]!
+  /** What the reports say of the months until then. */
   const until = (day: string) =>
     sql(
-      `select to_char(received_on, 'YYYY-MM') as month, sum(amount)::float from wf.received
-       where invoice_id = $1 and received_on <= $2 group by 1 having sum(amount) <> 0 order by 1`,
-      [id, day],
+      `select to_char(received_on, 'YYYY-MM') as month, sum(amount)::float, sum(gst)::float as gst from wf.income($1)
+       where received_on <= $2 group by 1 having sum(amount) <> 0 or sum(gst) <> 0 order by 1`,
+      [otherFirm, day],
     )
 
   const done: string[] = []
@@ -88,6 +91,27 @@ async function follow({ client, sql }: TestBackend, run: number): Promise<number
           await sql('select wf.return_card_payment($1, $2, 0)', [checkout, [0, 50, 200][below(3)]])
         },
       ],
+      [
+        'card service tells',
+        async () => {
+          const [checkout] = await sql(
+            'select id from card_checkouts where invoice_id = $1 order by created_at, id offset $2 limit 1',
+            [id, below(3)],
+          )
+          const back = [0, 80, 200][below(3)]
+          await sql('select wf.return_card_payment($1, $2, $3)', [checkout?.id, back, [0, 0, 120][below(3)]])
+        },
+      ],
+      [
+        'give a discount',
+        () => {
+          const amount = [500, 420, 300][below(3)]!
+          return office
+            .from('invoices')
+            .update({ amount, gst_amount: Math.round(amount * 4.762) / 100 })
+            .eq('id', id)
+        },
+      ],
       ['not owed', () => office.rpc('mark_not_owed', { p_invoice: id })],
       [
         'lock',
@@ -102,11 +126,13 @@ async function follow({ client, sql }: TestBackend, run: number): Promise<number
     const [name, take] = steps[below(steps.length)]!
     done.push(`${name} ${p_amount} ${how.p_paid_on}`)
     await take()
-    const { status, paid, notOwed, came } = await standing()
+    const { status, total, paid, notOwed, came } = await standing()
     const story = done.join(', ')
-    expect([story, came, status]).toEqual([story, paid, paid + notOwed >= 500 ? 'paid' : 'unpaid'])
-    expect([story, Math.max(0, paid) + notOwed <= Math.max(500, paid)]).toEqual([story, true])
-    expect([story, await until(locked.day)]).toEqual([story, locked.months])
+    expect([story, came, status]).toEqual([story, paid, paid + notOwed >= total ? 'paid' : 'unpaid'])
+    expect([story, paid >= 0 && paid + notOwed <= Math.max(total, paid)]).toEqual([story, true])
+    // Another price may move the cent that rounding leaves.
+    const reported = locked.months.map((month) => ({ ...month, gst: expect.closeTo(month.gst, 1) }))
+    expect([story, await until(locked.day)]).toEqual([story, reported])
   }
   await lock(null)
   return (await standing()).paid
