@@ -2198,6 +2198,7 @@ export const phrases: Phrases = {
   unit: 'Einheit',
   Unit: 'Einheit',
   '#/ea': '#/Stk.',
+  ea: 'Stk.',
   'Unit cost': 'Stückpreis',
   'Enter a wholesaler / supplier.': 'Geben Sie einen Lieferanten ein.',
   'Add at least one material line.': 'Fügen Sie mindestens ein Material hinzu.',

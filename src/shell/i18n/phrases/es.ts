@@ -2174,6 +2174,7 @@ export const phrases: Phrases = {
   unit: 'unidad',
   Unit: 'Unidad',
   '#/ea': '# c/u',
+  ea: 'u',
   'Unit cost': 'Costo por unidad',
   'Enter a wholesaler / supplier.': 'Escribe un proveedor.',
   'Add at least one material line.': 'Agrega al menos un material.',

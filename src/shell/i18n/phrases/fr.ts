@@ -2188,6 +2188,7 @@ export const phrases: Phrases = {
   unit: 'unité',
   Unit: 'Unité',
   '#/ea': '#/u',
+  ea: 'u',
   'Unit cost': 'Prix unitaire',
   'Enter a wholesaler / supplier.': 'Indiquez un fournisseur.',
   'Add at least one material line.': 'Ajoutez au moins une ligne.',

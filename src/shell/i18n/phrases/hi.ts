@@ -2106,6 +2106,7 @@ export const phrases: Phrases = {
   unit: 'इकाई',
   Unit: 'इकाई',
   '#/ea': '#/इकाई',
+  ea: 'नग',
   'Unit cost': 'इकाई कीमत',
   'Enter a wholesaler / supplier.': 'थोक विक्रेता / सप्लायर लिखें।',
   'Add at least one material line.': 'कम से कम एक सामग्री जोड़ें।',

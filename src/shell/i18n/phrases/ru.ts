@@ -2147,6 +2147,7 @@ export const phrases: Phrases = {
   unit: 'ед.',
   Unit: 'Ед.',
   '#/ea': '#/шт.',
+  ea: 'шт.',
   'Unit cost': 'Цена за ед.',
   'Enter a wholesaler / supplier.': 'Укажите поставщика.',
   'Add at least one material line.': 'Добавьте хотя бы одну позицию.',

@@ -2061,6 +2061,7 @@ export const phrases: Phrases = {
   unit: '单位',
   Unit: '单位',
   '#/ea': '#/件',
+  ea: '件',
   'Unit cost': '单价',
   'Enter a wholesaler / supplier.': '请输入批发商/供应商。',
   'Add at least one material line.': '请至少添加一行材料。',

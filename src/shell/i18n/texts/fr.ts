@@ -24,7 +24,7 @@ export const fr: Texts = {
   'nav.clock': 'Pointeuse',
   'nav.timesheet': 'Mes heures',
   'nav.tasks': 'Mes tâches',
-  'nav.materials': 'Commandes de matériel',
+  'nav.materials': 'Commandes de matériaux',
   'nav.workorders': 'Bons de travail',
   'nav.safety': 'Sécurité',
   'nav.toolbox': 'Causeries sécurité',

@@ -1619,4 +1619,284 @@ export const phrases: Phrases = {
     '# Dokument(e) sind vielleicht für jemand anderen, der diesen Namen hatte.',
   'Put them on the statement': 'In den Kontoauszug aufnehmen',
   'Leave them out': 'Weglassen',
+  '/hr': '/Std.',
+  '/hr)': '/Std.)',
+  '# ea': '# Stk.',
+  '{0} (ea)': '{0} (Stk.)',
+  'ea / ft / box': 'Stk. / m / Karton',
+  'Unbilled hrs': 'Nicht berechnete Std.',
+  '(provincial)': '(Provinz)',
+  'PST is 0%': 'steht PST auf 0 %',
+  'QST is 0%': 'steht QST auf 0 %',
+  'No province is set on your business, so': 'Für Ihren Betrieb ist keine Provinz eingetragen, darum',
+  'on this document. If you charge PST, set your province in Settings → Company profile and it will default correctly.':
+    'auf diesem Dokument. Wenn Sie PST berechnen, tragen Sie Ihre Provinz unter Einstellungen → Firmenprofil ein.',
+  'Amount is the full total you paid (tax included).': 'Der Betrag ist die ganze bezahlte Summe (inkl. Steuer).',
+  'paid is just the tax portion inside it — the part you can claim back. Leave it 0 if unsure.':
+    'bezahlt: nur der Steueranteil darin, den Sie zurückfordern können. Im Zweifel 0 lassen.',
+  'Tax collected on invoices, and on receipts without one, minus tax paid on expenses. Set the “':
+    'Steuer aus Rechnungen und Quittungen ohne Rechnung, abzüglich der Steuer in Ausgaben. Tragen Sie bei jeder Ausgabe ein: „',
+  'paid” amount on each expense to track your input credits.': 'bezahlt“, damit die Vorsteuer stimmt.',
+  'Define your own tax rates.': 'Legen Sie eigene Steuersätze fest.',
+  'Charge‑out rate override (': 'Anderer Abrechnungssatz (',
+  "blank = each worker's bill rate": 'leer = Abrechnungssatz des Mitarbeiters',
+  "Fallback multiplier on a worker's pay rate when no per‑worker bill rate is set — e.g.":
+    'Multipliziert den Lohnsatz, wenn kein eigener Abrechnungssatz gesetzt ist – z. B.',
+  'bills a': 'berechnet Arbeit zu',
+  '#/hr worker at': '#/Std. mit',
+  '#/hr. Used by “Bill time → invoice.”': '#/Std. Gilt beim Abrechnen von Stunden.',
+  'When on, payroll splits each day into Regular, OT (1.5×) and Double-time (2×) and prices them automatically.':
+    'Eingeschaltet teilt die Lohnabrechnung jeden Tag in Normal-, Über- (1,5×) und Doppelstunden (2×) und berechnet sie.',
+  'Its midnight ends the day for overtime, weeks and pay periods, whoever looks at them from wherever.':
+    'Dort endet um Mitternacht der Tag für Überstunden, Wochen und Lohnzeiträume, egal wer von wo hinsieht.',
+  "Hours & earnings come from time entries × each worker's rate. Record what you pay them to track the running balance.":
+    'Stunden und Verdienst kommen aus den Zeiteinträgen × Lohnsatz. Tragen Sie Ihre Zahlungen ein, dann stimmt der offene Betrag.',
+  "These figures include # clocked-out shift(s) that haven't been approved yet (~# h). Approve them in Crew time to finalize the numbers.":
+    'Darin [ist # beendete, noch nicht freigegebene Schicht|sind # beendete, noch nicht freigegebene Schichten] enthalten (~# Std.). Geben Sie sie unter Teamstunden frei.',
+  'Waiting for the worker to confirm they received this': 'Der Mitarbeiter muss den Erhalt noch bestätigen',
+  "Turn this on and warehouse shifts from today count in each Team person's pay, once, with overtime on the combined day. Earlier shifts are listed for you to include or exclude.":
+    'Eingeschaltet zählen Lagerschichten ab heute beim Lohn mit, einmal, Überstunden auf den ganzen Tag gerechnet. Frühere Schichten stehen zur Auswahl bereit.',
+  'Drives your workers logged (last 90 days). Reimburse at your per-km rate on the next pay.':
+    'Fahrten Ihrer Mitarbeiter (letzte 90 Tage). Erstatten Sie sie je km mit dem nächsten Lohn.',
+  'Move ALL records (payments, hours, tasks) from a DUPLICATE worker onto the one you keep, then retire the duplicate. Tip: the duplicate usually shows payments but $0 earned; keep the one that shows the hours.':
+    'Überträgt ALLES (Zahlungen, Stunden, Aufgaben) vom DOPPELTEN Eintrag auf den, der bleibt, und legt den doppelten still. Tipp: Der doppelte zeigt meist Zahlungen, aber $0 Verdienst; behalten Sie den mit den Stunden.',
+  "Turn your crew's tracked hours into an invoice. Pick whose hours to bill, set your charge‑out rate, and Wrenfold creates the invoice and marks those hours billed so you never double‑bill.":
+    'Machen Sie aus den Teamstunden eine Rechnung. Stunden und Satz wählen; Wrenfold erstellt die Rechnung und merkt sich die Stunden, damit nichts doppelt berechnet wird.',
+  "No unbilled hours yet. Your crew's completed (clocked‑out) shifts will appear here.":
+    'Noch keine offenen Stunden. Beendete Schichten Ihres Teams erscheinen hier.',
+  'No unbilled billable expenses. Mark an expense "billable" (on the Expenses tab) to re‑bill it here.':
+    'Keine Ausgaben zum Weiterberechnen. Markieren Sie unter Ausgaben eine als „abrechenbar“.',
+  'Every payment recorded against your invoices. Total collected:':
+    'Alle Zahlungen zu Ihren Rechnungen. Insgesamt eingenommen:',
+  'For sales paid on the spot (cash, card, e-transfer) — no invoice or due date needed.':
+    'Für sofort bezahlte Verkäufe (bar, Karte, E-Transfer) – ohne Rechnung und Fälligkeit.',
+  'Set up an invoice that repeats. When you open your dashboard on or after the next run date, Wrenfold auto‑creates the invoice for you.':
+    'Richten Sie eine Rechnung ein, die sich wiederholt. Öffnen Sie Ihre Übersicht ab dem nächsten Lauf, legt Wrenfold sie an.',
+  'Save products & services so you can add them to invoices in one click.':
+    'Speichern Sie Produkte und Leistungen, um sie mit einem Klick auf Rechnungen zu setzen.',
+  'Track your business expenses and attach receipts.': 'Erfassen Sie Ausgaben und hängen Sie Belege an.',
+  'Financial reports straight from your live data. Pick a date range and run.':
+    'Berichte direkt aus Ihren Daten. Zeitraum wählen und anzeigen.',
+  'Cash basis — based on payments received and expenses dated in the range.':
+    'Einnahmen-Überschuss – nach Zahlungseingängen und Ausgaben des Zeitraums.',
+  'Total paid to each supplier in the range — handy for cost control and year-end vendor summaries. Set a vendor on each expense to populate it.':
+    'Zahlungen je Lieferant im Zeitraum – für Kostenkontrolle und Jahresabschluss. Dafür bei jeder Ausgabe den Lieferanten angeben.',
+  'True profit per job: what you invoiced minus crew labour (tracked hours × pay rate) and materials. Tag a job on shifts, expenses & invoices to populate it.':
+    'Echter Gewinn je Auftrag: Berechnetes minus Arbeit (Stunden × Lohnsatz) und Material. Dafür Schichten, Ausgaben und Rechnungen dem Auftrag zuordnen.',
+  '(reference only — not in the P&L)': '(nur zur Information – nicht im Ergebnis)',
+  'Prevent creating or editing invoices, payments, sales receipts & expenses dated on or before this date — useful after year‑end or filing taxes. Leave blank for no lock.':
+    'Verhindert, dass Rechnungen, Zahlungen, Quittungen und Ausgaben bis zu diesem Datum angelegt oder geändert werden – etwa nach Jahresabschluss oder Steuererklärung. Leer = keine Sperre.',
+  'The totals count all years.': 'Die Summen zählen alle Jahre.',
+  'Projected incoming cash from unpaid invoices (by due date) plus your recurring invoices.':
+    'Erwartete Einnahmen aus offenen Rechnungen (nach Fälligkeit) und wiederkehrenden Rechnungen.',
+  '(oldest #d)': '(ältester: # T.)',
+  "Nothing needs you right now. Invoices are current, today's jobs are assigned, and no request is waiting.":
+    'Gerade ist nichts zu tun. Rechnungen sind aktuell, heutige Aufträge zugewiesen, keine Anfrage wartet.',
+  'Your account is managed by Wrenfold Bookkeeping under your service contract.':
+    'Wrenfold Bookkeeping verwaltet Ihr Konto im Rahmen Ihres Servicevertrags.',
+  'What people ask for through your links lands here.': 'Hier landet, was über Ihre Links angefragt wird.',
+  'Put them on your website, or send them to people. Nobody has to sign in.':
+    'Setzen Sie sie auf Ihre Website oder verschicken Sie sie. Niemand muss sich anmelden.',
+  'What they report there lands in Tasks.': 'Was dort gemeldet wird, landet unter Aufgaben.',
+  'Every booking from your quote & service-request links, laid out by the day the customer asked for. Confirm, call, and turn requests into customers — before they call someone else.':
+    'Alle Anfragen über Ihre Links, nach dem Wunschtag des Kunden. Bestätigen, anrufen und Kunden gewinnen – bevor sie jemand anderen rufen.',
+  'Repeating visits — cleaning, lawn care, pool, pest & home-care rounds.':
+    'Wiederkehrende Termine – Reinigung, Garten, Pool, Schädlinge und Pflege zu Hause.',
+  'Set up a repeating visit and the app builds the upcoming route automatically — for cleaning, lawn care, pool, pest & home-care rounds.':
+    'Legen Sie einen wiederkehrenden Termin an, und die App plant die Tour – für Reinigung, Garten, Pool, Schädlinge und Pflege.',
+  'Completed visits not yet invoiced, grouped by customer — creates a draft you finish & send in Invoices. Turn on Auto-invoice on a service to bill it automatically.':
+    'Erledigte, noch nicht berechnete Termine je Kunde – legt einen Entwurf an, den Sie unter Rechnungen fertigstellen. „Automatisch abrechnen“ erledigt es von selbst.',
+  'Every finished visit with its on-site checklist — print a Service visit record for the customer or your own files.':
+    'Jeder erledigte Termin mit Checkliste – den Einsatznachweis für Kunden oder Akten drucken.',
+  '— a draft invoice per completed visit, priced from the Price field':
+    '– je erledigtem Termin ein Rechnungsentwurf zum eingetragenen Preis',
+  '— bill completed visits automatically': '– erledigte Termine automatisch abrechnen',
+  '— used by → Invoice and auto-invoicing; leave blank to price later': '– gilt beim Abrechnen; leer = Preis später',
+  "— saved to the client's file; texts still need their SMS consent":
+    '– kommt in die Kundenakte; SMS nur mit Zustimmung',
+  'Estimated labour hours per trade cost code. The total feeds the budget-burn tracker; each code gets its own 80% / over alert.':
+    'Geplante Stunden je Kostenart. Die Summe gilt fürs Budget; jede Kostenart warnt bei 80 % und bei Überschreitung.',
+  '— live, from clocked time + POs': '– aktuell, aus Stunden und Bestellungen',
+  'Every photo captured on this job — daily logs, task & punch completions, change orders — in one place. Tap to view full size.':
+    'Alle Fotos dieses Auftrags – Berichte, Aufgaben, Mängel, Nachträge – an einem Ort. Zum Vergrößern antippen.',
+  "Track each permit's lifecycle — draft → pulled → inspected → closed — with the holder and expiry. Expiring/expired permits surface in the Compliance tab.":
+    'Verfolgen Sie jede Genehmigung – Entwurf → erteilt → geprüft → abgeschlossen – mit Inhaber und Ablauf. Ablaufende stehen unter Nachweise.',
+  'Creates a draft invoice for the un-billed portion of completed work — finish & send it from the Invoices section.':
+    'Legt einen Rechnungsentwurf für erledigte, noch nicht berechnete Arbeit an – unter Rechnungen fertigstellen und senden.',
+  'Drawings, plans, blueprints, photos, PDFs and meeting details for this project. The crew lead & crew can view these in the time-clock app.':
+    'Zeichnungen, Pläne, Fotos, PDFs und Besprechungen zum Projekt. Das Team sieht sie in der Team-App.',
+  'Apprentices on this crew, and the journeymen and masters who supervise them.':
+    'Lehrlinge in diesem Team und die Gesellen und Meister, die sie anleiten.',
+  'Assign a mentor in the Compliance tab.': 'Mentor unter Nachweise zuweisen.',
+  'A crew member holds this ticket': 'Jemand im Team hat diesen Nachweis',
+  'stale work order (#d)': 'liegen gebliebener Arbeitsauftrag (# T.)',
+  'Loading photos': 'Fotos werden geladen',
+  "Within this job's estimate / contract budget": 'Im Rahmen von Angebot / Vertrag dieses Auftrags',
+  'The work there is done, and the crew hasn’t said so': 'Die Arbeit ist fertig, das Team hat es nur nicht gemeldet',
+  '— No job —': '— Kein Auftrag —',
+  'Assign tasks to workers — they see them on their phone and check them off. Crew leads can also assign from the field app.':
+    'Weisen Sie Aufgaben zu – sie erscheinen auf dem Handy und werden dort abgehakt. Vorarbeiter können das auch.',
+  'Requests submitted through your public request link. Triage each one — assign a project & crew member, then it dispatches to their phone.':
+    'Anfragen über Ihren öffentlichen Link. Projekt und Person wählen – dann geht sie aufs Handy.',
+  'Leave “Assign to crew” blank to just route it to a project for the foreman to dispatch.':
+    '„Team zuweisen“ leer lassen, dann teilt der Vorarbeiter des Projekts ein.',
+  'Billable work logged by the field. Set your rates, tick the lines to bill, and':
+    'Abrechenbare Arbeit von der Baustelle. Preise eintragen, Zeilen ankreuzen und',
+  'to a draft invoice — finish & send it from Invoices.':
+    '– das gibt einen Rechnungsentwurf, den Sie unter Rechnungen fertigstellen.',
+  "Review & adjust the field's lines — edit wording, qty or unit, add or remove lines — then set rates and tick what to bill.":
+    'Zeilen prüfen und anpassen – Text, Menge, Einheit, hinzufügen, entfernen –, dann Preise setzen und ankreuzen, was berechnet wird.',
+  'Add the materials you order often. The field type-aheads from this list when raising an order, and the unit auto-fills. From its reorder level on, a material counts as short.':
+    'Tragen Sie oft bestelltes Material ein. Das Team wählt daraus, die Einheit kommt von selbst. Ab dem Mindestbestand gilt Material als knapp.',
+  'Who was told what before work, who signed, and what happened on site.':
+    'Wer vor der Arbeit worüber unterwiesen wurde, wer unterschrieb und was passiert ist.',
+  'Workers on a check-in timer. If one goes overdue, your office gets a notification, an email and a text, again until somebody is on it — call them.':
+    'Mitarbeiter mit laufendem Timer. Meldet sich jemand nicht, bekommt das Büro Benachrichtigung, Mail und SMS, bis sich jemand kümmert – anrufen.',
+  'Record an injury, near-miss, or hazard with severity and the corrective action taken — builds your real incident register & safety rate.':
+    'Verletzung, Beinaheunfall oder Gefahr mit Schwere und Maßnahme festhalten – daraus entstehen Vorfallregister und Unfallquote.',
+  'Every injury or safety incident your crews flagged in the field — newest first. Triage before it becomes a claim.':
+    'Alle gemeldeten Verletzungen und Vorfälle, neueste zuerst. Kümmern Sie sich, bevor ein Schadensfall daraus wird.',
+  'Daily site-hazard walks your foremen file before work starts — your legal record of due diligence.':
+    'Tägliche Gefahrenchecks der Vorarbeiter vor Arbeitsbeginn – Ihr rechtlicher Nachweis der Sorgfalt.',
+  '# days since last recordable incident': '# [Tag|Tage] seit dem letzten meldepflichtigen Vorfall',
+  "Your tool & asset register. Track what you own, who has it, where it is, and what's due for service — your crew checks items out from the field, so nothing walks off unaccounted for.":
+    'Ihr Werkzeugverzeichnis: was Sie haben, wer es hat, wo es ist und was zur Wartung muss. Das Team trägt Ausleihen selbst ein, so verschwindet nichts.',
+  'Track the warranties you give customers and the callbacks logged against them — so covered work never gets billed by mistake, nothing falls through the cracks, and you can nudge renewals before coverage lapses.':
+    'Behalten Sie Garantien und Nacharbeiten im Blick: Abgedecktes wird nicht versehentlich berechnet, nichts geht unter, und Sie können rechtzeitig verlängern.',
+  'e.g. Furnace short-cycling': 'z. B. Heizung taktet',
+  'Log it': 'Erfassen',
+  'e.g. Rotary hammer, 18 V': 'z. B. Bohrhammer, 18 V',
+  'Yard, Truck 3': 'Hof, Wagen 3',
+  "Crew who don't use the app — add them here and track their hours yourself. Use the email invite below for workers who'll log in.":
+    'Leute ohne App hier anlegen und ihre Stunden selbst eintragen. Wer sich anmelden soll, bekommt unten eine Einladung per Mail.',
+  'Invite your crew, set pay rates by level and track their time & pay.':
+    'Team einladen, Lohnsätze je Stufe setzen, Zeit und Lohn verfolgen.',
+  'Your licence-to-operate monitor — tickets current, a master on staff, apprentice ratios legal.':
+    'Ihre Voraussetzungen – gültige Nachweise, ein Meister im Team, zulässige Zahl an Lehrlingen.',
+  "The certificates offered follow the worker's trade. Tick “Show all trades” for a general contractor or somebody who works across trades. Expiries feed the figures of this page.":
+    'Die Auswahl folgt dem Gewerk. „Alle Gewerke zeigen“ gilt für Generalunternehmer und Leute mit mehreren Gewerken. Ablaufdaten zählen auf dieser Seite mit.',
+  "Set each worker's tier and certification expiry. Apprentice / Journeyman / Master drive pay, supervision and compliance. Assign each apprentice a mentor.":
+    'Stufe und Ablauf des Nachweises je Mitarbeiter. Lehrling, Geselle oder Meister bestimmen Lohn und Aufsicht. Geben Sie jedem Lehrling einen Mentor.',
+  '— manage permits per project under': '– Genehmigungen je Projekt unter',
+  'Team → Jobs → Open': 'Team → Aufträge → Öffnen',
+  "Every document you've shared — what, with whom, and when, plus whether they've opened it.":
+    'Alles, was Sie geteilt haben – was, mit wem, wann und ob es geöffnet wurde.',
+  'Anyone with this link can view this document — no login needed.':
+    'Wer diesen Link hat, kann das Dokument ohne Anmeldung sehen.',
+  'Kept for your records and used by the email buttons.': 'Bleibt in Ihren Unterlagen und gilt für die Mail-Knöpfe.',
+  "Live stock across every location — warehouses and job sites. Receive, issue to a job, transfer between locations, or correct a count. Pick the location you're working at.":
+    'Aktueller Bestand aller Orte – Lager und Baustellen. Zugang, Ausgabe an Aufträge, Umlagerung oder Korrektur. Wählen Sie Ihren Ort.',
+  'Crew are Team members. Pick someone from Team, give them a warehouse role and home location, and clock them in and out here. Pay comes from their Team profile; hours and labour cost roll up over the last 7 days.':
+    'Das sind Teammitglieder. Jemanden wählen, Rolle und Stammlager geben und hier ein- und ausstempeln. Der Lohn kommt aus dem Teamprofil; Stunden und Kosten gelten für 7 Tage.',
+  '— stock at or below its reorder level, with the cheapest fix first':
+    '– Bestand am oder unter dem Mindestbestand, günstigste Lösung zuerst',
+  '— your vendor directory + which supplier each material is ordered from':
+    '– Ihre Lieferanten und wo welches Material bestellt wird',
+  '— natural-language questions across every location': '– Fragen in eigenen Worten, über alle Orte',
+  '— stock issued to or returned from jobs. The cost is already on the job; reviewing confirms it.':
+    '– an Aufträge ausgegebenes oder zurückgegebenes Material. Die Kosten stehen schon beim Auftrag; das Prüfen bestätigt sie.',
+  '— approve paper receipts to post them to the job. Material requests raised before this change are review-only (their cost already comes from the issue).':
+    '– Papierbelege freigeben, um sie dem Auftrag zuzurechnen. Ältere Materialanfragen nur prüfen (ihre Kosten kommen schon aus der Ausgabe).',
+  '— live revenue vs cost per job (lowest margin first)': '– Erlös und Kosten je Auftrag (kleinste Marge zuerst)',
+  'Direct-to-job purchase lines confirmed delivered': 'Direkt an den Auftrag gelieferte Einkäufe, bestätigt',
+  'Stock issued to the job, less returns': 'An den Auftrag ausgegebenes Lagermaterial abzüglich Rückgaben',
+  'Other job expenses not tied to a purchase order': 'Sonstige Auftragskosten ohne Bestellung',
+  'Direct-to-job lines ordered but not yet confirmed — not in the margin':
+    'Für den Auftrag bestellt, noch nicht bestätigt – nicht in der Marge',
+  'Material movements the office has not reviewed yet': 'Materialbewegungen, die das Büro noch nicht geprüft hat',
+  "Couldn't get your location. Allow location access and pin while standing at the warehouse.":
+    'Ihr Standort war nicht zu ermitteln. Erlauben Sie den Zugriff und setzen Sie ihn am Lager.',
+  'Send goods from a warehouse to a job site or a customer. Pick → pack → dispatch (which issues the stock) → deliver with proof. Drivers come from your warehouse crew.':
+    'Ware vom Lager zur Baustelle oder zum Kunden schicken. Kommissionieren → packen → losfahren (bucht aus) → mit Nachweis liefern. Fahrer kommen aus dem Lagerteam.',
+  '— they sign in and see only their own runs, pick/pack/dispatch and capture signature + photo on-site. Link a driver to a login under Warehouse → Warehouse crew.':
+    '– sie melden sich an, sehen nur ihre Touren und erfassen Unterschrift und Foto vor Ort. Anmeldung verknüpfen unter Lager → Lagerteam.',
+  "Have a question for Wrenfold? Start a request and we'll reply here.":
+    'Eine Frage an Wrenfold? Stellen Sie eine Anfrage, wir antworten hier.',
+  'Configure how your business and documents work — set once, applied everywhere.':
+    'So arbeiten Ihr Betrieb und Ihre Dokumente – einmal eingestellt, überall gültig.',
+  'Your industry sets the words the app uses, such as': 'Ihre Branche bestimmt die Wörter der App, etwa',
+  'crew or team, and job or visit': 'Team oder Kolonne, Auftrag oder Termin',
+  '. The features are the same.': '. Die Funktionen sind dieselben.',
+  'Your own name, logo and colour take the place of ours for your crew and your customers.':
+    'Ihr Name, Logo und Ihre Farbe ersetzen unsere, für Team und Kunden.',
+  'This is what your invoices, estimates and receipts say about your business.':
+    'Das steht auf Ihren Rechnungen, Angeboten und Quittungen über Ihren Betrieb.',
+  'New invoices auto‑fill from these, so you never retype them.': 'Neue Rechnungen übernehmen das von selbst.',
+  '(single mode)': '(bei einem Gewerk)',
+  "Presets that auto‑set an invoice's due date.": 'Vorgaben, aus denen sich die Fälligkeit ergibt.',
+  'These appear in the Category dropdown when adding an expense. Leave empty to use the built‑in defaults.':
+    'Stehen bei neuen Ausgaben als Kategorie zur Wahl. Leer = die vorgegebenen.',
+  'An overdue invoice gets a Remind button that drafts a reminder e-mail.':
+    'Überfällige Rechnungen haben den Knopf „Erinnern“, der eine Mail vorbereitet.',
+  'There are two ways to let customers pay you online. Connecting your own Stripe is the one we recommend: one click links your account, customers pay the exact invoice amount straight into it, and the invoice is marked paid by itself.':
+    'Kunden können auf zwei Arten online zahlen. Wir empfehlen Ihr eigenes Stripe: Ein Klick verknüpft das Konto, Kunden zahlen den genauen Betrag direkt dorthin, und die Rechnung gilt von selbst als bezahlt.',
+  'Card payments go straight into your Stripe and the invoice is marked paid automatically.':
+    'Kartenzahlungen gehen direkt an Ihr Stripe, die Rechnung gilt von selbst als bezahlt.',
+  'A payment link, set under Online payments, adds a Pay button to the invoice.':
+    'Ein Zahlungslink unter Online-Zahlungen setzt einen Bezahlknopf auf die Rechnung.',
+  'Create a payment link and choose “Customers choose what to pay”, so that it fits any invoice total.':
+    'Legen Sie einen Zahlungslink mit frei wählbarem Betrag an, dann passt er zu jeder Rechnung.',
+  'Copy its address and paste it here.': 'Adresse kopieren und hier einfügen.',
+  'A PayPal or Square link works the same way.': 'Ein Link von PayPal oder Square geht genauso.',
+  'Customers still pay you directly, and you mark the invoice paid yourself.':
+    'Kunden zahlen weiter direkt an Sie; als bezahlt markieren Sie selbst.',
+  "A login for customers isn't offered yet.": 'Eine Anmeldung für Kunden gibt es noch nicht.',
+  "Download your data as CSV anytime — it's yours to keep.":
+    'Laden Sie Ihre Daten jederzeit als CSV herunter – sie gehören Ihnen.',
+  "Hide features you don't use — they disappear from your menu. Turn them back on anytime.":
+    'Blenden Sie aus, was Sie nicht nutzen – es verschwindet aus dem Menü und lässt sich jederzeit wieder einschalten.',
+  "People you invite sign in with their own e-mail address and see only this business's data. A personal bookkeeper is your own accountant; “Staff” is for day-to-day work.":
+    'Eingeladene melden sich mit eigener E-Mail-Adresse an und sehen nur diesen Betrieb. „Eigene Buchhaltung“ ist für Ihren Steuerberater, „Personal“ für den Alltag.',
+  'They create an account by the link in their invitation, with this email, and get access to your business.':
+    'Mit dem Link der Einladung legen sie ein Konto zu dieser E-Mail-Adresse an und bekommen Zugang.',
+  'Know another business like yours? Share your link — when they sign up and go active, you qualify for a discount on your own subscription.':
+    'Kennen Sie einen Betrieb wie Ihren? Teilen Sie Ihren Link – meldet er sich an und startet, bekommen Sie Rabatt auf Ihr Abo.',
+  'Did someone invite you to Wrenfold? Add their referral code so they get credit for referring you — you can set this once.':
+    'Hat Sie jemand zu Wrenfold eingeladen? Tragen Sie den Code ein, damit es gutgeschrieben wird – das geht einmal.',
+  'Homeowners post jobs here; you see the job, the size and the area — not their contact details.':
+    'Hausbesitzer schreiben hier Arbeiten aus; Sie sehen Arbeit, Umfang und Gegend – nicht die Kontaktdaten.',
+  'Seeing a job is free. Showing interest is free.': 'Ansehen ist kostenlos. Interesse zeigen auch.',
+  'Homeowners who chose you. Mark the outcome so the record stays honest — it also drives the numbers we use to price this fairly.':
+    'Hausbesitzer, die Sie gewählt haben. Halten Sie fest, was daraus wurde – danach richten sich auch faire Preise.',
+  'Newest first': 'Neueste zuerst',
+  Contract: 'Auftrag',
+  'before tax': 'vor Steuer',
+  'Billed to date': 'Bis heute berechnet',
+  'Invoiced to date': 'Bis heute berechnet',
+  'not yet billed': 'noch nicht berechnet',
+  '(pay rate)': '(Lohnsatz)',
+  '(bill rate)': '(Abrechnungssatz)',
+  'PO-tracked materials': 'Material aus Bestellungen',
+  'Total cost': 'Gesamtkosten',
+  '(draws included, before tax)': '(mit Abschlägen, vor Steuer)',
+  'Collected on invoices': 'Aus Rechnungen eingenommen',
+  'Outstanding vs contract': 'Offen gegenüber dem Auftragswert',
+  'Projected margin': 'Erwartete Marge',
+  '(contract less total cost so far)': '(Auftragswert minus bisherige Kosten)',
+  'Filters the table, totals & CSV export.': 'Gilt für Tabelle, Summen und CSV.',
+  'Print an invoice or save it as a PDF to send it.': 'Rechnung drucken oder als PDF speichern und verschicken.',
+  "Create # draft material order{1} from # low item{3}? They'll land in your Material orders queue for review — nothing is emailed automatically.":
+    '# [Bestellentwurf|Bestellentwürfe] anlegen? Zur Prüfung unter Materialbestellungen – es wird nichts von selbst verschickt.',
+  'Common / safety': 'Allgemein / Sicherheit',
+  'Medical gas': 'Medizinische Gase',
+  '$0 today': 'heute $0',
+  "(at most 10 a day; the homeowner's contact is never in the email)":
+    '(höchstens 10 am Tag; nie mit den Kontaktdaten des Hausbesitzers)',
+  'Tick what you take on. Nothing ticked in a trade means no jobs from that trade — we never assume.':
+    'Kreuzen Sie an, was Sie annehmen. Ohne Haken bei einem Gewerk kommen daraus keine Aufträge.',
+  'Separate them with commas. With no cities listed you receive nothing — add at least one to start seeing homeowner jobs.':
+    'Mit Kommas trennen. Ohne Ort kommt nichts an – tragen Sie mindestens einen ein.',
+  'GST + PST (#)': 'GST + PST (#)',
+  'GST + QST (#)': 'GST + QST (#)',
+  'HST {0} (#)': 'HST {0} (#)',
+  'PST {0} (#)': 'PST {0} (#)',
+  'GST rate': 'GST-Satz',
+  'PST rate': 'PST-Satz',
+  'QST rate': 'QST-Satz',
+  'HST rate': 'HST-Satz',
+  'Federal GST rate — applied to GST-eligible lines': 'Satz des Bundes (GST) – für Zeilen mit GST',
+  'Provincial PST rate — applied to PST-eligible lines': 'Satz der Provinz (PST) – für Zeilen mit PST',
+  'Auto-invoiced each visit': 'Jeder Termin wird automatisch berechnet',
+  'next: {d}': 'nächster: {d}',
+  'auto-bills each visit': 'berechnet jeden Termin von selbst',
 }

@@ -1619,4 +1619,283 @@ export const phrases: Phrases = {
     '# documento(s) pueden ser de otra persona que tenía este nombre.',
   'Put them on the statement': 'Incluirlos en el estado de cuenta',
   'Leave them out': 'No incluirlos',
+  '/hr': '/h',
+  '/hr)': '/h)',
+  '# ea': '# u',
+  '{0} (ea)': '{0} (u)',
+  'ea / ft / box': 'u / pie / caja',
+  'Unbilled hrs': 'Horas sin facturar',
+  '(provincial)': '(provincial)',
+  'PST is 0%': 'el PST es 0 %',
+  'QST is 0%': 'el QST es 0 %',
+  'No province is set on your business, so': 'Tu negocio no tiene provincia, así que',
+  'on this document. If you charge PST, set your province in Settings → Company profile and it will default correctly.':
+    'en este documento. Si cobras PST, indica tu provincia en Ajustes → Perfil de la empresa.',
+  'Amount is the full total you paid (tax included).': 'El importe es todo lo que pagaste (con impuestos).',
+  'paid is just the tax portion inside it — the part you can claim back. Leave it 0 if unsure.':
+    'pagado es solo la parte de impuesto incluida: la que puedes recuperar. Si no lo sabes, deja 0.',
+  'Tax collected on invoices, and on receipts without one, minus tax paid on expenses. Set the “':
+    'Impuesto cobrado en facturas y en recibos sin factura, menos el pagado en gastos. Indica en cada gasto el importe «',
+  'paid” amount on each expense to track your input credits.': 'pagado» para recuperar ese impuesto.',
+  'Define your own tax rates.': 'Define tus propias tasas de impuesto.',
+  'Charge‑out rate override (': 'Otra tarifa de facturación (',
+  "blank = each worker's bill rate": 'vacío = la tarifa de cada trabajador',
+  "Fallback multiplier on a worker's pay rate when no per‑worker bill rate is set — e.g.":
+    'Multiplica el pago del trabajador cuando no tiene tarifa de facturación propia; p. ej.',
+  'bills a': 'factura a quien gana',
+  '#/hr worker at': '#/h a',
+  '#/hr. Used by “Bill time → invoice.”': '#/h. Se usa al facturar horas.',
+  'When on, payroll splits each day into Regular, OT (1.5×) and Double-time (2×) and prices them automatically.':
+    'Activado, la nómina separa cada día en horas normales, extra (1,5×) y dobles (2×) y las paga solas.',
+  'Its midnight ends the day for overtime, weeks and pay periods, whoever looks at them from wherever.':
+    'Su medianoche cierra el día para horas extra, semanas y períodos de pago, mire quien mire.',
+  "Hours & earnings come from time entries × each worker's rate. Record what you pay them to track the running balance.":
+    'Las horas y lo ganado salen de los registros × la tarifa de cada uno. Anota lo que pagas para ver el saldo.',
+  "These figures include # clocked-out shift(s) that haven't been approved yet (~# h). Approve them in Crew time to finalize the numbers.":
+    'Estas cifras incluyen # [turno terminado|turnos terminados] sin aprobar (~# h). Apruébalos en Horas de la cuadrilla.',
+  'Waiting for the worker to confirm they received this': 'Falta que el trabajador confirme que lo recibió',
+  "Turn this on and warehouse shifts from today count in each Team person's pay, once, with overtime on the combined day. Earlier shifts are listed for you to include or exclude.":
+    'Actívalo y los turnos de almacén desde hoy cuentan una vez en el pago, con horas extra sobre el día completo. Los anteriores quedan en una lista para incluirlos o no.',
+  'Drives your workers logged (last 90 days). Reimburse at your per-km rate on the next pay.':
+    'Viajes anotados por tu gente (últimos 90 días). Reembólsalos por km con el próximo pago.',
+  'Move ALL records (payments, hours, tasks) from a DUPLICATE worker onto the one you keep, then retire the duplicate. Tip: the duplicate usually shows payments but $0 earned; keep the one that shows the hours.':
+    'Pasa TODO (pagos, horas, tareas) del trabajador DUPLICADO al que conservas y da de baja el duplicado. Consejo: el duplicado suele mostrar pagos y $0 ganados; conserva el que tiene las horas.',
+  "Turn your crew's tracked hours into an invoice. Pick whose hours to bill, set your charge‑out rate, and Wrenfold creates the invoice and marks those hours billed so you never double‑bill.":
+    'Convierte las horas de tu cuadrilla en una factura. Elige qué horas facturar y la tarifa; Wrenfold crea la factura y marca esas horas para no facturarlas dos veces.',
+  "No unbilled hours yet. Your crew's completed (clocked‑out) shifts will appear here.":
+    'Aún no hay horas sin facturar. Aquí aparecen los turnos terminados de tu cuadrilla.',
+  'No unbilled billable expenses. Mark an expense "billable" (on the Expenses tab) to re‑bill it here.':
+    'No hay gastos por facturar. Marca un gasto como «facturable» en Gastos para incluirlo aquí.',
+  'Every payment recorded against your invoices. Total collected:': 'Todos los pagos de tus facturas. Total cobrado:',
+  'For sales paid on the spot (cash, card, e-transfer) — no invoice or due date needed.':
+    'Para ventas pagadas al momento (efectivo, tarjeta, transferencia): sin factura ni vencimiento.',
+  'Set up an invoice that repeats. When you open your dashboard on or after the next run date, Wrenfold auto‑creates the invoice for you.':
+    'Configura una factura que se repite. Al abrir tu panel en la fecha o después, Wrenfold la crea sola.',
+  'Save products & services so you can add them to invoices in one click.':
+    'Guarda productos y servicios para agregarlos a las facturas con un clic.',
+  'Track your business expenses and attach receipts.': 'Anota los gastos del negocio y adjunta los recibos.',
+  'Financial reports straight from your live data. Pick a date range and run.':
+    'Informes con tus datos al día. Elige las fechas y genera el informe.',
+  'Cash basis — based on payments received and expenses dated in the range.':
+    'Criterio de caja: pagos recibidos y gastos con fecha del período.',
+  'Total paid to each supplier in the range — handy for cost control and year-end vendor summaries. Set a vendor on each expense to populate it.':
+    'Total pagado a cada proveedor en el período, útil para controlar costos y el cierre del año. Indica el proveedor en cada gasto.',
+  'True profit per job: what you invoiced minus crew labour (tracked hours × pay rate) and materials. Tag a job on shifts, expenses & invoices to populate it.':
+    'Ganancia real por trabajo: lo facturado menos mano de obra (horas × tarifa) y materiales. Indica el trabajo en turnos, gastos y facturas.',
+  '(reference only — not in the P&L)': '(solo referencia: no entra en el resultado)',
+  'Prevent creating or editing invoices, payments, sales receipts & expenses dated on or before this date — useful after year‑end or filing taxes. Leave blank for no lock.':
+    'Impide crear o cambiar facturas, pagos, recibos y gastos hasta esta fecha: útil tras el cierre del año o la declaración. Vacío = sin cierre.',
+  'The totals count all years.': 'Los totales cuentan todos los años.',
+  'Projected incoming cash from unpaid invoices (by due date) plus your recurring invoices.':
+    'Ingresos previstos: facturas sin pagar (por vencimiento) y facturas recurrentes.',
+  '(oldest #d)': '(el más antiguo: # d)',
+  "Nothing needs you right now. Invoices are current, today's jobs are assigned, and no request is waiting.":
+    'Nada te necesita ahora. Facturas al día, trabajos de hoy asignados y ninguna solicitud pendiente.',
+  'Your account is managed by Wrenfold Bookkeeping under your service contract.':
+    'Wrenfold Bookkeeping administra tu cuenta según tu contrato de servicio.',
+  'What people ask for through your links lands here.': 'Aquí llega lo que piden por tus enlaces.',
+  'Put them on your website, or send them to people. Nobody has to sign in.':
+    'Ponlos en tu sitio web o envíalos. Nadie tiene que registrarse.',
+  'What they report there lands in Tasks.': 'Lo que avisen allí llega a Tareas.',
+  'Every booking from your quote & service-request links, laid out by the day the customer asked for. Confirm, call, and turn requests into customers — before they call someone else.':
+    'Todas las solicitudes de tus enlaces, según el día que pidió el cliente. Confirma, llama y gana clientes antes de que llamen a otro.',
+  'Repeating visits — cleaning, lawn care, pool, pest & home-care rounds.':
+    'Visitas que se repiten: limpieza, jardín, piscina, plagas y cuidado en casa.',
+  'Set up a repeating visit and the app builds the upcoming route automatically — for cleaning, lawn care, pool, pest & home-care rounds.':
+    'Configura una visita que se repite y la app arma sola la ruta: limpieza, jardín, piscina, plagas y cuidado en casa.',
+  'Completed visits not yet invoiced, grouped by customer — creates a draft you finish & send in Invoices. Turn on Auto-invoice on a service to bill it automatically.':
+    'Visitas hechas sin facturar, por cliente: crea un borrador que terminas y envías en Facturas. Activa «Facturar solo» en un servicio para que sea automático.',
+  'Every finished visit with its on-site checklist — print a Service visit record for the customer or your own files.':
+    'Cada visita terminada con su lista: imprime la ficha para el cliente o tu archivo.',
+  '— a draft invoice per completed visit, priced from the Price field':
+    ': un borrador de factura por visita hecha, con el precio indicado',
+  '— bill completed visits automatically': ': factura solas las visitas hechas',
+  '— used by → Invoice and auto-invoicing; leave blank to price later':
+    ': se usa al facturar; vacío para ponerlo después',
+  "— saved to the client's file; texts still need their SMS consent":
+    ': queda en la ficha del cliente; los SMS requieren su permiso',
+  'Estimated labour hours per trade cost code. The total feeds the budget-burn tracker; each code gets its own 80% / over alert.':
+    'Horas previstas por código de costo. El total sirve para seguir el presupuesto; cada código avisa al 80 % y al pasarse.',
+  '— live, from clocked time + POs': ': al día, con horas y órdenes de compra',
+  'Every photo captured on this job — daily logs, task & punch completions, change orders — in one place. Tap to view full size.':
+    'Todas las fotos de este trabajo (partes, tareas, pendientes, cambios) en un lugar. Toca para verlas en grande.',
+  "Track each permit's lifecycle — draft → pulled → inspected → closed — with the holder and expiry. Expiring/expired permits surface in the Compliance tab.":
+    'Sigue cada permiso (borrador → obtenido → inspeccionado → cerrado), su titular y vencimiento. Los que vencen aparecen en Certificaciones.',
+  'Creates a draft invoice for the un-billed portion of completed work — finish & send it from the Invoices section.':
+    'Crea un borrador de factura por lo hecho y aún sin facturar; termínalo y envíalo en Facturas.',
+  'Drawings, plans, blueprints, photos, PDFs and meeting details for this project. The crew lead & crew can view these in the time-clock app.':
+    'Planos, fotos, PDF y notas de reuniones del proyecto. La cuadrilla los ve en su app.',
+  'Apprentices on this crew, and the journeymen and masters who supervise them.':
+    'Aprendices de esta cuadrilla y los oficiales y maestros que los supervisan.',
+  'Assign a mentor in the Compliance tab.': 'Asigna un mentor en Certificaciones.',
+  'A crew member holds this ticket': 'Alguien de la cuadrilla tiene este certificado',
+  'stale work order (#d)': 'orden de trabajo parada (# d)',
+  'Loading photos': 'Cargando fotos',
+  "Within this job's estimate / contract budget": 'Dentro del presupuesto o contrato de este trabajo',
+  'The work there is done, and the crew hasn’t said so': 'El trabajo ya está hecho, pero la cuadrilla no lo indicó',
+  '— No job —': '— Sin trabajo —',
+  'Assign tasks to workers — they see them on their phone and check them off. Crew leads can also assign from the field app.':
+    'Asigna tareas: cada uno las ve y marca en su teléfono. Los jefes de cuadrilla también pueden asignar.',
+  'Requests submitted through your public request link. Triage each one — assign a project & crew member, then it dispatches to their phone.':
+    'Solicitudes de tu enlace público. Clasifica cada una: elige proyecto y persona, y le llega al teléfono.',
+  'Leave “Assign to crew” blank to just route it to a project for the foreman to dispatch.':
+    'Deja «Asignar a la cuadrilla» vacío para que el capataz del proyecto decida.',
+  'Billable work logged by the field. Set your rates, tick the lines to bill, and':
+    'Trabajo por facturar anotado en obra. Pon tus tarifas, marca las líneas y',
+  'to a draft invoice — finish & send it from Invoices.': 'en un borrador de factura; termínalo y envíalo en Facturas.',
+  "Review & adjust the field's lines — edit wording, qty or unit, add or remove lines — then set rates and tick what to bill.":
+    'Revisa las líneas de obra (texto, cantidad, unidad), agrega o quita; luego pon tarifas y marca qué facturar.',
+  'Add the materials you order often. The field type-aheads from this list when raising an order, and the unit auto-fills. From its reorder level on, a material counts as short.':
+    'Agrega los materiales que pides seguido. En obra se eligen de esta lista y la unidad sale sola. Desde su nivel mínimo, un material cuenta como faltante.',
+  'Who was told what before work, who signed, and what happened on site.':
+    'Qué se explicó antes de trabajar, quién firmó y qué pasó en la obra.',
+  'Workers on a check-in timer. If one goes overdue, your office gets a notification, an email and a text, again until somebody is on it — call them.':
+    'Personas con temporizador. Si alguien no responde, tu oficina recibe aviso, correo y SMS hasta que alguien se encargue: llámalo.',
+  'Record an injury, near-miss, or hazard with severity and the corrective action taken — builds your real incident register & safety rate.':
+    'Anota lesiones, casi accidentes o riesgos con su gravedad y la medida tomada: así se forma tu registro de incidentes.',
+  'Every injury or safety incident your crews flagged in the field — newest first. Triage before it becomes a claim.':
+    'Cada lesión o incidente avisado en obra, lo más reciente primero. Atiéndelo antes de que sea un reclamo.',
+  'Daily site-hazard walks your foremen file before work starts — your legal record of due diligence.':
+    'Recorridos de riesgos que los capataces entregan antes de empezar: tu constancia legal.',
+  '# days since last recordable incident': '# [día|días] desde el último incidente registrable',
+  "Your tool & asset register. Track what you own, who has it, where it is, and what's due for service — your crew checks items out from the field, so nothing walks off unaccounted for.":
+    'Tu registro de herramientas: qué tienes, quién lo tiene, dónde está y qué necesita mantenimiento. La cuadrilla anota lo que toma, así nada se pierde.',
+  'Track the warranties you give customers and the callbacks logged against them — so covered work never gets billed by mistake, nothing falls through the cracks, and you can nudge renewals before coverage lapses.':
+    'Lleva tus garantías y sus reclamos: no se factura por error lo cubierto, nada se olvida y puedes avisar antes de que venzan.',
+  'e.g. Furnace short-cycling': 'p. ej. La caldera se apaga a cada rato',
+  'Log it': 'Registrar',
+  'e.g. Rotary hammer, 18 V': 'p. ej. Rotomartillo, 18 V',
+  'Yard, Truck 3': 'Patio, camión 3',
+  "Crew who don't use the app — add them here and track their hours yourself. Use the email invite below for workers who'll log in.":
+    'Gente que no usa la app: agrégala aquí y lleva tú sus horas. A quien vaya a entrar, invítalo abajo por correo.',
+  'Invite your crew, set pay rates by level and track their time & pay.':
+    'Invita a tu cuadrilla, pon tarifas por nivel y lleva sus horas y pagos.',
+  'Your licence-to-operate monitor — tickets current, a master on staff, apprentice ratios legal.':
+    'Lo que necesitas para trabajar en regla: certificados vigentes, un maestro en plantilla y la proporción legal de aprendices.',
+  "The certificates offered follow the worker's trade. Tick “Show all trades” for a general contractor or somebody who works across trades. Expiries feed the figures of this page.":
+    'Los certificados dependen del oficio. Marca «Ver todos los oficios» para un contratista general o quien trabaja en varios. Los vencimientos cuentan en esta página.',
+  "Set each worker's tier and certification expiry. Apprentice / Journeyman / Master drive pay, supervision and compliance. Assign each apprentice a mentor.":
+    'Indica el nivel de cada uno y cuándo vence su certificado. Aprendiz, oficial o maestro definen pago y supervisión. Asigna un mentor a cada aprendiz.',
+  '— manage permits per project under': ': los permisos de cada proyecto están en',
+  'Team → Jobs → Open': 'Equipo → Trabajos → Abrir',
+  "Every document you've shared — what, with whom, and when, plus whether they've opened it.":
+    'Todo lo que compartiste: qué, con quién, cuándo y si lo abrieron.',
+  'Anyone with this link can view this document — no login needed.':
+    'Quien tenga este enlace puede ver el documento, sin iniciar sesión.',
+  'Kept for your records and used by the email buttons.': 'Queda en tus registros y lo usan los botones de correo.',
+  "Live stock across every location — warehouses and job sites. Receive, issue to a job, transfer between locations, or correct a count. Pick the location you're working at.":
+    'Existencias al día en todos los lugares: almacenes y obras. Recibe, saca para un trabajo, traslada o corrige cantidades. Elige dónde estás.',
+  'Crew are Team members. Pick someone from Team, give them a warehouse role and home location, and clock them in and out here. Pay comes from their Team profile; hours and labour cost roll up over the last 7 days.':
+    'Son personas de tu equipo. Elige a alguien, dale función y ubicación, y marca aquí su entrada y salida. El pago sale de su perfil; horas y costo cuentan los últimos 7 días.',
+  '— stock at or below its reorder level, with the cheapest fix first':
+    ': material en su mínimo o por debajo, con la solución más barata primero',
+  '— your vendor directory + which supplier each material is ordered from':
+    ': tus proveedores y a quién se pide cada material',
+  '— natural-language questions across every location': ': preguntas con tus palabras sobre todos los lugares',
+  '— stock issued to or returned from jobs. The cost is already on the job; reviewing confirms it.':
+    ': material que salió a trabajos o volvió. El costo ya está en el trabajo; revisarlo lo confirma.',
+  '— approve paper receipts to post them to the job. Material requests raised before this change are review-only (their cost already comes from the issue).':
+    ': aprueba recibos en papel para cargarlos al trabajo. Las solicitudes anteriores solo se revisan (su costo ya viene de la salida).',
+  '— live revenue vs cost per job (lowest margin first)': ': ingresos y costos por trabajo (menor margen primero)',
+  'Direct-to-job purchase lines confirmed delivered': 'Compras directas al trabajo, entrega confirmada',
+  'Stock issued to the job, less returns': 'Material de almacén para el trabajo, menos devoluciones',
+  'Other job expenses not tied to a purchase order': 'Otros gastos del trabajo sin orden de compra',
+  'Direct-to-job lines ordered but not yet confirmed — not in the margin':
+    'Pedido directo al trabajo sin confirmar: no cuenta en el margen',
+  'Material movements the office has not reviewed yet': 'Movimientos de material que la oficina aún no revisó',
+  "Couldn't get your location. Allow location access and pin while standing at the warehouse.":
+    'No se pudo obtener tu ubicación. Permite el acceso y fíjala estando en el almacén.',
+  'Send goods from a warehouse to a job site or a customer. Pick → pack → dispatch (which issues the stock) → deliver with proof. Drivers come from your warehouse crew.':
+    'Envía material de un almacén a una obra o cliente. Preparar → empacar → salir (se descuenta del almacén) → entregar con prueba. Los conductores son del equipo de almacén.',
+  '— they sign in and see only their own runs, pick/pack/dispatch and capture signature + photo on-site. Link a driver to a login under Warehouse → Warehouse crew.':
+    ': entran, ven solo sus rutas, preparan y entregan con firma y foto. Vincula el acceso en Almacén → Equipo de almacén.',
+  "Have a question for Wrenfold? Start a request and we'll reply here.":
+    '¿Tienes una pregunta para Wrenfold? Escríbela y te respondemos aquí.',
+  'Configure how your business and documents work — set once, applied everywhere.':
+    'Cómo funcionan tu negocio y tus documentos: se ajusta una vez y vale en todo.',
+  'Your industry sets the words the app uses, such as': 'Tu sector define las palabras de la app, como',
+  'crew or team, and job or visit': 'cuadrilla o equipo, trabajo o visita',
+  '. The features are the same.': '. Las funciones son las mismas.',
+  'Your own name, logo and colour take the place of ours for your crew and your customers.':
+    'Tu nombre, logotipo y color sustituyen a los nuestros para tu cuadrilla y tus clientes.',
+  'This is what your invoices, estimates and receipts say about your business.':
+    'Esto dicen de tu negocio las facturas, presupuestos y recibos.',
+  'New invoices auto‑fill from these, so you never retype them.':
+    'Las facturas nuevas se llenan con esto, sin volver a escribirlo.',
+  '(single mode)': '(con un solo oficio)',
+  "Presets that auto‑set an invoice's due date.": 'Plazos que fijan solos el vencimiento de la factura.',
+  'These appear in the Category dropdown when adding an expense. Leave empty to use the built‑in defaults.':
+    'Salen en la lista de categorías al agregar un gasto. Vacío = las predeterminadas.',
+  'An overdue invoice gets a Remind button that drafts a reminder e-mail.':
+    'Una factura vencida tiene el botón Recordar, que prepara un correo.',
+  'There are two ways to let customers pay you online. Connecting your own Stripe is the one we recommend: one click links your account, customers pay the exact invoice amount straight into it, and the invoice is marked paid by itself.':
+    'Hay dos formas de cobrar en línea. Recomendamos conectar tu Stripe: un clic lo vincula, el cliente paga el importe exacto en tu cuenta y la factura queda pagada sola.',
+  'Card payments go straight into your Stripe and the invoice is marked paid automatically.':
+    'Los pagos con tarjeta van directo a tu Stripe y la factura queda pagada sola.',
+  'A payment link, set under Online payments, adds a Pay button to the invoice.':
+    'Un enlace de pago, puesto en Pagos en línea, agrega un botón Pagar a la factura.',
+  'Create a payment link and choose “Customers choose what to pay”, so that it fits any invoice total.':
+    'Crea un enlace de pago y elige que el cliente decida el importe, así sirve para cualquier factura.',
+  'Copy its address and paste it here.': 'Copia su dirección y pégala aquí.',
+  'A PayPal or Square link works the same way.': 'Un enlace de PayPal o Square funciona igual.',
+  'Customers still pay you directly, and you mark the invoice paid yourself.':
+    'El cliente te paga a ti y tú marcas la factura como pagada.',
+  "A login for customers isn't offered yet.": 'Aún no hay acceso con contraseña para clientes.',
+  "Download your data as CSV anytime — it's yours to keep.": 'Descarga tus datos en CSV cuando quieras: son tuyos.',
+  "Hide features you don't use — they disappear from your menu. Turn them back on anytime.":
+    'Oculta lo que no usas: desaparece del menú. Actívalo de nuevo cuando quieras.',
+  "People you invite sign in with their own e-mail address and see only this business's data. A personal bookkeeper is your own accountant; “Staff” is for day-to-day work.":
+    'Quien invites entra con su correo y ve solo los datos de este negocio. «Contador personal» es tu propio contador; «Personal» es para el trabajo diario.',
+  'They create an account by the link in their invitation, with this email, and get access to your business.':
+    'Crean su cuenta con el enlace de la invitación y este correo, y acceden a tu negocio.',
+  'Know another business like yours? Share your link — when they sign up and go active, you qualify for a discount on your own subscription.':
+    '¿Conoces otro negocio como el tuyo? Comparte tu enlace: cuando se registre y empiece, recibes un descuento en tu suscripción.',
+  'Did someone invite you to Wrenfold? Add their referral code so they get credit for referring you — you can set this once.':
+    '¿Alguien te invitó a Wrenfold? Agrega su código para que se le reconozca. Solo se puede una vez.',
+  'Homeowners post jobs here; you see the job, the size and the area — not their contact details.':
+    'Los propietarios publican trabajos; ves el trabajo, el tamaño y la zona, no sus datos de contacto.',
+  'Seeing a job is free. Showing interest is free.': 'Ver un trabajo es gratis. Mostrar interés también.',
+  'Homeowners who chose you. Mark the outcome so the record stays honest — it also drives the numbers we use to price this fairly.':
+    'Propietarios que te eligieron. Marca el resultado para que el registro sea fiel: con eso fijamos precios justos.',
+  'Newest first': 'Más recientes primero',
+  Contract: 'Contrato',
+  'before tax': 'sin impuestos',
+  'Billed to date': 'Facturado hasta hoy',
+  'Invoiced to date': 'Facturado hasta hoy',
+  'not yet billed': 'sin facturar',
+  '(pay rate)': '(tarifa de pago)',
+  '(bill rate)': '(tarifa de facturación)',
+  'PO-tracked materials': 'Materiales por órdenes de compra',
+  'Total cost': 'Costo total',
+  '(draws included, before tax)': '(con facturas de avance, sin impuestos)',
+  'Collected on invoices': 'Cobrado de facturas',
+  'Outstanding vs contract': 'Falta del contrato',
+  'Projected margin': 'Margen previsto',
+  '(contract less total cost so far)': '(contrato menos costo hasta ahora)',
+  'Filters the table, totals & CSV export.': 'Filtra la tabla, los totales y el CSV.',
+  'Print an invoice or save it as a PDF to send it.': 'Imprime una factura o guárdala en PDF para enviarla.',
+  "Create # draft material order{1} from # low item{3}? They'll land in your Material orders queue for review — nothing is emailed automatically.":
+    '¿Crear # [borrador|borradores] de pedido? Quedan en Pedidos de material para revisar; no se envía nada solo.',
+  'Common / safety': 'Comunes / seguridad',
+  'Medical gas': 'Gases medicinales',
+  '$0 today': '$0 hoy',
+  "(at most 10 a day; the homeowner's contact is never in the email)":
+    '(10 al día como máximo; el correo nunca lleva los datos del propietario)',
+  'Tick what you take on. Nothing ticked in a trade means no jobs from that trade — we never assume.':
+    'Marca lo que haces. Si no marcas nada de un oficio, no recibes trabajos de ese oficio.',
+  'Separate them with commas. With no cities listed you receive nothing — add at least one to start seeing homeowner jobs.':
+    'Sepáralas con comas. Sin ciudades no recibes nada: agrega al menos una.',
+  'GST + PST (#)': 'GST + PST (#)',
+  'GST + QST (#)': 'GST + QST (#)',
+  'HST {0} (#)': 'HST {0} (#)',
+  'PST {0} (#)': 'PST {0} (#)',
+  'GST rate': 'Tasa de GST',
+  'PST rate': 'Tasa de PST',
+  'QST rate': 'Tasa de QST',
+  'HST rate': 'Tasa de HST',
+  'Federal GST rate — applied to GST-eligible lines': 'Tasa federal (GST): vale en las líneas con GST',
+  'Provincial PST rate — applied to PST-eligible lines': 'Tasa provincial (PST): vale en las líneas con PST',
+  'Auto-invoiced each visit': 'Se factura sola en cada visita',
+  'next: {d}': 'próxima: {d}',
+  'auto-bills each visit': 'factura sola cada visita',
 }

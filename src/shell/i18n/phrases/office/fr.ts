@@ -1618,4 +1618,287 @@ export const phrases: Phrases = {
     '# document(s) concernent peut-être une autre personne qui portait ce nom.',
   'Put them on the statement': 'Les inclure dans le relevé',
   'Leave them out': 'Ne pas les inclure',
+  '/hr': '/h',
+  '/hr)': '/h)',
+  '# ea': '# u',
+  '{0} (ea)': '{0} (u)',
+  'ea / ft / box': 'u / pi / boîte',
+  'Unbilled hrs': 'Heures non facturées',
+  '(provincial)': '(provinciale)',
+  'PST is 0%': 'la TVP est à 0 %',
+  'QST is 0%': 'la TVQ est à 0 %',
+  'No province is set on your business, so': 'Votre entreprise n’a pas de province, donc',
+  'on this document. If you charge PST, set your province in Settings → Company profile and it will default correctly.':
+    'sur ce document. Si vous facturez la TVP, indiquez votre province dans Réglages → Profil de l’entreprise.',
+  'Amount is the full total you paid (tax included).': 'Le montant est le total payé (taxes comprises).',
+  'paid is just the tax portion inside it — the part you can claim back. Leave it 0 if unsure.':
+    'payée : seulement la part de taxe comprise, celle que vous pouvez récupérer. Laissez 0 en cas de doute.',
+  'Tax collected on invoices, and on receipts without one, minus tax paid on expenses. Set the “':
+    'Taxe perçue sur les factures et sur les reçus sans facture, moins celle payée sur les dépenses. Indiquez à chaque dépense le montant «',
+  'paid” amount on each expense to track your input credits.': 'payée » pour suivre vos crédits de taxe.',
+  'Define your own tax rates.': 'Définissez vos propres taux de taxe.',
+  'Charge‑out rate override (': 'Autre taux facturé (',
+  "blank = each worker's bill rate": 'vide = taux facturé de chaque salarié',
+  "Fallback multiplier on a worker's pay rate when no per‑worker bill rate is set — e.g.":
+    'Multiplie le taux de paie quand le salarié n’a pas de taux facturé — p. ex.',
+  'bills a': 'facture un salarié à',
+  '#/hr worker at': '#/h au prix de',
+  '#/hr. Used by “Bill time → invoice.”': '#/h. Sert à facturer les heures.',
+  'When on, payroll splits each day into Regular, OT (1.5×) and Double-time (2×) and prices them automatically.':
+    'Si activé, la paie répartit chaque jour en heures normales, sup. (1,5×) et doubles (2×) et les calcule.',
+  'Its midnight ends the day for overtime, weeks and pay periods, whoever looks at them from wherever.':
+    'Son minuit termine la journée pour les heures sup., les semaines et les périodes de paie, où que l’on soit.',
+  "Hours & earnings come from time entries × each worker's rate. Record what you pay them to track the running balance.":
+    'Heures et gains viennent des pointages × le taux de chacun. Notez vos paiements pour suivre le solde.',
+  "These figures include # clocked-out shift(s) that haven't been approved yet (~# h). Approve them in Crew time to finalize the numbers.":
+    'Ces chiffres comprennent # [poste terminé pas encore approuvé|postes terminés pas encore approuvés] (~# h). Approuvez dans Heures de l’équipe.',
+  'Waiting for the worker to confirm they received this': 'Le salarié doit encore confirmer la réception',
+  "Turn this on and warehouse shifts from today count in each Team person's pay, once, with overtime on the combined day. Earlier shifts are listed for you to include or exclude.":
+    'Activez-le et les postes à l’entrepôt comptent dès aujourd’hui dans la paie, une seule fois, heures sup. calculées sur la journée entière. Les postes antérieurs sont listés pour les inclure ou non.',
+  'Drives your workers logged (last 90 days). Reimburse at your per-km rate on the next pay.':
+    'Trajets notés par vos salariés (90 derniers jours). Remboursez-les au km avec la prochaine paie.',
+  'Move ALL records (payments, hours, tasks) from a DUPLICATE worker onto the one you keep, then retire the duplicate. Tip: the duplicate usually shows payments but $0 earned; keep the one that shows the hours.':
+    'Transfère TOUT (paiements, heures, tâches) du DOUBLON vers la fiche gardée, puis retire le doublon. Conseil : le doublon montre souvent des paiements mais $0 gagné ; gardez celle qui a les heures.',
+  "Turn your crew's tracked hours into an invoice. Pick whose hours to bill, set your charge‑out rate, and Wrenfold creates the invoice and marks those hours billed so you never double‑bill.":
+    'Transformez les heures de l’équipe en facture. Choisissez les heures et le taux ; Wrenfold crée la facture et marque ces heures pour ne jamais les facturer deux fois.',
+  "No unbilled hours yet. Your crew's completed (clocked‑out) shifts will appear here.":
+    'Aucune heure à facturer. Les postes terminés de l’équipe apparaissent ici.',
+  'No unbilled billable expenses. Mark an expense "billable" (on the Expenses tab) to re‑bill it here.':
+    'Aucune dépense à refacturer. Marquez une dépense « refacturable » dans Dépenses pour la reporter ici.',
+  'Every payment recorded against your invoices. Total collected:':
+    'Tous les paiements de vos factures. Total encaissé :',
+  'For sales paid on the spot (cash, card, e-transfer) — no invoice or due date needed.':
+    'Pour les ventes payées sur-le-champ (espèces, carte, virement) — sans facture ni échéance.',
+  'Set up an invoice that repeats. When you open your dashboard on or after the next run date, Wrenfold auto‑creates the invoice for you.':
+    'Créez une facture qui se répète. Quand vous ouvrez votre tableau de bord à la date prévue ou après, Wrenfold la crée.',
+  'Save products & services so you can add them to invoices in one click.':
+    'Enregistrez produits et services pour les ajouter aux factures en un clic.',
+  'Track your business expenses and attach receipts.': 'Suivez vos dépenses et joignez les reçus.',
+  'Financial reports straight from your live data. Pick a date range and run.':
+    'Rapports tirés de vos données à jour. Choisissez les dates et lancez.',
+  'Cash basis — based on payments received and expenses dated in the range.':
+    'Comptabilité de caisse — paiements reçus et dépenses datés de la période.',
+  'Total paid to each supplier in the range — handy for cost control and year-end vendor summaries. Set a vendor on each expense to populate it.':
+    'Total payé à chaque fournisseur sur la période — utile pour les coûts et la fin d’année. Indiquez le fournisseur sur chaque dépense.',
+  'True profit per job: what you invoiced minus crew labour (tracked hours × pay rate) and materials. Tag a job on shifts, expenses & invoices to populate it.':
+    'Marge réelle par chantier : facturé moins main-d’œuvre (heures × taux) et matériaux. Indiquez le chantier sur les postes, dépenses et factures.',
+  '(reference only — not in the P&L)': '(à titre indicatif — hors résultat)',
+  'Prevent creating or editing invoices, payments, sales receipts & expenses dated on or before this date — useful after year‑end or filing taxes. Leave blank for no lock.':
+    'Empêche de créer ou modifier factures, paiements, reçus et dépenses jusqu’à cette date — utile après la fin d’année ou la déclaration. Vide = pas de clôture.',
+  'The totals count all years.': 'Les totaux comptent toutes les années.',
+  'Projected incoming cash from unpaid invoices (by due date) plus your recurring invoices.':
+    'Rentrées prévues : factures impayées (selon l’échéance) et factures récurrentes.',
+  '(oldest #d)': '(le plus ancien : # j)',
+  "Nothing needs you right now. Invoices are current, today's jobs are assigned, and no request is waiting.":
+    'Rien à faire pour l’instant. Factures à jour, chantiers du jour affectés, aucune demande en attente.',
+  'Your account is managed by Wrenfold Bookkeeping under your service contract.':
+    'Wrenfold Bookkeeping gère votre compte selon votre contrat de service.',
+  'What people ask for through your links lands here.': 'Ce que l’on vous demande par vos liens arrive ici.',
+  'Put them on your website, or send them to people. Nobody has to sign in.':
+    'Mettez-les sur votre site ou envoyez-les. Personne n’a besoin de se connecter.',
+  'What they report there lands in Tasks.': 'Ce qu’ils y signalent arrive dans Tâches.',
+  'Every booking from your quote & service-request links, laid out by the day the customer asked for. Confirm, call, and turn requests into customers — before they call someone else.':
+    'Toutes les demandes de vos liens, au jour souhaité par le client. Confirmez, appelez, gagnez le client — avant qu’il n’appelle ailleurs.',
+  'Repeating visits — cleaning, lawn care, pool, pest & home-care rounds.':
+    'Visites répétées — nettoyage, pelouse, piscine, nuisibles et soins à domicile.',
+  'Set up a repeating visit and the app builds the upcoming route automatically — for cleaning, lawn care, pool, pest & home-care rounds.':
+    'Créez une visite répétée et l’application prépare la tournée — nettoyage, pelouse, piscine, nuisibles et soins à domicile.',
+  'Completed visits not yet invoiced, grouped by customer — creates a draft you finish & send in Invoices. Turn on Auto-invoice on a service to bill it automatically.':
+    'Visites terminées non facturées, par client — crée un brouillon à finir et envoyer dans Factures. Activez « Facturation auto » pour un service.',
+  'Every finished visit with its on-site checklist — print a Service visit record for the customer or your own files.':
+    'Chaque visite terminée avec sa liste de contrôle — imprimez la fiche pour le client ou vos dossiers.',
+  '— a draft invoice per completed visit, priced from the Price field':
+    '— un brouillon de facture par visite terminée, au prix indiqué',
+  '— bill completed visits automatically': '— facture les visites terminées automatiquement',
+  '— used by → Invoice and auto-invoicing; leave blank to price later':
+    '— sert à facturer ; vide pour fixer le prix plus tard',
+  "— saved to the client's file; texts still need their SMS consent":
+    '— gardé dans la fiche du client ; les SMS exigent son accord',
+  'Estimated labour hours per trade cost code. The total feeds the budget-burn tracker; each code gets its own 80% / over alert.':
+    'Heures prévues par code de coût. Le total sert au suivi du budget ; chaque code alerte à 80 % et en cas de dépassement.',
+  '— live, from clocked time + POs': '— en direct, d’après les heures et les bons de commande',
+  'Every photo captured on this job — daily logs, task & punch completions, change orders — in one place. Tap to view full size.':
+    'Toutes les photos du chantier — journaux, tâches, réserves, avenants — au même endroit. Touchez pour agrandir.',
+  "Track each permit's lifecycle — draft → pulled → inspected → closed — with the holder and expiry. Expiring/expired permits surface in the Compliance tab.":
+    'Suivez chaque permis — brouillon → obtenu → inspecté → clos — avec titulaire et expiration. Ceux qui expirent apparaissent dans Qualifications.',
+  'Creates a draft invoice for the un-billed portion of completed work — finish & send it from the Invoices section.':
+    'Crée un brouillon de facture pour le travail fait et non facturé — à finir et envoyer dans Factures.',
+  'Drawings, plans, blueprints, photos, PDFs and meeting details for this project. The crew lead & crew can view these in the time-clock app.':
+    'Plans, dessins, photos, PDF et notes de réunion du projet. L’équipe les voit dans son application.',
+  'Apprentices on this crew, and the journeymen and masters who supervise them.':
+    'Apprentis de l’équipe, et les compagnons et maîtres qui les encadrent.',
+  'Assign a mentor in the Compliance tab.': 'Attribuez un tuteur dans Qualifications.',
+  'A crew member holds this ticket': 'Quelqu’un de l’équipe a ce certificat',
+  'stale work order (#d)': 'bon de travail en attente (# j)',
+  'Loading photos': 'Chargement des photos',
+  "Within this job's estimate / contract budget": 'Dans le budget du devis / contrat de ce chantier',
+  'The work there is done, and the crew hasn’t said so': 'Le travail est fait, mais l’équipe ne l’a pas signalé',
+  '— No job —': '— Sans chantier —',
+  'Assign tasks to workers — they see them on their phone and check them off. Crew leads can also assign from the field app.':
+    'Confiez des tâches — chacun les voit et les coche sur son téléphone. Les chefs d’équipe peuvent aussi en confier.',
+  'Requests submitted through your public request link. Triage each one — assign a project & crew member, then it dispatches to their phone.':
+    'Demandes reçues par votre lien public. Triez-les : choisissez projet et personne, et la tâche part sur son téléphone.',
+  'Leave “Assign to crew” blank to just route it to a project for the foreman to dispatch.':
+    'Laissez « Confier à l’équipe » vide pour que le chef du projet l’attribue.',
+  'Billable work logged by the field. Set your rates, tick the lines to bill, and':
+    'Travail facturable noté sur place. Fixez vos taux, cochez les lignes, puis',
+  'to a draft invoice — finish & send it from Invoices.': 'en brouillon de facture — à finir et envoyer dans Factures.',
+  "Review & adjust the field's lines — edit wording, qty or unit, add or remove lines — then set rates and tick what to bill.":
+    'Vérifiez les lignes — texte, quantité, unité, ajouts, retraits — puis fixez les taux et cochez ce qui se facture.',
+  'Add the materials you order often. The field type-aheads from this list when raising an order, and the unit auto-fills. From its reorder level on, a material counts as short.':
+    'Ajoutez les matériaux commandés souvent. L’équipe choisit dans cette liste, l’unité se remplit seule. À partir du seuil, un matériau compte comme manquant.',
+  'Who was told what before work, who signed, and what happened on site.':
+    'Qui a été informé de quoi avant le travail, qui a signé, et ce qui s’est passé.',
+  'Workers on a check-in timer. If one goes overdue, your office gets a notification, an email and a text, again until somebody is on it — call them.':
+    'Salariés avec minuteur. En cas de retard, le bureau reçoit notification, e-mail et SMS jusqu’à ce que quelqu’un s’en occupe — appelez.',
+  'Record an injury, near-miss, or hazard with severity and the corrective action taken — builds your real incident register & safety rate.':
+    'Notez blessure, presque-accident ou danger, avec gravité et mesure prise — cela forme votre registre d’incidents.',
+  'Every injury or safety incident your crews flagged in the field — newest first. Triage before it becomes a claim.':
+    'Blessures et incidents signalés sur place — les plus récents d’abord. Traitez-les avant qu’ils ne deviennent un litige.',
+  'Daily site-hazard walks your foremen file before work starts — your legal record of due diligence.':
+    'Tournées des dangers remises par les chefs avant le travail — votre preuve légale de diligence.',
+  '# days since last recordable incident': '# [jour|jours] depuis le dernier incident déclarable',
+  "Your tool & asset register. Track what you own, who has it, where it is, and what's due for service — your crew checks items out from the field, so nothing walks off unaccounted for.":
+    'Votre registre d’outils : ce que vous avez, qui l’a, où c’est et ce qui demande un entretien. L’équipe note ce qu’elle prend, rien ne disparaît.',
+  'Track the warranties you give customers and the callbacks logged against them — so covered work never gets billed by mistake, nothing falls through the cracks, and you can nudge renewals before coverage lapses.':
+    'Suivez vos garanties et leurs rappels : rien de couvert n’est facturé par erreur, rien n’est oublié, et vous relancez avant l’échéance.',
+  'e.g. Furnace short-cycling': 'p. ex. La chaudière s’arrête sans cesse',
+  'Log it': 'Noter',
+  'e.g. Rotary hammer, 18 V': 'p. ex. Perforateur, 18 V',
+  'Yard, Truck 3': 'Dépôt, camion 3',
+  "Crew who don't use the app — add them here and track their hours yourself. Use the email invite below for workers who'll log in.":
+    'Personnes sans l’application — ajoutez-les ici et saisissez leurs heures. Pour celles qui se connecteront, invitez par e-mail ci-dessous.',
+  'Invite your crew, set pay rates by level and track their time & pay.':
+    'Invitez votre équipe, fixez les taux par niveau et suivez heures et paie.',
+  'Your licence-to-operate monitor — tickets current, a master on staff, apprentice ratios legal.':
+    'Votre droit d’exercer — certificats à jour, un maître dans l’équipe, ratio d’apprentis légal.',
+  "The certificates offered follow the worker's trade. Tick “Show all trades” for a general contractor or somebody who works across trades. Expiries feed the figures of this page.":
+    'Les certificats proposés suivent le métier. Cochez « Voir tous les métiers » pour un entrepreneur général. Les expirations comptent dans les chiffres de cette page.',
+  "Set each worker's tier and certification expiry. Apprentice / Journeyman / Master drive pay, supervision and compliance. Assign each apprentice a mentor.":
+    'Indiquez le niveau et l’expiration du certificat de chacun. Apprenti, compagnon ou maître : cela règle paie et encadrement. Donnez un tuteur à chaque apprenti.',
+  '— manage permits per project under': '— les permis de chaque projet sont dans',
+  'Team → Jobs → Open': 'Équipe → Chantiers → Ouvrir',
+  "Every document you've shared — what, with whom, and when, plus whether they've opened it.":
+    'Tout ce que vous avez partagé — quoi, avec qui, quand, et si c’est ouvert.',
+  'Anyone with this link can view this document — no login needed.':
+    'Toute personne ayant ce lien peut voir le document — sans se connecter.',
+  'Kept for your records and used by the email buttons.':
+    'Gardé dans vos dossiers et utilisé par les boutons d’e-mail.',
+  "Live stock across every location — warehouses and job sites. Receive, issue to a job, transfer between locations, or correct a count. Pick the location you're working at.":
+    'Stock à jour de tous les lieux — entrepôts et chantiers. Recevez, sortez pour un chantier, transférez ou corrigez. Choisissez votre lieu.',
+  'Crew are Team members. Pick someone from Team, give them a warehouse role and home location, and clock them in and out here. Pay comes from their Team profile; hours and labour cost roll up over the last 7 days.':
+    'Ce sont des membres de l’équipe. Choisissez quelqu’un, donnez-lui un rôle et un lieu, et pointez-le ici. La paie vient de sa fiche ; heures et coût portent sur 7 jours.',
+  '— stock at or below its reorder level, with the cheapest fix first':
+    '— stock au seuil ou en dessous, la solution la moins chère d’abord',
+  '— your vendor directory + which supplier each material is ordered from':
+    '— vos fournisseurs, et chez qui chaque matériau se commande',
+  '— natural-language questions across every location': '— questions libres sur tous les lieux',
+  '— stock issued to or returned from jobs. The cost is already on the job; reviewing confirms it.':
+    '— stock sorti pour un chantier ou revenu. Le coût y est déjà ; la vérification le confirme.',
+  '— approve paper receipts to post them to the job. Material requests raised before this change are review-only (their cost already comes from the issue).':
+    '— approuvez les reçus papier pour les imputer au chantier. Les demandes antérieures sont seulement à vérifier (leur coût vient déjà de la sortie).',
+  '— live revenue vs cost per job (lowest margin first)':
+    '— revenus et coûts par chantier (marge la plus faible d’abord)',
+  'Direct-to-job purchase lines confirmed delivered': 'Achats livrés directement au chantier, confirmés',
+  'Stock issued to the job, less returns': 'Stock sorti pour le chantier, moins les retours',
+  'Other job expenses not tied to a purchase order': 'Autres dépenses du chantier sans bon de commande',
+  'Direct-to-job lines ordered but not yet confirmed — not in the margin':
+    'Commandé pour le chantier, pas encore confirmé — hors marge',
+  'Material movements the office has not reviewed yet': 'Mouvements de matériaux pas encore vérifiés par le bureau',
+  "Couldn't get your location. Allow location access and pin while standing at the warehouse.":
+    'Position introuvable. Autorisez la localisation et placez le point depuis l’entrepôt.',
+  'Send goods from a warehouse to a job site or a customer. Pick → pack → dispatch (which issues the stock) → deliver with proof. Drivers come from your warehouse crew.':
+    'Envoyez du stock de l’entrepôt vers un chantier ou un client. Préparer → emballer → partir (sortie de stock) → livrer avec preuve. Les chauffeurs viennent de l’équipe d’entrepôt.',
+  '— they sign in and see only their own runs, pick/pack/dispatch and capture signature + photo on-site. Link a driver to a login under Warehouse → Warehouse crew.':
+    '— ils se connectent, ne voient que leurs tournées et livrent avec signature et photo. Liez leur accès dans Entrepôt → Équipe de l’entrepôt.',
+  "Have a question for Wrenfold? Start a request and we'll reply here.":
+    'Une question pour Wrenfold ? Posez-la, nous répondons ici.',
+  'Configure how your business and documents work — set once, applied everywhere.':
+    'Le fonctionnement de votre entreprise et de vos documents — réglé une fois, valable partout.',
+  'Your industry sets the words the app uses, such as': 'Votre secteur définit les mots de l’application, comme',
+  'crew or team, and job or visit': 'équipe ou brigade, chantier ou visite',
+  '. The features are the same.': '. Les fonctions sont les mêmes.',
+  'Your own name, logo and colour take the place of ours for your crew and your customers.':
+    'Votre nom, logo et couleur remplacent les nôtres pour votre équipe et vos clients.',
+  'This is what your invoices, estimates and receipts say about your business.':
+    'Ce que vos factures, devis et reçus disent de votre entreprise.',
+  'New invoices auto‑fill from these, so you never retype them.':
+    'Les nouvelles factures reprennent ces valeurs, sans ressaisie.',
+  '(single mode)': '(un seul métier)',
+  "Presets that auto‑set an invoice's due date.": 'Délais qui fixent l’échéance d’une facture.',
+  'These appear in the Category dropdown when adding an expense. Leave empty to use the built‑in defaults.':
+    'Proposées comme catégories d’une dépense. Vide = celles par défaut.',
+  'An overdue invoice gets a Remind button that drafts a reminder e-mail.':
+    'Une facture en retard a un bouton Relancer qui prépare un e-mail.',
+  'There are two ways to let customers pay you online. Connecting your own Stripe is the one we recommend: one click links your account, customers pay the exact invoice amount straight into it, and the invoice is marked paid by itself.':
+    'Deux façons d’être payé en ligne. Nous conseillons de connecter votre Stripe : un clic suffit, le client paie le montant exact sur votre compte et la facture passe à payée.',
+  'Card payments go straight into your Stripe and the invoice is marked paid automatically.':
+    'Les paiements par carte vont sur votre Stripe et la facture passe à payée.',
+  'A payment link, set under Online payments, adds a Pay button to the invoice.':
+    'Un lien de paiement, réglé dans Paiements en ligne, ajoute un bouton Payer à la facture.',
+  'Create a payment link and choose “Customers choose what to pay”, so that it fits any invoice total.':
+    'Créez un lien de paiement à montant libre, valable pour toute facture.',
+  'Copy its address and paste it here.': 'Copiez son adresse et collez-la ici.',
+  'A PayPal or Square link works the same way.': 'Un lien PayPal ou Square marche de la même façon.',
+  'Customers still pay you directly, and you mark the invoice paid yourself.':
+    'Le client vous paie directement, et vous marquez la facture payée.',
+  "A login for customers isn't offered yet.": 'Pas encore d’identifiant pour les clients.',
+  "Download your data as CSV anytime — it's yours to keep.":
+    'Téléchargez vos données en CSV quand vous voulez — elles sont à vous.',
+  "Hide features you don't use — they disappear from your menu. Turn them back on anytime.":
+    'Masquez ce que vous n’utilisez pas — le menu s’allège. Réactivez à tout moment.',
+  "People you invite sign in with their own e-mail address and see only this business's data. A personal bookkeeper is your own accountant; “Staff” is for day-to-day work.":
+    'Vos invités se connectent avec leur e-mail et ne voient que cette entreprise. « Comptable personnel » est votre comptable ; « Personnel » sert au quotidien.',
+  'They create an account by the link in their invitation, with this email, and get access to your business.':
+    'Ils créent un compte par le lien de l’invitation, avec cet e-mail, et accèdent à votre entreprise.',
+  'Know another business like yours? Share your link — when they sign up and go active, you qualify for a discount on your own subscription.':
+    'Vous connaissez une entreprise comme la vôtre ? Partagez votre lien — quand elle s’inscrit et démarre, vous avez une remise.',
+  'Did someone invite you to Wrenfold? Add their referral code so they get credit for referring you — you can set this once.':
+    'Quelqu’un vous a invité sur Wrenfold ? Ajoutez son code pour qu’il soit récompensé — une seule fois.',
+  'Homeowners post jobs here; you see the job, the size and the area — not their contact details.':
+    'Les propriétaires publient des travaux ; vous voyez le travail, sa taille et le secteur — pas leurs coordonnées.',
+  'Seeing a job is free. Showing interest is free.': 'Voir un chantier est gratuit. Montrer de l’intérêt aussi.',
+  'Homeowners who chose you. Mark the outcome so the record stays honest — it also drives the numbers we use to price this fairly.':
+    'Les propriétaires qui vous ont choisi. Indiquez la suite pour un suivi fidèle — elle sert aussi à fixer un prix juste.',
+  'Newest first': 'Plus récents d’abord',
+  Contract: 'Contrat',
+  'before tax': 'hors taxes',
+  'Billed to date': 'Facturé à ce jour',
+  'Invoiced to date': 'Facturé à ce jour',
+  'not yet billed': 'pas encore facturé',
+  '(pay rate)': '(taux de paie)',
+  '(bill rate)': '(taux facturé)',
+  'PO-tracked materials': 'Matériaux par bons de commande',
+  'Total cost': 'Coût total',
+  '(draws included, before tax)': '(situations comprises, hors taxes)',
+  'Collected on invoices': 'Encaissé sur factures',
+  'Outstanding vs contract': 'Reste sur le contrat',
+  'Projected margin': 'Marge prévue',
+  '(contract less total cost so far)': '(contrat moins coût à ce jour)',
+  'Filters the table, totals & CSV export.': 'Filtre le tableau, les totaux et l’export CSV.',
+  'Print an invoice or save it as a PDF to send it.': 'Imprimez une facture ou enregistrez-la en PDF pour l’envoyer.',
+  "Create # draft material order{1} from # low item{3}? They'll land in your Material orders queue for review — nothing is emailed automatically.":
+    'Créer # [brouillon|brouillons] de commande ? À vérifier dans Commandes de matériaux — rien n’est envoyé automatiquement.',
+  'Common / safety': 'Communs / sécurité',
+  'Medical gas': 'Gaz médicaux',
+  '$0 today': '$0 aujourd’hui',
+  "(at most 10 a day; the homeowner's contact is never in the email)":
+    '(10 par jour au plus ; jamais les coordonnées du propriétaire)',
+  'Tick what you take on. Nothing ticked in a trade means no jobs from that trade — we never assume.':
+    'Cochez ce que vous faites. Rien de coché dans un métier : aucun chantier de ce métier.',
+  'Separate them with commas. With no cities listed you receive nothing — add at least one to start seeing homeowner jobs.':
+    'Séparez-les par des virgules. Sans ville, vous ne recevez rien — ajoutez-en au moins une.',
+  'GST + PST (#)': 'TPS + TVP (#)',
+  'GST + QST (#)': 'TPS + TVQ (#)',
+  'HST {0} (#)': 'TVH {0} (#)',
+  'PST {0} (#)': 'TVP {0} (#)',
+  'GST rate': 'Taux de TPS',
+  'PST rate': 'Taux de TVP',
+  'QST rate': 'Taux de TVQ',
+  'HST rate': 'Taux de TVH',
+  'Federal GST rate — applied to GST-eligible lines': 'Taux fédéral de TPS — pour les lignes soumises à la TPS',
+  'Provincial PST rate — applied to PST-eligible lines': 'Taux provincial de TVP — pour les lignes soumises à la TVP',
+  'Auto-invoiced each visit': 'Facturé automatiquement à chaque visite',
+  'next: {d}': 'prochaine : {d}',
+  'auto-bills each visit': 'facture chaque visite',
 }

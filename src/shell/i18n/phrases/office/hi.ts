@@ -1608,4 +1608,278 @@ export const phrases: Phrases = {
   '# document(s) may be for somebody else who had this name.': '# दस्तावेज़ शायद किसी और के हैं जिनका यही नाम था।',
   'Put them on the statement': 'उन्हें विवरण में शामिल करें',
   'Leave them out': 'उन्हें छोड़ दें',
+  '/hr': '/घंटा',
+  '/hr)': '/घंटा)',
+  '# ea': '# नग',
+  '{0} (ea)': '{0} (नग)',
+  'ea / ft / box': 'नग / फ़ुट / डिब्बा',
+  'Unbilled hrs': 'बिना बिल के घंटे',
+  '(provincial)': '(प्रांतीय)',
+  'PST is 0%': 'PST 0% है',
+  'QST is 0%': 'QST 0% है',
+  'No province is set on your business, so': 'आपके व्यवसाय का प्रांत तय नहीं है, इसलिए',
+  'on this document. If you charge PST, set your province in Settings → Company profile and it will default correctly.':
+    'इस दस्तावेज़ पर। अगर आप PST लेते हैं, तो सेटिंग → कंपनी प्रोफ़ाइल में प्रांत चुनें।',
+  'Amount is the full total you paid (tax included).': 'रकम वह पूरा कुल है जो आपने चुकाया (कर सहित)।',
+  'paid is just the tax portion inside it — the part you can claim back. Leave it 0 if unsure.':
+    'चुकाया: इसमें शामिल सिर्फ़ कर का हिस्सा, जो वापस लिया जा सकता है। पक्का न हो तो 0 रहने दें।',
+  'Tax collected on invoices, and on receipts without one, minus tax paid on expenses. Set the “':
+    'बिलों और बिना बिल की रसीदों पर लिया कर, घटा खर्चों पर चुकाया कर। हर खर्च में भरें: “',
+  'paid” amount on each expense to track your input credits.': 'चुकाया”, ताकि इनपुट क्रेडिट सही रहे।',
+  'Define your own tax rates.': 'अपनी कर दरें तय करें।',
+  'Charge‑out rate override (': 'अलग बिल दर (',
+  "blank = each worker's bill rate": 'खाली = हर कर्मचारी की बिल दर',
+  "Fallback multiplier on a worker's pay rate when no per‑worker bill rate is set — e.g.":
+    'जब कर्मचारी की बिल दर तय न हो, तो वेतन दर इससे गुणा होती है — जैसे',
+  'bills a': 'से',
+  '#/hr worker at': '#/घंटा वाले का बिल',
+  '#/hr. Used by “Bill time → invoice.”': '#/घंटा बनता है। घंटों का बिल बनाते समय काम आता है।',
+  'When on, payroll splits each day into Regular, OT (1.5×) and Double-time (2×) and prices them automatically.':
+    'चालू होने पर वेतन हर दिन को सामान्य, ओवरटाइम (1.5×) और दोगुने (2×) घंटों में बाँटकर गिनता है।',
+  'Its midnight ends the day for overtime, weeks and pay periods, whoever looks at them from wherever.':
+    'ओवरटाइम, सप्ताह और वेतन अवधि का दिन यहीं की आधी रात को खत्म होता है, कोई कहीं से भी देखे।',
+  "Hours & earnings come from time entries × each worker's rate. Record what you pay them to track the running balance.":
+    'घंटे और कमाई समय प्रविष्टियों × हर कर्मचारी की दर से आते हैं। जो चुकाएँ उसे दर्ज करें ताकि बकाया सही रहे।',
+  "These figures include # clocked-out shift(s) that haven't been approved yet (~# h). Approve them in Crew time to finalize the numbers.":
+    'इनमें # बिना मंज़ूर शिफ़्ट शामिल हैं (~# घंटे)। पक्का करने के लिए टीम के घंटे में मंज़ूर करें।',
+  'Waiting for the worker to confirm they received this': 'कर्मचारी की पुष्टि बाकी है कि यह मिला',
+  "Turn this on and warehouse shifts from today count in each Team person's pay, once, with overtime on the combined day. Earlier shifts are listed for you to include or exclude.":
+    'चालू करने पर आज से गोदाम की शिफ़्ट वेतन में एक बार गिनी जाती हैं, ओवरटाइम पूरे दिन पर। पुरानी शिफ़्ट सूची में हैं, जोड़ें या छोड़ें।',
+  'Drives your workers logged (last 90 days). Reimburse at your per-km rate on the next pay.':
+    'कर्मचारियों की दर्ज यात्राएँ (पिछले 90 दिन)। अगले वेतन में प्रति किमी दर से चुकाएँ।',
+  'Move ALL records (payments, hours, tasks) from a DUPLICATE worker onto the one you keep, then retire the duplicate. Tip: the duplicate usually shows payments but $0 earned; keep the one that shows the hours.':
+    'दोहरे कर्मचारी के सारे रिकॉर्ड (भुगतान, घंटे, कार्य) उस पर ले जाता है जिसे आप रखते हैं, फिर दोहरा हटा देता है। सुझाव: दोहरे में अक्सर भुगतान होते हैं पर कमाई $0; घंटों वाला रखें।',
+  "Turn your crew's tracked hours into an invoice. Pick whose hours to bill, set your charge‑out rate, and Wrenfold creates the invoice and marks those hours billed so you never double‑bill.":
+    'टीम के घंटों का बिल बनाएँ। किसके घंटे और किस दर पर, चुनें; Wrenfold बिल बनाकर वे घंटे चिह्नित करता है ताकि दोबारा बिल न बने।',
+  "No unbilled hours yet. Your crew's completed (clocked‑out) shifts will appear here.":
+    'अभी बिना बिल के घंटे नहीं। टीम की पूरी हुई शिफ़्ट यहाँ दिखेंगी।',
+  'No unbilled billable expenses. Mark an expense "billable" (on the Expenses tab) to re‑bill it here.':
+    'बिल योग्य कोई खर्च बाकी नहीं। खर्च में “बिल योग्य” चुनें ताकि यहाँ जुड़े।',
+  'Every payment recorded against your invoices. Total collected:': 'आपके बिलों पर दर्ज हर भुगतान। कुल मिला:',
+  'For sales paid on the spot (cash, card, e-transfer) — no invoice or due date needed.':
+    'तुरंत चुकाई बिक्री के लिए (नकद, कार्ड, ई-ट्रांसफ़र) — बिल या देय तिथि नहीं चाहिए।',
+  'Set up an invoice that repeats. When you open your dashboard on or after the next run date, Wrenfold auto‑creates the invoice for you.':
+    'दोहराने वाला बिल बनाएँ। अगली तारीख पर या बाद में डैशबोर्ड खोलते ही Wrenfold उसे बना देता है।',
+  'Save products & services so you can add them to invoices in one click.':
+    'उत्पाद और सेवाएँ सहेजें ताकि एक क्लिक में बिल में जुड़ें।',
+  'Track your business expenses and attach receipts.': 'व्यवसाय के खर्च दर्ज करें और रसीदें जोड़ें।',
+  'Financial reports straight from your live data. Pick a date range and run.':
+    'आपके ताज़ा डेटा से वित्तीय रिपोर्ट। तारीखें चुनें और चलाएँ।',
+  'Cash basis — based on payments received and expenses dated in the range.': 'नकद आधार — अवधि में मिले भुगतान और खर्च।',
+  'Total paid to each supplier in the range — handy for cost control and year-end vendor summaries. Set a vendor on each expense to populate it.':
+    'अवधि में हर विक्रेता को कुल भुगतान — लागत और साल के अंत के लिए काम का। हर खर्च में विक्रेता भरें।',
+  'True profit per job: what you invoiced minus crew labour (tracked hours × pay rate) and materials. Tag a job on shifts, expenses & invoices to populate it.':
+    'हर काम का असली लाभ: बिल घटा मज़दूरी (घंटे × दर) और सामग्री। शिफ़्ट, खर्च और बिल में काम चुनें।',
+  '(reference only — not in the P&L)': '(सिर्फ़ जानकारी — लाभ-हानि में नहीं)',
+  'Prevent creating or editing invoices, payments, sales receipts & expenses dated on or before this date — useful after year‑end or filing taxes. Leave blank for no lock.':
+    'इस तारीख तक के बिल, भुगतान, रसीद और खर्च बनाना या बदलना रोकता है — साल के अंत या कर भरने के बाद काम का। खाली = कोई लॉक नहीं।',
+  'The totals count all years.': 'कुल में सभी साल गिने जाते हैं।',
+  'Projected incoming cash from unpaid invoices (by due date) plus your recurring invoices.':
+    'बाकी बिलों (देय तिथि से) और आवर्ती बिलों से आने वाला पैसा।',
+  '(oldest #d)': '(सबसे पुराना: # दिन)',
+  "Nothing needs you right now. Invoices are current, today's jobs are assigned, and no request is waiting.":
+    'अभी कुछ बाकी नहीं। बिल ठीक हैं, आज के काम सौंपे गए, कोई अनुरोध नहीं रुका।',
+  'Your account is managed by Wrenfold Bookkeeping under your service contract.':
+    'आपके सेवा अनुबंध के अनुसार Wrenfold Bookkeeping आपका खाता संभालता है।',
+  'What people ask for through your links lands here.': 'आपके लिंक से माँगा गया सब यहाँ आता है।',
+  'Put them on your website, or send them to people. Nobody has to sign in.':
+    'इन्हें अपनी वेबसाइट पर लगाएँ या भेजें। किसी को साइन इन नहीं करना पड़ता।',
+  'What they report there lands in Tasks.': 'वहाँ बताया गया कार्यों में आता है।',
+  'Every booking from your quote & service-request links, laid out by the day the customer asked for. Confirm, call, and turn requests into customers — before they call someone else.':
+    'आपके लिंक के सब अनुरोध, ग्राहक के चाहे दिन पर। पक्का करें, कॉल करें और ग्राहक बनाएँ — किसी और के पास जाने से पहले।',
+  'Repeating visits — cleaning, lawn care, pool, pest & home-care rounds.':
+    'दोहराई जाने वाली विज़िट — सफ़ाई, लॉन, पूल, कीट और घर की देखभाल।',
+  'Set up a repeating visit and the app builds the upcoming route automatically — for cleaning, lawn care, pool, pest & home-care rounds.':
+    'दोहराई जाने वाली विज़िट बनाएँ और ऐप आगे का रूट खुद बनाता है — सफ़ाई, लॉन, पूल, कीट और घर की देखभाल।',
+  'Completed visits not yet invoiced, grouped by customer — creates a draft you finish & send in Invoices. Turn on Auto-invoice on a service to bill it automatically.':
+    'पूरी हुई पर बिना बिल की विज़िट, ग्राहक अनुसार — मसौदा बनता है जिसे बिलों में पूरा करके भेजें। सेवा पर “अपने आप बिल” चालू करें।',
+  'Every finished visit with its on-site checklist — print a Service visit record for the customer or your own files.':
+    'हर पूरी विज़िट और उसकी चेकलिस्ट — ग्राहक या अपनी फ़ाइल के लिए रिकॉर्ड प्रिंट करें।',
+  '— a draft invoice per completed visit, priced from the Price field': '— हर पूरी विज़िट पर दर्ज कीमत का मसौदा बिल',
+  '— bill completed visits automatically': '— पूरी विज़िट का अपने आप बिल',
+  '— used by → Invoice and auto-invoicing; leave blank to price later':
+    '— बिल बनाते समय काम आता है; बाद में तय करने के लिए खाली छोड़ें',
+  "— saved to the client's file; texts still need their SMS consent":
+    '— ग्राहक की फ़ाइल में सहेजा; SMS के लिए उनकी अनुमति चाहिए',
+  'Estimated labour hours per trade cost code. The total feeds the budget-burn tracker; each code gets its own 80% / over alert.':
+    'लागत कोड अनुसार अनुमानित घंटे। कुल से बजट की निगरानी होती है; हर कोड 80% और ज़्यादा होने पर चेतावनी देता है।',
+  '— live, from clocked time + POs': '— ताज़ा, दर्ज घंटों और खरीद आदेशों से',
+  'Every photo captured on this job — daily logs, task & punch completions, change orders — in one place. Tap to view full size.':
+    'इस काम की हर फ़ोटो — रिपोर्ट, कार्य, सुधार, बदलाव — एक जगह। बड़ा देखने के लिए दबाएँ।',
+  "Track each permit's lifecycle — draft → pulled → inspected → closed — with the holder and expiry. Expiring/expired permits surface in the Compliance tab.":
+    'हर परमिट की स्थिति देखें — मसौदा → मिला → निरीक्षित → बंद — धारक और समाप्ति सहित। खत्म होने वाले अनुपालन में दिखते हैं।',
+  'Creates a draft invoice for the un-billed portion of completed work — finish & send it from the Invoices section.':
+    'पूरे पर बिना बिल के काम का मसौदा बिल बनाता है — बिलों में पूरा करके भेजें।',
+  'Drawings, plans, blueprints, photos, PDFs and meeting details for this project. The crew lead & crew can view these in the time-clock app.':
+    'इस परियोजना की ड्रॉइंग, प्लान, फ़ोटो, PDF और बैठक के नोट। टीम इन्हें अपने ऐप में देखती है।',
+  'Apprentices on this crew, and the journeymen and masters who supervise them.':
+    'इस टीम के अप्रेंटिस, और उन्हें देखने वाले जर्नीमैन और मास्टर।',
+  'Assign a mentor in the Compliance tab.': 'अनुपालन में मार्गदर्शक तय करें।',
+  'A crew member holds this ticket': 'टीम में किसी के पास यह प्रमाणपत्र है',
+  'stale work order (#d)': 'रुका हुआ कार्य आदेश (# दिन)',
+  'Loading photos': 'फ़ोटो लोड हो रही हैं',
+  "Within this job's estimate / contract budget": 'इस काम के कोटेशन / अनुबंध के बजट में',
+  'The work there is done, and the crew hasn’t said so': 'वहाँ का काम हो गया, पर टीम ने बताया नहीं',
+  '— No job —': '— कोई काम नहीं —',
+  'Assign tasks to workers — they see them on their phone and check them off. Crew leads can also assign from the field app.':
+    'कर्मचारियों को कार्य दें — वे फ़ोन पर देखकर पूरा करते हैं। टीम लीड भी दे सकते हैं।',
+  'Requests submitted through your public request link. Triage each one — assign a project & crew member, then it dispatches to their phone.':
+    'आपके सार्वजनिक लिंक से आए अनुरोध। परियोजना और सदस्य चुनें, फिर वह उनके फ़ोन पर जाता है।',
+  'Leave “Assign to crew” blank to just route it to a project for the foreman to dispatch.':
+    '“टीम को सौंपें” खाली छोड़ें तो परियोजना का फ़ोरमैन सौंपेगा।',
+  'Billable work logged by the field. Set your rates, tick the lines to bill, and':
+    'साइट पर दर्ज बिल योग्य काम। दरें भरें, लाइनें चुनें और',
+  'to a draft invoice — finish & send it from Invoices.': 'मसौदा बिल में — बिलों में पूरा करके भेजें।',
+  "Review & adjust the field's lines — edit wording, qty or unit, add or remove lines — then set rates and tick what to bill.":
+    'साइट की लाइनें जाँचें और बदलें — शब्द, मात्रा, इकाई — फिर दरें भरें और बिल की लाइनें चुनें।',
+  'Add the materials you order often. The field type-aheads from this list when raising an order, and the unit auto-fills. From its reorder level on, a material counts as short.':
+    'अक्सर मँगाई सामग्री जोड़ें। टीम इसी सूची से चुनती है, इकाई अपने आप आती है। न्यूनतम स्तर पर सामग्री कम मानी जाती है।',
+  'Who was told what before work, who signed, and what happened on site.':
+    'काम से पहले किसे क्या बताया गया, किसने हस्ताक्षर किए, और साइट पर क्या हुआ।',
+  'Workers on a check-in timer. If one goes overdue, your office gets a notification, an email and a text, again until somebody is on it — call them.':
+    'चेक-इन टाइमर वाले कर्मचारी। देर होने पर कार्यालय को सूचना, ईमेल और SMS मिलते रहते हैं जब तक कोई न देखे — उन्हें कॉल करें।',
+  'Record an injury, near-miss, or hazard with severity and the corrective action taken — builds your real incident register & safety rate.':
+    'चोट, बाल-बाल बचने या खतरे को गंभीरता और किए सुधार सहित दर्ज करें — इसी से घटना रजिस्टर बनता है।',
+  'Every injury or safety incident your crews flagged in the field — newest first. Triage before it becomes a claim.':
+    'साइट से बताई हर चोट या घटना — नई पहले। दावा बनने से पहले देखें।',
+  'Daily site-hazard walks your foremen file before work starts — your legal record of due diligence.':
+    'काम से पहले फ़ोरमैन की रोज़ की खतरों की जाँच — सावधानी का आपका कानूनी रिकॉर्ड।',
+  '# days since last recordable incident': 'पिछली दर्ज योग्य घटना को # दिन',
+  "Your tool & asset register. Track what you own, who has it, where it is, and what's due for service — your crew checks items out from the field, so nothing walks off unaccounted for.":
+    'आपका औज़ार रजिस्टर: क्या है, किसके पास, कहाँ, और किसकी सर्विस होनी है। टीम लेते समय दर्ज करती है, इसलिए कुछ गुम नहीं होता।',
+  'Track the warranties you give customers and the callbacks logged against them — so covered work never gets billed by mistake, nothing falls through the cracks, and you can nudge renewals before coverage lapses.':
+    'ग्राहकों की वारंटी और उन पर मरम्मत देखें — वारंटी वाले काम का गलती से बिल नहीं बनता, और खत्म होने से पहले नवीनीकरण करा सकते हैं।',
+  'e.g. Furnace short-cycling': 'जैसे भट्ठी बार-बार बंद होती है',
+  'Log it': 'दर्ज करें',
+  'e.g. Rotary hammer, 18 V': 'जैसे रोटरी हैमर, 18 V',
+  'Yard, Truck 3': 'यार्ड, ट्रक 3',
+  "Crew who don't use the app — add them here and track their hours yourself. Use the email invite below for workers who'll log in.":
+    'जो ऐप नहीं चलाते — उन्हें यहाँ जोड़ें और उनके घंटे खुद दर्ज करें। लॉगिन करने वालों को नीचे ईमेल से बुलाएँ।',
+  'Invite your crew, set pay rates by level and track their time & pay.':
+    'टीम को बुलाएँ, स्तर अनुसार वेतन दरें तय करें और समय व वेतन देखें।',
+  'Your licence-to-operate monitor — tickets current, a master on staff, apprentice ratios legal.':
+    'काम करने की कानूनी शर्तें — मान्य प्रमाणपत्र, टीम में मास्टर, अप्रेंटिस का सही अनुपात।',
+  "The certificates offered follow the worker's trade. Tick “Show all trades” for a general contractor or somebody who works across trades. Expiries feed the figures of this page.":
+    'प्रमाणपत्र कर्मचारी के ट्रेड के अनुसार दिखते हैं। कई ट्रेड वालों के लिए “सभी ट्रेड दिखाएँ” चुनें। समाप्ति तिथियाँ इस पेज के आँकड़ों में आती हैं।',
+  "Set each worker's tier and certification expiry. Apprentice / Journeyman / Master drive pay, supervision and compliance. Assign each apprentice a mentor.":
+    'हर कर्मचारी का स्तर और प्रमाणपत्र की समाप्ति भरें। अप्रेंटिस / जर्नीमैन / मास्टर से वेतन और निगरानी तय होती है। हर अप्रेंटिस को मार्गदर्शक दें।',
+  '— manage permits per project under': '— हर परियोजना के परमिट यहाँ हैं:',
+  'Team → Jobs → Open': 'टीम → काम → खोलें',
+  "Every document you've shared — what, with whom, and when, plus whether they've opened it.":
+    'आपके साझा किए दस्तावेज़ — क्या, किसके साथ, कब, और खोला या नहीं।',
+  'Anyone with this link can view this document — no login needed.': 'इस लिंक से कोई भी बिना लॉगिन यह दस्तावेज़ देख सकता है।',
+  'Kept for your records and used by the email buttons.': 'आपके रिकॉर्ड में रहता है और ईमेल बटन इसे इस्तेमाल करते हैं।',
+  "Live stock across every location — warehouses and job sites. Receive, issue to a job, transfer between locations, or correct a count. Pick the location you're working at.":
+    'हर जगह का ताज़ा स्टॉक — गोदाम और साइट। लें, काम के लिए दें, ट्रांसफ़र करें या गिनती सुधारें। अपना स्थान चुनें।',
+  'Crew are Team members. Pick someone from Team, give them a warehouse role and home location, and clock them in and out here. Pay comes from their Team profile; hours and labour cost roll up over the last 7 days.':
+    'ये टीम के सदस्य हैं। किसी को चुनें, गोदाम में भूमिका और स्थान दें, और यहाँ उनका समय दर्ज करें। वेतन टीम प्रोफ़ाइल से; घंटे और लागत पिछले 7 दिन की।',
+  '— stock at or below its reorder level, with the cheapest fix first': '— न्यूनतम स्तर पर या कम स्टॉक, सबसे सस्ता उपाय पहले',
+  '— your vendor directory + which supplier each material is ordered from':
+    '— आपके सप्लायर और कौन सी सामग्री किससे मँगाई जाती है',
+  '— natural-language questions across every location': '— सभी स्थानों पर अपने शब्दों में सवाल',
+  '— stock issued to or returned from jobs. The cost is already on the job; reviewing confirms it.':
+    '— काम को दिया या वापस आया स्टॉक। लागत काम में जुड़ चुकी है; जाँच से पक्की होती है।',
+  '— approve paper receipts to post them to the job. Material requests raised before this change are review-only (their cost already comes from the issue).':
+    '— कागज़ी रसीदें मंज़ूर करके काम में जोड़ें। पुराने सामग्री अनुरोध सिर्फ़ जाँचने हैं (लागत पहले से जुड़ी है)।',
+  '— live revenue vs cost per job (lowest margin first)': '— हर काम की आय और लागत (सबसे कम मार्जिन पहले)',
+  'Direct-to-job purchase lines confirmed delivered': 'सीधे काम पर पहुँची खरीद, पुष्टि सहित',
+  'Stock issued to the job, less returns': 'काम को दिया स्टॉक, वापसी घटाकर',
+  'Other job expenses not tied to a purchase order': 'काम के दूसरे खर्च, बिना खरीद आदेश',
+  'Direct-to-job lines ordered but not yet confirmed — not in the margin':
+    'सीधे काम के लिए मँगाया, पुष्टि बाकी — मार्जिन में नहीं',
+  'Material movements the office has not reviewed yet': 'सामग्री की आवाजाही जो कार्यालय ने अभी नहीं जाँची',
+  "Couldn't get your location. Allow location access and pin while standing at the warehouse.":
+    'आपका स्थान नहीं मिला। लोकेशन की अनुमति दें और गोदाम पर खड़े होकर लगाएँ।',
+  'Send goods from a warehouse to a job site or a customer. Pick → pack → dispatch (which issues the stock) → deliver with proof. Drivers come from your warehouse crew.':
+    'गोदाम से साइट या ग्राहक को सामान भेजें। उठाएँ → पैक करें → रवाना करें (स्टॉक निकलता है) → सबूत के साथ पहुँचाएँ। ड्राइवर गोदाम टीम से आते हैं।',
+  '— they sign in and see only their own runs, pick/pack/dispatch and capture signature + photo on-site. Link a driver to a login under Warehouse → Warehouse crew.':
+    '— वे साइन इन करके सिर्फ़ अपने फेरे देखते हैं और मौके पर हस्ताक्षर व फ़ोटो लेते हैं। लॉगिन गोदाम → गोदाम टीम में जोड़ें।',
+  "Have a question for Wrenfold? Start a request and we'll reply here.":
+    'Wrenfold से कोई सवाल? अनुरोध भेजें, जवाब यहीं मिलेगा।',
+  'Configure how your business and documents work — set once, applied everywhere.':
+    'आपका व्यवसाय और दस्तावेज़ कैसे चलें — एक बार तय करें, हर जगह लागू।',
+  'Your industry sets the words the app uses, such as': 'आपके उद्योग से ऐप के शब्द तय होते हैं, जैसे',
+  'crew or team, and job or visit': 'टीम या दल, काम या विज़िट',
+  '. The features are the same.': '। सुविधाएँ वही रहती हैं।',
+  'Your own name, logo and colour take the place of ours for your crew and your customers.':
+    'आपकी टीम और ग्राहकों को हमारे की जगह आपका नाम, लोगो और रंग दिखता है।',
+  'This is what your invoices, estimates and receipts say about your business.':
+    'आपके बिल, कोटेशन और रसीदें आपके व्यवसाय के बारे में यही बताते हैं।',
+  'New invoices auto‑fill from these, so you never retype them.': 'नए बिल इन्हीं से भरते हैं, दोबारा लिखना नहीं पड़ता।',
+  '(single mode)': '(एक ट्रेड होने पर)',
+  "Presets that auto‑set an invoice's due date.": 'ये बिल की देय तिथि अपने आप तय करते हैं।',
+  'These appear in the Category dropdown when adding an expense. Leave empty to use the built‑in defaults.':
+    'खर्च जोड़ते समय ये श्रेणियों में दिखती हैं। खाली छोड़ें तो सामान्य सूची चलेगी।',
+  'An overdue invoice gets a Remind button that drafts a reminder e-mail.':
+    'अतिदेय बिल पर “याद दिलाएँ” बटन आता है जो ईमेल तैयार करता है।',
+  'There are two ways to let customers pay you online. Connecting your own Stripe is the one we recommend: one click links your account, customers pay the exact invoice amount straight into it, and the invoice is marked paid by itself.':
+    'ऑनलाइन भुगतान के दो तरीके हैं। हम अपना Stripe जोड़ने की सलाह देते हैं: एक क्लिक में जुड़ता है, ग्राहक पूरी रकम सीधे उसमें चुकाते हैं, और बिल अपने आप चुका हुआ माना जाता है।',
+  'Card payments go straight into your Stripe and the invoice is marked paid automatically.':
+    'कार्ड भुगतान सीधे आपके Stripe में जाते हैं और बिल अपने आप चुका हुआ माना जाता है।',
+  'A payment link, set under Online payments, adds a Pay button to the invoice.':
+    'ऑनलाइन भुगतान में लगाया लिंक बिल पर “चुकाएँ” बटन जोड़ता है।',
+  'Create a payment link and choose “Customers choose what to pay”, so that it fits any invoice total.':
+    'भुगतान लिंक बनाएँ और रकम ग्राहक पर छोड़ें, ताकि हर बिल में चले।',
+  'Copy its address and paste it here.': 'उसका पता कॉपी करके यहाँ पेस्ट करें।',
+  'A PayPal or Square link works the same way.': 'PayPal या Square का लिंक भी ऐसे ही चलता है।',
+  'Customers still pay you directly, and you mark the invoice paid yourself.':
+    'ग्राहक सीधे आपको चुकाते हैं, और बिल आप खुद चुका हुआ मानते हैं।',
+  "A login for customers isn't offered yet.": 'ग्राहकों के लिए लॉगिन अभी नहीं है।',
+  "Download your data as CSV anytime — it's yours to keep.": 'अपना डेटा कभी भी CSV में डाउनलोड करें — यह आपका है।',
+  "Hide features you don't use — they disappear from your menu. Turn them back on anytime.":
+    'जो काम न आए उसे छिपाएँ — मेनू से हट जाता है। कभी भी फिर चालू करें।',
+  "People you invite sign in with their own e-mail address and see only this business's data. A personal bookkeeper is your own accountant; “Staff” is for day-to-day work.":
+    'बुलाए लोग अपने ईमेल से साइन इन करते हैं और सिर्फ़ इसी व्यवसाय का डेटा देखते हैं। निजी मुनीम आपका अकाउंटेंट है; “कर्मचारी” रोज़ के काम के लिए।',
+  'They create an account by the link in their invitation, with this email, and get access to your business.':
+    'वे निमंत्रण के लिंक से इसी ईमेल पर खाता बनाते हैं और आपके व्यवसाय में आ जाते हैं।',
+  'Know another business like yours? Share your link — when they sign up and go active, you qualify for a discount on your own subscription.':
+    'अपने जैसे किसी व्यवसाय को जानते हैं? लिंक साझा करें — उनके शुरू करने पर आपकी सदस्यता पर छूट मिलेगी।',
+  'Did someone invite you to Wrenfold? Add their referral code so they get credit for referring you — you can set this once.':
+    'किसी ने आपको Wrenfold पर बुलाया? उनका कोड जोड़ें ताकि उन्हें श्रेय मिले — यह एक ही बार होता है।',
+  'Homeowners post jobs here; you see the job, the size and the area — not their contact details.':
+    'मकान मालिक यहाँ काम डालते हैं; आप काम, आकार और इलाका देखते हैं — संपर्क नहीं।',
+  'Seeing a job is free. Showing interest is free.': 'काम देखना मुफ़्त है। रुचि दिखाना भी मुफ़्त है।',
+  'Homeowners who chose you. Mark the outcome so the record stays honest — it also drives the numbers we use to price this fairly.':
+    'जिन मकान मालिकों ने आपको चुना। नतीजा दर्ज करें ताकि रिकॉर्ड सही रहे — इसी से उचित कीमत तय होती है।',
+  'Newest first': 'नए पहले',
+  Contract: 'अनुबंध',
+  'before tax': 'कर से पहले',
+  'Billed to date': 'आज तक बिल',
+  'Invoiced to date': 'आज तक बिल',
+  'not yet billed': 'अभी बिल नहीं',
+  '(pay rate)': '(वेतन दर)',
+  '(bill rate)': '(बिल दर)',
+  'PO-tracked materials': 'खरीद आदेशों की सामग्री',
+  'Total cost': 'कुल लागत',
+  '(draws included, before tax)': '(किस्तों सहित, कर से पहले)',
+  'Collected on invoices': 'बिलों से मिला',
+  'Outstanding vs contract': 'अनुबंध में से बाकी',
+  'Projected margin': 'अनुमानित मार्जिन',
+  '(contract less total cost so far)': '(अनुबंध घटा अब तक की लागत)',
+  'Filters the table, totals & CSV export.': 'तालिका, कुल और CSV पर लागू होता है।',
+  'Print an invoice or save it as a PDF to send it.': 'बिल प्रिंट करें या भेजने के लिए PDF सहेजें।',
+  "Create # draft material order{1} from # low item{3}? They'll land in your Material orders queue for review — nothing is emailed automatically.":
+    '# ऑर्डर के मसौदे बनाएँ? वे सामग्री के ऑर्डर में जाँच के लिए आते हैं — अपने आप कुछ नहीं भेजा जाता।',
+  'Common / safety': 'सामान्य / सुरक्षा',
+  'Medical gas': 'मेडिकल गैस',
+  '$0 today': 'आज $0',
+  "(at most 10 a day; the homeowner's contact is never in the email)":
+    '(दिन में अधिकतम 10; ईमेल में मकान मालिक का संपर्क कभी नहीं)',
+  'Tick what you take on. Nothing ticked in a trade means no jobs from that trade — we never assume.':
+    'जो काम लेते हैं उन पर टिक करें। किसी ट्रेड में टिक नहीं तो उसका कोई काम नहीं।',
+  'Separate them with commas. With no cities listed you receive nothing — add at least one to start seeing homeowner jobs.':
+    'इन्हें कॉमा से अलग करें। शहर न हों तो कुछ नहीं मिलेगा — कम से कम एक जोड़ें।',
+  'GST + PST (#)': 'GST + PST (#)',
+  'GST + QST (#)': 'GST + QST (#)',
+  'HST {0} (#)': 'HST {0} (#)',
+  'PST {0} (#)': 'PST {0} (#)',
+  'GST rate': 'GST दर',
+  'PST rate': 'PST दर',
+  'QST rate': 'QST दर',
+  'HST rate': 'HST दर',
+  'Federal GST rate — applied to GST-eligible lines': 'संघीय GST दर — GST वाली लाइनों पर',
+  'Provincial PST rate — applied to PST-eligible lines': 'प्रांतीय PST दर — PST वाली लाइनों पर',
+  'Auto-invoiced each visit': 'हर विज़िट का अपने आप बिल',
+  'next: {d}': 'अगली: {d}',
+  'auto-bills each visit': 'हर विज़िट का अपने आप बिल',
 }

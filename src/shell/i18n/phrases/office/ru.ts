@@ -1615,4 +1615,282 @@ export const phrases: Phrases = {
     'Документы (#), возможно, относятся к другому клиенту с таким же именем.',
   'Put them on the statement': 'Включить в выписку',
   'Leave them out': 'Не включать',
+  '/hr': '/ч',
+  '/hr)': '/ч)',
+  '# ea': '# шт.',
+  '{0} (ea)': '{0} (шт.)',
+  'ea / ft / box': 'шт. / м / коробка',
+  'Unbilled hrs': 'Часы без счёта',
+  '(provincial)': '(провинция)',
+  'PST is 0%': 'PST равен 0 %',
+  'QST is 0%': 'QST равен 0 %',
+  'No province is set on your business, so': 'У вашей компании не указана провинция, поэтому',
+  'on this document. If you charge PST, set your province in Settings → Company profile and it will default correctly.':
+    'в этом документе. Если вы берёте PST, укажите провинцию в «Настройки → Профиль компании».',
+  'Amount is the full total you paid (tax included).': 'Сумма — всё, что вы заплатили (с налогом).',
+  'paid is just the tax portion inside it — the part you can claim back. Leave it 0 if unsure.':
+    'уплачено — только доля налога внутри суммы, которую можно вернуть. Если не уверены, оставьте 0.',
+  'Tax collected on invoices, and on receipts without one, minus tax paid on expenses. Set the “':
+    'Налог со счетов и квитанций без счёта минус налог в расходах. Укажите в каждом расходе «',
+  'paid” amount on each expense to track your input credits.': 'уплачено», чтобы вести налог к возврату.',
+  'Define your own tax rates.': 'Задайте свои ставки налогов.',
+  'Charge‑out rate override (': 'Другой тариф (',
+  "blank = each worker's bill rate": 'пусто = тариф каждого работника',
+  "Fallback multiplier on a worker's pay rate when no per‑worker bill rate is set — e.g.":
+    'Умножает ставку работника, если тариф для клиента не задан, — напр.',
+  'bills a': 'даёт при ставке',
+  '#/hr worker at': '#/ч тариф',
+  '#/hr. Used by “Bill time → invoice.”': '#/ч. Действует при выставлении часов.',
+  'When on, payroll splits each day into Regular, OT (1.5×) and Double-time (2×) and prices them automatically.':
+    'Если включено, день делится на обычные, сверхурочные (1,5×) и двойные (2×) часы, и они считаются сами.',
+  'Its midnight ends the day for overtime, weeks and pay periods, whoever looks at them from wherever.':
+    'По его полуночи заканчивается день для сверхурочных, недель и расчётных периодов, откуда бы их ни смотрели.',
+  "Hours & earnings come from time entries × each worker's rate. Record what you pay them to track the running balance.":
+    'Часы и заработок считаются по записям × ставка каждого. Записывайте выплаты, чтобы видеть остаток.',
+  "These figures include # clocked-out shift(s) that haven't been approved yet (~# h). Approve them in Crew time to finalize the numbers.":
+    'Сюда входят неодобренные смены: # (~# ч). Одобрите их в «Часах бригады».',
+  'Waiting for the worker to confirm they received this': 'Ждём, пока работник подтвердит получение',
+  "Turn this on and warehouse shifts from today count in each Team person's pay, once, with overtime on the combined day. Earlier shifts are listed for you to include or exclude.":
+    'Включите, и смены на складе с сегодняшнего дня войдут в зарплату один раз, сверхурочные — по всему дню. Прежние смены будут в списке на выбор.',
+  'Drives your workers logged (last 90 days). Reimburse at your per-km rate on the next pay.':
+    'Поездки работников (за 90 дней). Возместите по ставке за км со следующей выплатой.',
+  'Move ALL records (payments, hours, tasks) from a DUPLICATE worker onto the one you keep, then retire the duplicate. Tip: the duplicate usually shows payments but $0 earned; keep the one that shows the hours.':
+    'Переносит ВСЕ записи (выплаты, часы, задачи) с ДУБЛИКАТА на того, кого оставляете, и списывает дубликат. Совет: у дубликата обычно есть выплаты, но заработок $0; оставьте того, у кого часы.',
+  "Turn your crew's tracked hours into an invoice. Pick whose hours to bill, set your charge‑out rate, and Wrenfold creates the invoice and marks those hours billed so you never double‑bill.":
+    'Превратите часы бригады в счёт. Выберите часы и тариф; Wrenfold создаст счёт и отметит эти часы, чтобы не выставить дважды.',
+  "No unbilled hours yet. Your crew's completed (clocked‑out) shifts will appear here.":
+    'Часов без счёта пока нет. Законченные смены бригады появятся здесь.',
+  'No unbilled billable expenses. Mark an expense "billable" (on the Expenses tab) to re‑bill it here.':
+    'Расходов для клиента нет. Отметьте расход «платит клиент» в «Расходах», чтобы включить его сюда.',
+  'Every payment recorded against your invoices. Total collected:': 'Все оплаты ваших счетов. Всего получено:',
+  'For sales paid on the spot (cash, card, e-transfer) — no invoice or due date needed.':
+    'Для продаж с оплатой на месте (наличные, карта, перевод) — без счёта и срока.',
+  'Set up an invoice that repeats. When you open your dashboard on or after the next run date, Wrenfold auto‑creates the invoice for you.':
+    'Настройте повторяющийся счёт. Когда вы откроете кабинет в нужную дату или позже, Wrenfold создаст его сам.',
+  'Save products & services so you can add them to invoices in one click.':
+    'Сохраните товары и услуги, чтобы добавлять их в счета одним нажатием.',
+  'Track your business expenses and attach receipts.': 'Ведите расходы компании и прикладывайте чеки.',
+  'Financial reports straight from your live data. Pick a date range and run.':
+    'Финансовые отчёты по вашим данным. Выберите даты и покажите отчёт.',
+  'Cash basis — based on payments received and expenses dated in the range.':
+    'Кассовый метод — по оплатам и расходам за период.',
+  'Total paid to each supplier in the range — handy for cost control and year-end vendor summaries. Set a vendor on each expense to populate it.':
+    'Сколько заплачено каждому поставщику за период — для контроля затрат и итогов года. Указывайте поставщика в расходах.',
+  'True profit per job: what you invoiced minus crew labour (tracked hours × pay rate) and materials. Tag a job on shifts, expenses & invoices to populate it.':
+    'Реальная прибыль объекта: выставлено минус труд (часы × ставка) и материалы. Указывайте объект в сменах, расходах и счетах.',
+  '(reference only — not in the P&L)': '(справочно — не входит в прибыль и убытки)',
+  'Prevent creating or editing invoices, payments, sales receipts & expenses dated on or before this date — useful after year‑end or filing taxes. Leave blank for no lock.':
+    'Запрещает создавать и менять счета, оплаты, квитанции и расходы до этой даты — полезно после конца года или сдачи налогов. Пусто = без закрытия.',
+  'The totals count all years.': 'Итоги — за все годы.',
+  'Projected incoming cash from unpaid invoices (by due date) plus your recurring invoices.':
+    'Ожидаемые поступления: неоплаченные счета (по сроку) и регулярные счета.',
+  '(oldest #d)': '(самый старый: # дн.)',
+  "Nothing needs you right now. Invoices are current, today's jobs are assigned, and no request is waiting.":
+    'Сейчас ничего не требуется. Счета в порядке, объекты назначены, заявок нет.',
+  'Your account is managed by Wrenfold Bookkeeping under your service contract.':
+    'Ваш аккаунт ведёт Wrenfold Bookkeeping по договору обслуживания.',
+  'What people ask for through your links lands here.': 'Сюда попадают заявки по вашим ссылкам.',
+  'Put them on your website, or send them to people. Nobody has to sign in.':
+    'Разместите их на сайте или отправьте людям. Входить никому не нужно.',
+  'What they report there lands in Tasks.': 'Что сообщат там, попадёт в «Задачи».',
+  'Every booking from your quote & service-request links, laid out by the day the customer asked for. Confirm, call, and turn requests into customers — before they call someone else.':
+    'Все заявки по вашим ссылкам по желаемым дням. Подтвердите, позвоните и получите клиента, пока он не позвонил другим.',
+  'Repeating visits — cleaning, lawn care, pool, pest & home-care rounds.':
+    'Регулярные визиты — уборка, газон, бассейн, вредители и уход на дому.',
+  'Set up a repeating visit and the app builds the upcoming route automatically — for cleaning, lawn care, pool, pest & home-care rounds.':
+    'Настройте регулярный визит, и приложение само составит маршрут — уборка, газон, бассейн, вредители, уход на дому.',
+  'Completed visits not yet invoiced, grouped by customer — creates a draft you finish & send in Invoices. Turn on Auto-invoice on a service to bill it automatically.':
+    'Выполненные визиты без счёта по клиентам — создаёт черновик, который вы отправите в «Счетах». Включите «Автосчёт» у услуги, чтобы это шло само.',
+  'Every finished visit with its on-site checklist — print a Service visit record for the customer or your own files.':
+    'Каждый законченный визит с чек-листом — напечатайте запись для клиента или архива.',
+  '— a draft invoice per completed visit, priced from the Price field':
+    '— черновик счёта за каждый визит по указанной цене',
+  '— bill completed visits automatically': '— автоматически выставлять счёт за визиты',
+  '— used by → Invoice and auto-invoicing; leave blank to price later':
+    '— используется в счёте; пусто, чтобы назначить позже',
+  "— saved to the client's file; texts still need their SMS consent":
+    '— сохранится в карточке клиента; для SMS нужно согласие',
+  'Estimated labour hours per trade cost code. The total feeds the budget-burn tracker; each code gets its own 80% / over alert.':
+    'Плановые часы по кодам затрат. Итог идёт в контроль бюджета; каждый код предупредит при 80 % и превышении.',
+  '— live, from clocked time + POs': '— сейчас, по часам и закупкам',
+  'Every photo captured on this job — daily logs, task & punch completions, change orders — in one place. Tap to view full size.':
+    'Все фото объекта — отчёты, задачи, недоделки, изменения — в одном месте. Нажмите, чтобы увеличить.',
+  "Track each permit's lifecycle — draft → pulled → inspected → closed — with the holder and expiry. Expiring/expired permits surface in the Compliance tab.":
+    'Следите за разрешениями: черновик → получено → проверено → закрыто, с владельцем и сроком. Истекающие видны в «Допусках».',
+  'Creates a draft invoice for the un-billed portion of completed work — finish & send it from the Invoices section.':
+    'Создаёт черновик счёта за сделанное, но не выставленное — закончите и отправьте в «Счетах».',
+  'Drawings, plans, blueprints, photos, PDFs and meeting details for this project. The crew lead & crew can view these in the time-clock app.':
+    'Чертежи, планы, фото, PDF и заметки встреч по проекту. Бригада видит их в своём приложении.',
+  'Apprentices on this crew, and the journeymen and masters who supervise them.':
+    'Ученики бригады и мастера, которые за ними следят.',
+  'Assign a mentor in the Compliance tab.': 'Назначьте наставника в «Допусках».',
+  'A crew member holds this ticket': 'У кого-то в бригаде есть это удостоверение',
+  'stale work order (#d)': 'залежавшийся наряд (# дн.)',
+  'Loading photos': 'Загружаем фото',
+  "Within this job's estimate / contract budget": 'В пределах сметы / договора объекта',
+  'The work there is done, and the crew hasn’t said so': 'Работа там сделана, но бригада не отметила',
+  '— No job —': '— Без объекта —',
+  'Assign tasks to workers — they see them on their phone and check them off. Crew leads can also assign from the field app.':
+    'Давайте задачи — работники видят и закрывают их в телефоне. Бригадиры тоже могут назначать.',
+  'Requests submitted through your public request link. Triage each one — assign a project & crew member, then it dispatches to their phone.':
+    'Заявки по вашей открытой ссылке. Выберите проект и человека — заявка уйдёт ему на телефон.',
+  'Leave “Assign to crew” blank to just route it to a project for the foreman to dispatch.':
+    'Оставьте «Отдать бригаде» пустым — назначит бригадир проекта.',
+  'Billable work logged by the field. Set your rates, tick the lines to bill, and':
+    'Платная работа с объектов. Укажите цены, отметьте строки и нажмите',
+  'to a draft invoice — finish & send it from Invoices.': '— получится черновик счёта, отправьте его из «Счетов».',
+  "Review & adjust the field's lines — edit wording, qty or unit, add or remove lines — then set rates and tick what to bill.":
+    'Проверьте строки: текст, количество, единицы, добавьте или уберите; затем поставьте цены и отметьте, что выставлять.',
+  'Add the materials you order often. The field type-aheads from this list when raising an order, and the unit auto-fills. From its reorder level on, a material counts as short.':
+    'Добавьте частые материалы. Бригада выбирает из списка, единица подставится сама. С уровня дозаказа материал считается недостающим.',
+  'Who was told what before work, who signed, and what happened on site.':
+    'Кому что сказали до работы, кто подписал и что случилось на объекте.',
+  'Workers on a check-in timer. If one goes overdue, your office gets a notification, an email and a text, again until somebody is on it — call them.':
+    'Работники с таймером. Если кто-то не отметился, офис получает уведомление, письмо и SMS, пока кто-то не займётся, — позвоните.',
+  'Record an injury, near-miss, or hazard with severity and the corrective action taken — builds your real incident register & safety rate.':
+    'Запишите травму, происшествие без последствий или опасность с тяжестью и мерами — так ведётся журнал происшествий.',
+  'Every injury or safety incident your crews flagged in the field — newest first. Triage before it becomes a claim.':
+    'Все травмы и происшествия с объектов, новые сверху. Разберитесь, пока не дошло до претензии.',
+  'Daily site-hazard walks your foremen file before work starts — your legal record of due diligence.':
+    'Ежедневные проверки опасностей до начала работ — ваше законное подтверждение осмотрительности.',
+  '# days since last recordable incident': '# [день|дня|дней] с последнего учётного происшествия',
+  "Your tool & asset register. Track what you own, who has it, where it is, and what's due for service — your crew checks items out from the field, so nothing walks off unaccounted for.":
+    'Реестр инструмента: что есть, у кого, где и что пора обслужить. Бригада отмечает, что берёт, и ничего не пропадает.',
+  'Track the warranties you give customers and the callbacks logged against them — so covered work never gets billed by mistake, nothing falls through the cracks, and you can nudge renewals before coverage lapses.':
+    'Следите за гарантиями и выездами по ним: покрытое не попадёт в счёт по ошибке, ничего не забудется, и можно вовремя предложить продление.',
+  'e.g. Furnace short-cycling': 'напр. Котёл часто отключается',
+  'Log it': 'Записать',
+  'e.g. Rotary hammer, 18 V': 'напр. Перфоратор, 18 В',
+  'Yard, Truck 3': 'Двор, машина 3',
+  "Crew who don't use the app — add them here and track their hours yourself. Use the email invite below for workers who'll log in.":
+    'Кто без приложения — добавьте здесь и ведите их часы сами. Тех, кто будет входить, пригласите ниже по почте.',
+  'Invite your crew, set pay rates by level and track their time & pay.':
+    'Пригласите бригаду, задайте ставки по уровням и ведите часы и зарплату.',
+  'Your licence-to-operate monitor — tickets current, a master on staff, apprentice ratios legal.':
+    'Ваше право работать: действующие удостоверения, мастер в штате, законная доля учеников.',
+  "The certificates offered follow the worker's trade. Tick “Show all trades” for a general contractor or somebody who works across trades. Expiries feed the figures of this page.":
+    'Удостоверения — по специальности работника. Для генподрядчика отметьте «Показать все специальности». Сроки идут в цифры этой страницы.',
+  "Set each worker's tier and certification expiry. Apprentice / Journeyman / Master drive pay, supervision and compliance. Assign each apprentice a mentor.":
+    'Укажите уровень и срок удостоверения. Ученик, мастер или мастер высшей категории — от этого зависят оплата и надзор. Дайте каждому ученику наставника.',
+  '— manage permits per project under': '— разрешения проектов здесь:',
+  'Team → Jobs → Open': 'Команда → Объекты → Открыть',
+  "Every document you've shared — what, with whom, and when, plus whether they've opened it.":
+    'Всё, чем вы поделились: что, с кем, когда и открыли ли.',
+  'Anyone with this link can view this document — no login needed.':
+    'Документ увидит любой, у кого есть ссылка, — без входа.',
+  'Kept for your records and used by the email buttons.': 'Хранится у вас и используется кнопками почты.',
+  "Live stock across every location — warehouses and job sites. Receive, issue to a job, transfer between locations, or correct a count. Pick the location you're working at.":
+    'Остатки по всем местам: склады и объекты. Принимайте, выдавайте на объект, перемещайте, исправляйте. Выберите своё место.',
+  'Crew are Team members. Pick someone from Team, give them a warehouse role and home location, and clock them in and out here. Pay comes from their Team profile; hours and labour cost roll up over the last 7 days.':
+    'Это люди из команды. Выберите человека, дайте роль и место и отмечайте смены здесь. Ставка — из профиля; часы и затраты за 7 дней.',
+  '— stock at or below its reorder level, with the cheapest fix first':
+    '— остатки на уровне дозаказа или ниже, самое дешёвое решение первым',
+  '— your vendor directory + which supplier each material is ordered from':
+    '— поставщики и где заказывают каждый материал',
+  '— natural-language questions across every location': '— вопросы своими словами по всем местам',
+  '— stock issued to or returned from jobs. The cost is already on the job; reviewing confirms it.':
+    '— выданное на объекты и возвращённое. Затраты уже на объекте; проверка их подтверждает.',
+  '— approve paper receipts to post them to the job. Material requests raised before this change are review-only (their cost already comes from the issue).':
+    '— одобряйте бумажные чеки, чтобы занести их на объект. Прежние заявки только для проверки (их затраты уже учтены при выдаче).',
+  '— live revenue vs cost per job (lowest margin first)': '— выручка и затраты по объектам (наименьшая маржа сверху)',
+  'Direct-to-job purchase lines confirmed delivered': 'Закупки сразу на объект, доставка подтверждена',
+  'Stock issued to the job, less returns': 'Выдано со склада на объект за вычетом возвратов',
+  'Other job expenses not tied to a purchase order': 'Прочие расходы объекта без закупки',
+  'Direct-to-job lines ordered but not yet confirmed — not in the margin':
+    'Заказано на объект, ещё не подтверждено — не в марже',
+  'Material movements the office has not reviewed yet': 'Движения материалов, ещё не проверенные офисом',
+  "Couldn't get your location. Allow location access and pin while standing at the warehouse.":
+    'Не удалось определить место. Разрешите доступ и отметьте точку, стоя у склада.',
+  'Send goods from a warehouse to a job site or a customer. Pick → pack → dispatch (which issues the stock) → deliver with proof. Drivers come from your warehouse crew.':
+    'Отправляйте со склада на объект или клиенту. Собрать → упаковать → отправить (списывает со склада) → доставить с подтверждением. Водители — из бригады склада.',
+  '— they sign in and see only their own runs, pick/pack/dispatch and capture signature + photo on-site. Link a driver to a login under Warehouse → Warehouse crew.':
+    '— они входят, видят только свои рейсы и берут подпись и фото на месте. Вход связывается в «Склад → Бригада склада».',
+  "Have a question for Wrenfold? Start a request and we'll reply here.":
+    'Есть вопрос к Wrenfold? Напишите, мы ответим здесь.',
+  'Configure how your business and documents work — set once, applied everywhere.':
+    'Как работают компания и документы: настроили раз — действует везде.',
+  'Your industry sets the words the app uses, such as': 'Отрасль задаёт слова приложения, например',
+  'crew or team, and job or visit': 'бригада или команда, объект или визит',
+  '. The features are the same.': '. Функции те же.',
+  'Your own name, logo and colour take the place of ours for your crew and your customers.':
+    'Ваши название, логотип и цвет заменят наши для бригады и клиентов.',
+  'This is what your invoices, estimates and receipts say about your business.':
+    'Это указывается о компании в счетах, сметах и квитанциях.',
+  'New invoices auto‑fill from these, so you never retype them.': 'Новые счета заполняются этим сами.',
+  '(single mode)': '(одна специальность)',
+  "Presets that auto‑set an invoice's due date.": 'Условия, по которым ставится срок оплаты.',
+  'These appear in the Category dropdown when adding an expense. Leave empty to use the built‑in defaults.':
+    'Видны в списке видов при добавлении расхода. Пусто — обычный список.',
+  'An overdue invoice gets a Remind button that drafts a reminder e-mail.':
+    'У просроченного счёта есть кнопка «Напомнить», она готовит письмо.',
+  'There are two ways to let customers pay you online. Connecting your own Stripe is the one we recommend: one click links your account, customers pay the exact invoice amount straight into it, and the invoice is marked paid by itself.':
+    'Принимать оплату онлайн можно двумя способами. Советуем подключить свой Stripe: одно нажатие, клиент платит точную сумму прямо вам, и счёт сам отмечается оплаченным.',
+  'Card payments go straight into your Stripe and the invoice is marked paid automatically.':
+    'Оплата картой идёт прямо в ваш Stripe, счёт сам отмечается оплаченным.',
+  'A payment link, set under Online payments, adds a Pay button to the invoice.':
+    'Ссылка на оплату из «Онлайн-оплаты» добавит в счёт кнопку оплаты.',
+  'Create a payment link and choose “Customers choose what to pay”, so that it fits any invoice total.':
+    'Создайте ссылку на оплату со свободной суммой — она подойдёт к любому счёту.',
+  'Copy its address and paste it here.': 'Скопируйте её адрес и вставьте сюда.',
+  'A PayPal or Square link works the same way.': 'Ссылка PayPal или Square работает так же.',
+  'Customers still pay you directly, and you mark the invoice paid yourself.':
+    'Клиенты платят вам напрямую, а счёт вы отмечаете оплаченным сами.',
+  "A login for customers isn't offered yet.": 'Входа для клиентов пока нет.',
+  "Download your data as CSV anytime — it's yours to keep.": 'Скачивайте свои данные в CSV когда угодно — они ваши.',
+  "Hide features you don't use — they disappear from your menu. Turn them back on anytime.":
+    'Скройте ненужное — оно исчезнет из меню. Включить можно в любой момент.',
+  "People you invite sign in with their own e-mail address and see only this business's data. A personal bookkeeper is your own accountant; “Staff” is for day-to-day work.":
+    'Приглашённые входят со своей почтой и видят только эту компанию. «Личный бухгалтер» — ваш бухгалтер; «Сотрудник» — для ежедневной работы.',
+  'They create an account by the link in their invitation, with this email, and get access to your business.':
+    'Они создают аккаунт по ссылке из приглашения с этой почтой и получают доступ к компании.',
+  'Know another business like yours? Share your link — when they sign up and go active, you qualify for a discount on your own subscription.':
+    'Знаете похожую компанию? Поделитесь ссылкой — когда она начнёт работать, вы получите скидку на подписку.',
+  'Did someone invite you to Wrenfold? Add their referral code so they get credit for referring you — you can set this once.':
+    'Вас пригласили в Wrenfold? Укажите код пригласившего — это можно сделать один раз.',
+  'Homeowners post jobs here; you see the job, the size and the area — not their contact details.':
+    'Владельцы домов публикуют заказы; вы видите работу, размер и район, но не контакты.',
+  'Seeing a job is free. Showing interest is free.': 'Смотреть заказы бесплатно. Откликаться — тоже.',
+  'Homeowners who chose you. Mark the outcome so the record stays honest — it also drives the numbers we use to price this fairly.':
+    'Владельцы, выбравшие вас. Отметьте итог, чтобы записи были честными, — по ним мы назначаем справедливую цену.',
+  'Newest first': 'Сначала новые',
+  Contract: 'Договор',
+  'before tax': 'без налога',
+  'Billed to date': 'Выставлено на сегодня',
+  'Invoiced to date': 'Выставлено на сегодня',
+  'not yet billed': 'ещё не выставлено',
+  '(pay rate)': '(ставка)',
+  '(bill rate)': '(тариф)',
+  'PO-tracked materials': 'Материалы по закупкам',
+  'Total cost': 'Всего затрат',
+  '(draws included, before tax)': '(с оплатой этапов, без налога)',
+  'Collected on invoices': 'Получено по счетам',
+  'Outstanding vs contract': 'Осталось по договору',
+  'Projected margin': 'Ожидаемая маржа',
+  '(contract less total cost so far)': '(договор минус затраты на сегодня)',
+  'Filters the table, totals & CSV export.': 'Действует на таблицу, итоги и CSV.',
+  'Print an invoice or save it as a PDF to send it.': 'Напечатайте счёт или сохраните в PDF для отправки.',
+  "Create # draft material order{1} from # low item{3}? They'll land in your Material orders queue for review — nothing is emailed automatically.":
+    'Создать черновики заказов: #? Они появятся в «Заказах материалов» на проверку — само ничего не отправится.',
+  'Common / safety': 'Общие / безопасность',
+  'Medical gas': 'Медицинские газы',
+  '$0 today': 'сегодня $0',
+  "(at most 10 a day; the homeowner's contact is never in the email)":
+    '(не больше 10 в день; контактов владельца в письме нет)',
+  'Tick what you take on. Nothing ticked in a trade means no jobs from that trade — we never assume.':
+    'Отметьте, что берёте. Если в специальности ничего не отмечено, заказов по ней не будет.',
+  'Separate them with commas. With no cities listed you receive nothing — add at least one to start seeing homeowner jobs.':
+    'Через запятую. Без городов заказов не будет — добавьте хотя бы один.',
+  'GST + PST (#)': 'GST + PST (#)',
+  'GST + QST (#)': 'GST + QST (#)',
+  'HST {0} (#)': 'HST {0} (#)',
+  'PST {0} (#)': 'PST {0} (#)',
+  'GST rate': 'Ставка GST',
+  'PST rate': 'Ставка PST',
+  'QST rate': 'Ставка QST',
+  'HST rate': 'Ставка HST',
+  'Federal GST rate — applied to GST-eligible lines': 'Федеральная ставка GST — для строк с GST',
+  'Provincial PST rate — applied to PST-eligible lines': 'Ставка провинции PST — для строк с PST',
+  'Auto-invoiced each visit': 'Счёт за каждый визит автоматически',
+  'next: {d}': 'следующий: {d}',
+  'auto-bills each visit': 'счёт за каждый визит сам',
 }

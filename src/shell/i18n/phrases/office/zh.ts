@@ -1596,4 +1596,268 @@ export const phrases: Phrases = {
   '# document(s) may be for somebody else who had this name.': '# 份文件可能属于曾用此名称的其他人。',
   'Put them on the statement': '列入对账单',
   'Leave them out': '不列入',
+  '/hr': '/小时',
+  '/hr)': '/小时)',
+  '# ea': '# 件',
+  '{0} (ea)': '{0}（件）',
+  'ea / ft / box': '件/英尺/箱',
+  'Unbilled hrs': '未开票工时',
+  '(provincial)': '（省级）',
+  'PST is 0%': 'PST 为 0%',
+  'QST is 0%': 'QST 为 0%',
+  'No province is set on your business, so': '您的企业未设置省份，因此',
+  'on this document. If you charge PST, set your province in Settings → Company profile and it will default correctly.':
+    '（本单据）。如需收取 PST，请在设置 → 公司资料中设置省份。',
+  'Amount is the full total you paid (tax included).': '金额为您支付的总额（含税）。',
+  'paid is just the tax portion inside it — the part you can claim back. Leave it 0 if unsure.':
+    '已付仅为其中的税额，即可抵扣的部分。不确定请留 0。',
+  'Tax collected on invoices, and on receipts without one, minus tax paid on expenses. Set the “':
+    '发票及无发票收据上收取的税，减去支出中已付的税。请在每笔支出填写“',
+  'paid” amount on each expense to track your input credits.': '已付”金额，以便跟踪进项抵扣。',
+  'Define your own tax rates.': '设置您自己的税率。',
+  'Charge‑out rate override (': '另定计费标准 (',
+  "blank = each worker's bill rate": '留空 = 每位员工的计费标准',
+  "Fallback multiplier on a worker's pay rate when no per‑worker bill rate is set — e.g.":
+    '未设置员工计费标准时，按薪资乘以此倍数——例如',
+  'bills a': '将时薪',
+  '#/hr worker at': '#/小时的员工计费为',
+  '#/hr. Used by “Bill time → invoice.”': '#/小时。用于工时开票。',
+  'When on, payroll splits each day into Regular, OT (1.5×) and Double-time (2×) and prices them automatically.':
+    '开启后，工资将每天工时分为正常、加班（1.5×）和双倍（2×）并自动计算。',
+  'Its midnight ends the day for overtime, weeks and pay periods, whoever looks at them from wherever.':
+    '加班、周和薪资周期均以该时区午夜为界，与查看者所在地无关。',
+  "Hours & earnings come from time entries × each worker's rate. Record what you pay them to track the running balance.":
+    '工时与收入来自工时记录 × 每位员工的薪资标准。登记付款以跟踪余额。',
+  "These figures include # clocked-out shift(s) that haven't been approved yet (~# h). Approve them in Crew time to finalize the numbers.":
+    '这些数字包含 # 个尚未批准的班次（约 # 小时）。请在班组工时中批准。',
+  'Waiting for the worker to confirm they received this': '等待员工确认已收到',
+  "Turn this on and warehouse shifts from today count in each Team person's pay, once, with overtime on the combined day. Earlier shifts are listed for you to include or exclude.":
+    '开启后，自今天起仓库班次计入工资一次，加班按全天合计。较早的班次会列出供您选择。',
+  'Drives your workers logged (last 90 days). Reimburse at your per-km rate on the next pay.':
+    '员工登记的行程（最近 90 天）。下次发薪时按公里费率报销。',
+  'Move ALL records (payments, hours, tasks) from a DUPLICATE worker onto the one you keep, then retire the duplicate. Tip: the duplicate usually shows payments but $0 earned; keep the one that shows the hours.':
+    '将重复员工的全部记录（付款、工时、任务）移到保留的员工，然后停用重复项。提示：重复项通常有付款但收入为 $0；请保留有工时的那个。',
+  "Turn your crew's tracked hours into an invoice. Pick whose hours to bill, set your charge‑out rate, and Wrenfold creates the invoice and marks those hours billed so you never double‑bill.":
+    '将班组工时转为发票。选择要开票的工时和计费标准，Wrenfold 会创建发票并标记这些工时，避免重复开票。',
+  "No unbilled hours yet. Your crew's completed (clocked‑out) shifts will appear here.":
+    '暂无未开票工时。班组已完成的班次会显示在这里。',
+  'No unbilled billable expenses. Mark an expense "billable" (on the Expenses tab) to re‑bill it here.':
+    '没有未开票的可计费支出。在支出中标为“可计费”后即可在此转嫁。',
+  'Every payment recorded against your invoices. Total collected:': '发票的所有付款记录。已收总额：',
+  'For sales paid on the spot (cash, card, e-transfer) — no invoice or due date needed.':
+    '用于当场付款的销售（现金、刷卡、电子转账）——无需发票或到期日。',
+  'Set up an invoice that repeats. When you open your dashboard on or after the next run date, Wrenfold auto‑creates the invoice for you.':
+    '设置重复发票。在下次日期或之后打开控制台时，Wrenfold 会自动创建发票。',
+  'Save products & services so you can add them to invoices in one click.': '保存产品与服务，一键添加到发票。',
+  'Track your business expenses and attach receipts.': '记录企业支出并附上收据。',
+  'Financial reports straight from your live data. Pick a date range and run.':
+    '根据实时数据生成财务报告。选择日期范围后运行。',
+  'Cash basis — based on payments received and expenses dated in the range.': '收付实现制——按期间内收到的付款和支出。',
+  'Total paid to each supplier in the range — handy for cost control and year-end vendor summaries. Set a vendor on each expense to populate it.':
+    '期间内向每个供应商支付的总额——便于成本控制和年终汇总。请在每笔支出填写供应商。',
+  'True profit per job: what you invoiced minus crew labour (tracked hours × pay rate) and materials. Tag a job on shifts, expenses & invoices to populate it.':
+    '每项工作的实际利润：已开票减人工（工时 × 薪资）和材料。请在班次、支出和发票中注明工作。',
+  '(reference only — not in the P&L)': '（仅供参考——不计入损益）',
+  'Prevent creating or editing invoices, payments, sales receipts & expenses dated on or before this date — useful after year‑end or filing taxes. Leave blank for no lock.':
+    '禁止创建或更改此日期及之前的发票、付款、收据和支出——适用于年终或报税后。留空则不锁定。',
+  'The totals count all years.': '合计包含所有年份。',
+  'Projected incoming cash from unpaid invoices (by due date) plus your recurring invoices.':
+    '预计收入：未付发票（按到期日）加定期发票。',
+  '(oldest #d)': '（最早 # 天前）',
+  "Nothing needs you right now. Invoices are current, today's jobs are assigned, and no request is waiting.":
+    '目前没有需要处理的事项。发票正常，今日工作已分配，无待处理请求。',
+  'Your account is managed by Wrenfold Bookkeeping under your service contract.':
+    '根据服务合同，您的账户由 Wrenfold Bookkeeping 管理。',
+  'What people ask for through your links lands here.': '通过您的链接提交的请求会显示在这里。',
+  'Put them on your website, or send them to people. Nobody has to sign in.': '放在您的网站上或发送给他人。无需登录。',
+  'What they report there lands in Tasks.': '他们报告的内容会进入任务。',
+  'Every booking from your quote & service-request links, laid out by the day the customer asked for. Confirm, call, and turn requests into customers — before they call someone else.':
+    '来自您链接的所有请求，按客户期望日期排列。及时确认、致电，把请求变成客户。',
+  'Repeating visits — cleaning, lawn care, pool, pest & home-care rounds.':
+    '重复上门——清洁、草坪、泳池、虫害和居家照护。',
+  'Set up a repeating visit and the app builds the upcoming route automatically — for cleaning, lawn care, pool, pest & home-care rounds.':
+    '设置重复上门，应用会自动生成路线——适用于清洁、草坪、泳池、虫害和居家照护。',
+  'Completed visits not yet invoiced, grouped by customer — creates a draft you finish & send in Invoices. Turn on Auto-invoice on a service to bill it automatically.':
+    '已完成未开票的上门服务，按客户分组——生成草稿，在发票中完成并发送。开启“自动开票”可自动处理。',
+  'Every finished visit with its on-site checklist — print a Service visit record for the customer or your own files.':
+    '每次完成的上门及其检查表——可打印服务记录给客户或存档。',
+  '— a draft invoice per completed visit, priced from the Price field': '——每次完成后按所填价格生成发票草稿',
+  '— bill completed visits automatically': '——自动为已完成服务开票',
+  '— used by → Invoice and auto-invoicing; leave blank to price later': '——用于开票；留空可稍后定价',
+  "— saved to the client's file; texts still need their SMS consent": '——保存到客户档案；发短信仍需其同意',
+  'Estimated labour hours per trade cost code. The total feeds the budget-burn tracker; each code gets its own 80% / over alert.':
+    '按成本代码预估工时。合计用于跟踪预算；每个代码在 80% 和超出时提醒。',
+  '— live, from clocked time + POs': '——实时，来自工时和采购单',
+  'Every photo captured on this job — daily logs, task & punch completions, change orders — in one place. Tap to view full size.':
+    '此工作的所有照片——日志、任务、整改、变更——集中显示。点击查看大图。',
+  "Track each permit's lifecycle — draft → pulled → inspected → closed — with the holder and expiry. Expiring/expired permits surface in the Compliance tab.":
+    '跟踪每张许可证——草稿 → 已领取 → 已检查 → 已关闭——及持有人和到期日。即将到期的会显示在合规中。',
+  'Creates a draft invoice for the un-billed portion of completed work — finish & send it from the Invoices section.':
+    '为已完成未开票部分创建发票草稿——在发票中完成并发送。',
+  'Drawings, plans, blueprints, photos, PDFs and meeting details for this project. The crew lead & crew can view these in the time-clock app.':
+    '此项目的图纸、照片、PDF 和会议记录。班组可在应用中查看。',
+  'Apprentices on this crew, and the journeymen and masters who supervise them.':
+    '此班组的学徒，以及监督他们的熟练工和技师。',
+  'Assign a mentor in the Compliance tab.': '请在合规中指定导师。',
+  'A crew member holds this ticket': '班组中有人持有此证书',
+  'stale work order (#d)': '滞留的工作单（# 天）',
+  'Loading photos': '正在加载照片',
+  "Within this job's estimate / contract budget": '在此工作的报价/合同预算内',
+  'The work there is done, and the crew hasn’t said so': '工作已完成，但班组未标记',
+  '— No job —': '— 无工作 —',
+  'Assign tasks to workers — they see them on their phone and check them off. Crew leads can also assign from the field app.':
+    '给员工分配任务——他们在手机上查看并勾选。班组长也可分配。',
+  'Requests submitted through your public request link. Triage each one — assign a project & crew member, then it dispatches to their phone.':
+    '通过公开链接提交的请求。选择项目和成员后派发到其手机。',
+  'Leave “Assign to crew” blank to just route it to a project for the foreman to dispatch.':
+    '将“分配给班组”留空，则由项目工头派发。',
+  'Billable work logged by the field. Set your rates, tick the lines to bill, and':
+    '现场登记的可计费工作。设定单价、勾选行，然后',
+  'to a draft invoice — finish & send it from Invoices.': '为发票草稿——在发票中完成并发送。',
+  "Review & adjust the field's lines — edit wording, qty or unit, add or remove lines — then set rates and tick what to bill.":
+    '查看并调整现场行——文字、数量、单位、增删——再设单价并勾选开票项。',
+  'Add the materials you order often. The field type-aheads from this list when raising an order, and the unit auto-fills. From its reorder level on, a material counts as short.':
+    '添加常订材料。现场下单时从此列表选择，单位自动填写。达到补货点即视为短缺。',
+  'Who was told what before work, who signed, and what happened on site.':
+    '开工前告知了谁什么、谁签了字、现场发生了什么。',
+  'Workers on a check-in timer. If one goes overdue, your office gets a notification, an email and a text, again until somebody is on it — call them.':
+    '使用报到计时器的员工。如逾期，办公室会持续收到通知、邮件和短信，直到有人处理——请致电。',
+  'Record an injury, near-miss, or hazard with severity and the corrective action taken — builds your real incident register & safety rate.':
+    '登记受伤、险情或危险，注明严重程度和纠正措施——形成事件登记与安全率。',
+  'Every injury or safety incident your crews flagged in the field — newest first. Triage before it becomes a claim.':
+    '现场标记的所有受伤或安全事件——最新在前。请在演变为索赔前处理。',
+  'Daily site-hazard walks your foremen file before work starts — your legal record of due diligence.':
+    '工头每天开工前提交的危险巡查——您尽职的法律记录。',
+  '# days since last recordable incident': '距上次可记录事件 # 天',
+  "Your tool & asset register. Track what you own, who has it, where it is, and what's due for service — your crew checks items out from the field, so nothing walks off unaccounted for.":
+    '您的工具与资产登记：有什么、谁在用、在哪里、何时保养。班组现场借用即登记，不会丢失。',
+  'Track the warranties you give customers and the callbacks logged against them — so covered work never gets billed by mistake, nothing falls through the cracks, and you can nudge renewals before coverage lapses.':
+    '跟踪给客户的保修及相关返修——保修内工作不会误开票，并可在到期前提醒续保。',
+  'e.g. Furnace short-cycling': '例如：炉子频繁启停',
+  'Log it': '登记',
+  'e.g. Rotary hammer, 18 V': '例如：电锤，18 V',
+  'Yard, Truck 3': '场院、3 号车',
+  "Crew who don't use the app — add them here and track their hours yourself. Use the email invite below for workers who'll log in.":
+    '不使用应用的成员——在此添加并由您登记工时。需要登录的员工请用下方邮件邀请。',
+  'Invite your crew, set pay rates by level and track their time & pay.': '邀请班组，按级别设置薪资并跟踪工时与工资。',
+  'Your licence-to-operate monitor — tickets current, a master on staff, apprentice ratios legal.':
+    '合法经营监控——证书有效、在职技师、学徒比例合规。',
+  "The certificates offered follow the worker's trade. Tick “Show all trades” for a general contractor or somebody who works across trades. Expiries feed the figures of this page.":
+    '可选证书随员工工种而定。总承包商或跨工种人员请勾选“显示所有工种”。到期日计入本页数据。',
+  "Set each worker's tier and certification expiry. Apprentice / Journeyman / Master drive pay, supervision and compliance. Assign each apprentice a mentor.":
+    '设置每位员工的级别和证书到期日。学徒/熟练工/技师决定薪资和监督。为每位学徒指定导师。',
+  '— manage permits per project under': '——各项目许可证请在此管理：',
+  'Team → Jobs → Open': '团队 → 工作 → 打开',
+  "Every document you've shared — what, with whom, and when, plus whether they've opened it.":
+    '您共享的所有文件——内容、对象、时间以及是否已打开。',
+  'Anyone with this link can view this document — no login needed.': '持有此链接的任何人都可查看此文件——无需登录。',
+  'Kept for your records and used by the email buttons.': '保存在您的记录中，并供邮件按钮使用。',
+  "Live stock across every location — warehouses and job sites. Receive, issue to a job, transfer between locations, or correct a count. Pick the location you're working at.":
+    '所有地点的实时库存——仓库和工地。可入库、发料到工作、调拨或更正数量。请选择您所在地点。',
+  'Crew are Team members. Pick someone from Team, give them a warehouse role and home location, and clock them in and out here. Pay comes from their Team profile; hours and labour cost roll up over the last 7 days.':
+    '班组为团队成员。选择人员，指定仓库角色和常驻地点，并在此打卡。薪资来自团队资料；工时和人工成本按最近 7 天汇总。',
+  '— stock at or below its reorder level, with the cheapest fix first': '——达到或低于补货点的库存，最省钱的方案在前',
+  '— your vendor directory + which supplier each material is ordered from': '——供应商名录及每种材料的订购来源',
+  '— natural-language questions across every location': '——用日常语言查询所有地点',
+  '— stock issued to or returned from jobs. The cost is already on the job; reviewing confirms it.':
+    '——发往或退自工作的库存。成本已计入工作；审核即确认。',
+  '— approve paper receipts to post them to the job. Material requests raised before this change are review-only (their cost already comes from the issue).':
+    '——批准纸质收据以计入工作。此前的材料申请仅供查看（其成本已随发料计入）。',
+  '— live revenue vs cost per job (lowest margin first)': '——各工作的实时收入与成本（利润率最低在前）',
+  'Direct-to-job purchase lines confirmed delivered': '已确认送达的直送工地采购',
+  'Stock issued to the job, less returns': '发往工作的库存，减去退回',
+  'Other job expenses not tied to a purchase order': '与采购单无关的其他工作支出',
+  'Direct-to-job lines ordered but not yet confirmed — not in the margin': '已订购但未确认的直送行——不计入利润率',
+  'Material movements the office has not reviewed yet': '办公室尚未审核的材料变动',
+  "Couldn't get your location. Allow location access and pin while standing at the warehouse.":
+    '无法获取您的位置。请允许定位，并在仓库现场设定。',
+  'Send goods from a warehouse to a job site or a customer. Pick → pack → dispatch (which issues the stock) → deliver with proof. Drivers come from your warehouse crew.':
+    '从仓库向工地或客户发货。拣货 → 打包 → 发车（扣减库存）→ 凭证明送达。司机来自仓库班组。',
+  '— they sign in and see only their own runs, pick/pack/dispatch and capture signature + photo on-site. Link a driver to a login under Warehouse → Warehouse crew.':
+    '——他们登录后只看到自己的配送，并在现场采集签名和照片。请在仓库 → 仓库班组中关联登录。',
+  "Have a question for Wrenfold? Start a request and we'll reply here.":
+    '对 Wrenfold 有疑问？提交请求，我们会在此回复。',
+  'Configure how your business and documents work — set once, applied everywhere.':
+    '设置企业和单据的运作方式——一次设置，处处适用。',
+  'Your industry sets the words the app uses, such as': '您的行业决定应用的用词，例如',
+  'crew or team, and job or visit': '班组或团队、工作或上门',
+  '. The features are the same.': '。功能相同。',
+  'Your own name, logo and colour take the place of ours for your crew and your customers.':
+    '您的名称、标志和颜色会替代我们的，显示给班组和客户。',
+  'This is what your invoices, estimates and receipts say about your business.': '发票、报价单和收据上显示的企业信息。',
+  'New invoices auto‑fill from these, so you never retype them.': '新发票会自动填入这些内容，无需重复输入。',
+  '(single mode)': '（单一工种）',
+  "Presets that auto‑set an invoice's due date.": '自动设置发票到期日的预设。',
+  'These appear in the Category dropdown when adding an expense. Leave empty to use the built‑in defaults.':
+    '添加支出时显示在类别下拉中。留空则使用内置默认值。',
+  'An overdue invoice gets a Remind button that drafts a reminder e-mail.': '逾期发票会有“提醒”按钮，可起草提醒邮件。',
+  'There are two ways to let customers pay you online. Connecting your own Stripe is the one we recommend: one click links your account, customers pay the exact invoice amount straight into it, and the invoice is marked paid by itself.':
+    '有两种在线收款方式。建议连接您自己的 Stripe：一键关联，客户将准确金额直接付入您的账户，发票自动标为已付。',
+  'Card payments go straight into your Stripe and the invoice is marked paid automatically.':
+    '刷卡付款直接进入您的 Stripe，发票自动标为已付。',
+  'A payment link, set under Online payments, adds a Pay button to the invoice.':
+    '在“在线支付”中设置付款链接后，发票上会有支付按钮。',
+  'Create a payment link and choose “Customers choose what to pay”, so that it fits any invoice total.':
+    '创建付款链接并选择“由客户决定金额”，即可适用于任何发票。',
+  'Copy its address and paste it here.': '复制其地址并粘贴到此处。',
+  'A PayPal or Square link works the same way.': 'PayPal 或 Square 链接同样适用。',
+  'Customers still pay you directly, and you mark the invoice paid yourself.':
+    '客户仍直接付款给您，由您自行将发票标为已付。',
+  "A login for customers isn't offered yet.": '尚未提供客户登录。',
+  "Download your data as CSV anytime — it's yours to keep.": '随时将数据下载为 CSV——数据归您所有。',
+  "Hide features you don't use — they disappear from your menu. Turn them back on anytime.":
+    '隐藏不用的功能——会从菜单消失。可随时重新开启。',
+  "People you invite sign in with their own e-mail address and see only this business's data. A personal bookkeeper is your own accountant; “Staff” is for day-to-day work.":
+    '受邀人员用自己的邮箱登录，只能看到此企业的数据。个人记账员是您的会计；“员工”用于日常工作。',
+  'They create an account by the link in their invitation, with this email, and get access to your business.':
+    '他们通过邀请链接用此邮箱创建账户，即可访问您的企业。',
+  'Know another business like yours? Share your link — when they sign up and go active, you qualify for a discount on your own subscription.':
+    '认识同类企业吗？分享您的链接——对方注册并启用后，您的订阅可享折扣。',
+  'Did someone invite you to Wrenfold? Add their referral code so they get credit for referring you — you can set this once.':
+    '有人邀请您使用 Wrenfold 吗？填写其推荐代码以便对方获得奖励——只能设置一次。',
+  'Homeowners post jobs here; you see the job, the size and the area — not their contact details.':
+    '业主在此发布工作；您可看到内容、规模和区域，但看不到联系方式。',
+  'Seeing a job is free. Showing interest is free.': '查看工作免费。表示感兴趣也免费。',
+  'Homeowners who chose you. Mark the outcome so the record stays honest — it also drives the numbers we use to price this fairly.':
+    '选择了您的业主。请标记结果以保持记录真实——也用于合理定价。',
+  'Newest first': '最新优先',
+  Contract: '合同',
+  'before tax': '税前',
+  'Billed to date': '迄今已开票',
+  'Invoiced to date': '迄今已开票',
+  'not yet billed': '尚未开票',
+  '(pay rate)': '（薪资标准）',
+  '(bill rate)': '（计费标准）',
+  'PO-tracked materials': '采购单材料',
+  'Total cost': '总成本',
+  '(draws included, before tax)': '（含进度款，税前）',
+  'Collected on invoices': '发票已收款',
+  'Outstanding vs contract': '合同未收余额',
+  'Projected margin': '预计利润',
+  '(contract less total cost so far)': '（合同减去迄今总成本）',
+  'Filters the table, totals & CSV export.': '筛选表格、合计和 CSV 导出。',
+  'Print an invoice or save it as a PDF to send it.': '打印发票或保存为 PDF 发送。',
+  "Create # draft material order{1} from # low item{3}? They'll land in your Material orders queue for review — nothing is emailed automatically.":
+    '创建 # 份订单草稿？会进入材料订单待审核——不会自动发送邮件。',
+  'Common / safety': '通用/安全',
+  'Medical gas': '医用气体',
+  '$0 today': '目前 $0',
+  "(at most 10 a day; the homeowner's contact is never in the email)": '（每天最多 10 封；邮件不含业主联系方式）',
+  'Tick what you take on. Nothing ticked in a trade means no jobs from that trade — we never assume.':
+    '勾选您承接的工作。某工种未勾选则不会收到该工种的工作。',
+  'Separate them with commas. With no cities listed you receive nothing — add at least one to start seeing homeowner jobs.':
+    '用逗号分隔。未列城市则不会收到工作——请至少添加一个。',
+  'GST + PST (#)': 'GST + PST (#)',
+  'GST + QST (#)': 'GST + QST (#)',
+  'HST {0} (#)': 'HST {0} (#)',
+  'PST {0} (#)': 'PST {0} (#)',
+  'GST rate': 'GST 税率',
+  'PST rate': 'PST 税率',
+  'QST rate': 'QST 税率',
+  'HST rate': 'HST 税率',
+  'Federal GST rate — applied to GST-eligible lines': '联邦 GST 税率——适用于应缴 GST 的行',
+  'Provincial PST rate — applied to PST-eligible lines': '省 PST 税率——适用于应缴 PST 的行',
+  'Auto-invoiced each visit': '每次上门自动开票',
+  'next: {d}': '下次：{d}',
+  'auto-bills each visit': '每次自动开票',
 }
