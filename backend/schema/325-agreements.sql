@@ -179,12 +179,13 @@ language sql stable security definer set search_path = public as $$
   select id, wf.due_of_all(j, coalesce(progress, 0) / 100), wf.due_of_all(j) from private.jobs j where id = any (jobs)
 $$;
 
--- Two steps that ask for parts of one price come one after the other, and the second sees what the first has billed.
+-- Two steps that ask for parts of one price come one after the other, and the second sees what the first has billed. An
+-- invoice may name one of them meanwhile, or two such steps would wait for each other.
 create or replace function wf.hold(works uuid[]) returns void language plpgsql security definer set search_path = public as $$
 begin
-  perform from private.jobs where id = any (works) order by id for update;
+  perform from private.jobs where id = any (works) order by id for no key update;
   perform from estimates where id = any (works) or job_id = any (works)
-    or id in (select source_estimate_id from private.jobs where id = any (works)) order by id for update;
+    or id in (select source_estimate_id from private.jobs where id = any (works)) order by id for no key update;
 end $$;
 
 -- "Job" says where something is costed. Only an invoice by hand that names a visit is for that visit, and counts to its price.

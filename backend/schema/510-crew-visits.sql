@@ -49,7 +49,7 @@ language plpgsql security definer set search_path = public as $$
 declare
   held private.jobs;
 begin
-  select * into held from private.jobs where id = job and id = any (wf.crew_jobs()) for update;
+  select * into held from private.jobs where id = job and id = any (wf.crew_jobs()) for no key update;
   if held.id is null then
     raise exception 'This visit isn''t yours any more. Ask the office about it.' using errcode = '42501';
   end if;

@@ -32,7 +32,7 @@ type Answer = PromiseLike<{ data: any; error: { message: string } | null }>
 
 /** Why there may be no invoice: somebody has asked for that, or the page has to be read again. */
 const REFUSED =
-  /^this visit is on invoice INV-\d+ already|^This estimate has already been converted to invoice INV-\d+|^This work order was changed/
+  /^this visit is on invoice INV-\d+ already|^This estimate has already been converted to invoice INV-\d+|^Estimate .* is billed in full|^This work order was changed/
 
 /** A customer whom nobody has done anything for yet. Steps that bill answer the id of their invoice, or which one has billed it. */
 class Customer {
@@ -227,13 +227,15 @@ class Customer {
 
 type Road = (customer: Customer) => Promise<unknown>
 type Step = () => Promise<unknown>
-/** Two steps, in either order. */
-const inAnyOrder = (steps: (customer: Customer) => Promise<[Step, Step]>): Road[] =>
-  [0, 1].map((first) => async (customer) => {
+/** Two steps, in either order, and by two people at once. */
+const inAnyOrder = (steps: (customer: Customer) => Promise<[Step, Step]>): Road[] => [
+  ...[0, 1].map((first) => async (customer: Customer) => {
     const both = await steps(customer)
     await both[first]!()
     await both[1 - first]!()
-  })
+  }),
+  async (customer) => Promise.all((await steps(customer)).map((step) => step())),
+]
 
 /** A contract of 10,000, half of it drawn before something else is billed and the rest after that. */
 const besideAContract = (bill: (customer: Customer, project: string) => Promise<unknown>): Road => {
@@ -245,11 +247,21 @@ const besideAContract = (bill: (customer: Customer, project: string) => Promise<
   }
 }
 
-/** The ways to bill all of an estimate. */
+/** The ways to bill all of an estimate, and all of them at once. */
 const carriedOut = (estimate: Road): Road[] => [
   async (customer) => customer.convert((await estimate(customer)) as string),
   async (customer) => customer.billVisit(await customer.visit(null, (await estimate(customer)) as string)),
   async (customer) => customer.billOrder(await customer.order((await estimate(customer)) as string)),
+  async (customer) => {
+    const offer = (await estimate(customer)) as string
+    const [visit, order] = [await customer.visit(null, offer), await customer.order(offer)]
+    const people = [1, 2].flatMap(() => [
+      () => customer.convert(offer),
+      () => customer.billVisit(visit),
+      () => customer.billOrder(order),
+    ])
+    await Promise.all(people.map((press) => press()))
+  },
 ]
 
 const twice = (price: number | null): Road[] =>

@@ -19,10 +19,11 @@ function optionBy(choose: Choose, { business }: Scene, net: number, place: numbe
     [line('Labour', net, isDoubled)],
     [line('Labour', net * 0.6, isDoubled), line('Parts', net - money2(net * 0.6), isDoubled)],
     [line('Labour', net * 0.6, isDoubled), line('Parts', net - money2(net * 0.6), !isDoubled)],
-  ][choose(3)]!
+    [line('Labour', net * 0.6, isDoubled), { ...line('Permit', net - money2(net * 0.6), false), gst: false }],
+  ][choose(4)]!
   const [disc, gstRate, ship, adj] = [
     ['', '10'][choose(2)]!,
-    ['', '0'][choose(2)]!,
+    ['', '0', '12.5'][choose(3)]!,
     ['', '25'][choose(2)]!,
     ['', '-1.5'][choose(2)]!,
   ]
@@ -97,7 +98,7 @@ export const ESTIMATES = {
     const terms = options[0]!
     const more = [
       terms.discount_pct && 'less 10 %',
-      !terms.gst_pct && 'without GST',
+      terms.gst_pct !== business.rates.gst && `with ${terms.gst_pct} % GST`,
       terms.shipping && 'with shipping',
       terms.adjustment && 'adjusted',
       job && `that names ${job.name}`,

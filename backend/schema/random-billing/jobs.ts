@@ -71,6 +71,20 @@ export const JOBS = {
     const write = scene.business.office.rpc('bill_job', asked)
     return press(scene, visit.name, asked.p_invoice, write, scene.books.forVisit(visit))
   },
+  /** Whoever was there raises the same draft. */
+  async 'crew bills visit'(scene, choose) {
+    const { backend, office, crew, owner, worker } = scene.business
+    const visit = pick(scene.jobs, choose, ({ isProject }) => !isProject)
+    if (!visit || worker === owner) return
+    const done = { lead_worker: worker, work_done_at: new Date().toISOString() }
+    await office.from('jobs').update(done).eq('id', visit.id).throwOnError()
+    const { data } = await crew.rpc('worker_invoice_visit', { p_job: visit.id }).throwOnError()
+    const { already, number } = data as { already: boolean; number: string }
+    const found = 'select id from invoices where owner = $1 and number = $2 and not $3'
+    const [made] = await backend.sql<{ id: string }>(found, [owner, number, already])
+    const answer = Promise.resolve({ error: already ? { message: `on ${number}` } : null })
+    return press(scene, `${visit.name} by the crew`, made?.id ?? uuid(), answer, scene.books.forVisit(visit))
+  },
   async drive(scene, choose) {
     const visit = pick(scene.jobs, choose, (one) => !one.isProject && !one.drive)
     if (!visit) return

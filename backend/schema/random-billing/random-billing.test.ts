@@ -40,7 +40,7 @@ test.each<[province: string, who: Demo, worker: Demo, pst: number, isDoubled: bo
   'every invoice in %s asks for what was agreed, whatever happens before',
   async (province, who, worker, pst, isDoubled) => {
     const owner = idOf(who)
-    const settings = `update client_settings set province = $2, gst_rate = null, pst_rate = null, mileage_rate = 0.7 where client_id = $1`
+    const settings = `update client_settings set province = $2, gst_rate = null, pst_rate = null, mileage_rate = 0.7, worker_can_invoice = true where client_id = $1`
     await backend.sql(settings, [owner, province])
     await backend.sql('insert into items (owner, name, rate) values ($1, $2, $3)', [owner, KNOWN.name, KNOWN.rate])
     const people = {
