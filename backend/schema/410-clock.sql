@@ -50,11 +50,14 @@ declare
 begin
   if p_from > p_to then raise exception 'The period ends before it begins.' using errcode = '22023'; end if;
   if coalesce(trim(p_sig), '') = '' then raise exception 'Type your full name to sign.' using errcode = '22023'; end if;
-  update time_entries set attested_at = now(), attest_signature = trim(p_sig), unsigned_at = null
+  update time_entries t set attested_at = now(), attest_signature = trim(p_sig), unsigned_at = null
   where worker = any ((select wf.selves())::uuid[]) and clock_out is not null and not approved and flagged_review is not true
     and attested_at is null and (clock_in at time zone zone)::date between p_from and p_to
-    and (p_shown is null or (id, clock_in, clock_out) in (
-      select * from jsonb_to_recordset(p_shown) shown (id uuid, clock_in timestamptz, clock_out timestamptz)));
+    and (p_shown is null or exists (
+      select from jsonb_populate_recordset(null::time_entries, p_shown) shown
+        cross join wf.rest(t.breaks, t.clock_in, t.clock_out) now cross join wf.rest(shown.breaks, t.clock_in, t.clock_out) before
+      where (shown.id, shown.clock_in, shown.clock_out) = (t.id, t.clock_in, t.clock_out)
+        and (shown.breaks is null or before.rest is not distinct from now.rest)));
   get diagnostics signed = row_count;
   return signed;
 end $$;

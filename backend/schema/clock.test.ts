@@ -67,12 +67,18 @@ test('a signature covers the closed shifts of those local days that nobody dispu
   await zone(null)
   expect((await crew.rpc('worker_attest_period', inTokyo)).data).toBe(1)
   await zone('America/Edmonton')
-  await shift('corrected', '2026-03-12T15:00Z', '2026-03-12T19:00Z')
-  const shown = (clock_out: string) => [{ id: idOf('corrected'), clock_in: '2026-03-12T15:00:00+00:00', clock_out }]
-  const signShown = async (clock_out: string) =>
-    (await crew.rpc('worker_attest_period', { ...period, p_shown: shown(clock_out) })).data
-  expect(await signShown('2026-03-12T23:00:00+00:00'), 'as it was before the office corrected it').toBe(0)
-  expect(await signShown('2026-03-12T19:00:00+00:00')).toBe(1)
+  const restUntil = (time: string) => [{ start_time: '2026-03-12T17:00Z', end_time: `2026-03-12T${time}Z` }]
+  const breaks = JSON.stringify(restUntil('17:30'))
+  await shift('corrected', '2026-03-12T15:00Z', '2026-03-12T19:00Z', { breaks })
+  const signShown = async (clock_out: string, breaks: object[]) => {
+    const shown = { id: idOf('corrected'), clock_in: '2026-03-12T15:00:00+00:00', clock_out, breaks }
+    return (await crew.rpc('worker_attest_period', { ...period, p_shown: [shown] as any })).data
+  }
+  expect(await signShown('2026-03-12T23:00:00+00:00', restUntil('17:30')), 'before the office corrected its end').toBe(
+    0,
+  )
+  expect(await signShown('2026-03-12T19:00:00+00:00', restUntil('19:00')), 'and that of the break').toBe(0)
+  expect(await signShown('2026-03-12T19:00:00+00:00', restUntil('17:30'))).toBe(1)
   expect((await crew.rpc('worker_attest_period', { ...period, p_sig: ' ' })).error?.message).toMatch(/full name/)
 })
 

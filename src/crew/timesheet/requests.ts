@@ -30,7 +30,7 @@ export async function attest(): Promise<void> {
       p_to: lastDay,
       p_sig: `Attested by ${name.trim()}`,
       p_zone: deviceZone(),
-      p_shown: unsigned.map(({ id, clock_in, clock_out }) => ({ id, clock_in, clock_out })),
+      p_shown: unsigned.map(({ id, clock_in, clock_out, breaks }) => ({ id, clock_in, clock_out, breaks })),
     })
     const missing = "Attestation isn't enabled yet — needs the latest update."
     if (error) return explain(error, "Couldn't attest", missing)

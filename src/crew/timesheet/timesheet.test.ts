@@ -142,7 +142,7 @@ test('hours in the warehouse count with the others of their day, as in the offic
      from (select ${LAST_MONTH} + interval '9 days 18 hours' as start) s`,
     [firm, idOf('crew')],
   )
-  const page = await openTimesheet()
+  const page = await openTimesheet({ expectedErrors: /ERR_INTERNET_DISCONNECTED/ })
   await page.locator('#mt-period').selectOption('last')
   await page.locator('#timesheet tr', { hasText: 'Warehouse' }).getByText('3.00').waitFor()
   expect(await Promise.all(['Period hours', 'Reg', 'Est. gross'].map((name) => tile(page, name)))).toEqual([
