@@ -97,7 +97,7 @@ export function kindOf<Table extends Name>(declared: Declared<Table>) {
       const read = async (some: string[]) => {
         const { data, error } = await supa
           .from(table as Name)
-          .select(['id', ...columns].join())
+          .select([...new Set(['id', ...columns])].join())
           .in('id', some)
         if (error) throw new Error(error.message)
         return data as any

@@ -120,7 +120,9 @@ test('pipe is ordered from a supplier, received in two loads and straight to the
   // It is in, though its answer gets lost.
   await page.route('**/rpc/receive_order_line', loseAnswer, { times: 1 })
   await receipt.getByRole('button', { name: 'Save receipt' }).click()
-  await message.getByText('✓ 1 line(s) into stock — the order stays open for the rest.').waitFor()
+  await message
+    .getByText(/the order stays open for the rest\. ▲ \+\$4\.10 vs ordered \(\+25%\): correct its cost/)
+    .waitFor()
   await receive()
   expect(await receipt.getByLabel('Quantity of Wax ring now').inputValue()).toBe('6.2')
   expect(await message.textContent()).toBe('')

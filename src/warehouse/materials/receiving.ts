@@ -102,12 +102,20 @@ async function save(receipt: Receipt): Promise<boolean> {
   if (!hasGoodNumbers(body) || !saysHowMuchIsInOne(receipt)) return false
   tell(receipt, 'Saving…')
   const done = { stock: 0, direct: 0 }
+  const cost = { ordered: 0, paid: 0 }
   let fault = ''
   for (const row of body.querySelectorAll('tr')) {
     if ((typedIn(row, 'now') ?? 0) <= 0) continue
     const refused = await receive(receipt, row)
-    if (refused) fault = explain(refused)
-    else done[lineOf(receipt, row).fulfilment as Way]++
+    if (refused) {
+      fault = explain(refused)
+      continue
+    }
+    const { fulfilment, unit_cost } = lineOf(receipt, row)
+    done[fulfilment as Way]++
+    const [quantity, paid] = [typedIn(row, 'now')!, typedIn(row, 'cost')]
+    cost.ordered += quantity * unit_cost
+    cost.paid += quantity * (paid || unit_cost)
   }
   if (!done.stock && !done.direct) {
     if (fault) await showChanged(receipt)
@@ -123,8 +131,10 @@ async function save(receipt: Receipt): Promise<boolean> {
   ]
   const rest = status === 'received' ? ' — order fully received.' : ' — the order stays open for the rest.'
   dialog.close()
+  const differs = order.expense_id && variance(cost.ordered, cost.paid)
+  const booked = differs && ` ${differs}: correct its cost under Expenses.`
   const failed = fault && ` Some lines failed: ${fault}`
-  say('mo-q-msg', `✓ ${what.filter(Boolean).join(' · ')}${rest}${failed}`, fault ? 'warn' : 'ok')
+  say('mo-q-msg', `✓ ${what.filter(Boolean).join(' · ')}${rest}${booked || ''}${failed}`, fault ? 'warn' : 'ok')
   if (done.stock) void refresh()
   return true
 }

@@ -30,6 +30,8 @@ interface Request {
 }
 
 const all = () => $<HTMLInputElement>('wh-all')!
+/** Which of them are ticked: sorting and searching draw the rows anew. */
+const ticks = new Map<string, boolean>()
 
 const list = heldTable<Request>({
   body: 'wh-request-list',
@@ -87,7 +89,12 @@ export const requests: View<Request[]> = view<Request[]>({
   },
   wire() {
     all().addEventListener('change', () => {
+      for (const id of ticks.keys()) ticks.set(id, all().checked)
       for (const box of boxes()) box.checked = all().checked
+    })
+    $('wh-request-list')!.addEventListener('change', ({ target }) => {
+      const { value, checked } = target as HTMLInputElement
+      ticks.set(value, checked)
     })
   },
 })
@@ -149,7 +156,9 @@ function calledOf({ material, vendor }: Request): string {
 
 /** Rows that come later, by scrolling or searching, are ticked while all are. */
 function tickCell(request: Request): Markup {
-  return html`<label class="tick"><input type="checkbox" value="${request.id}"${all().checked && html` checked`} aria-label="Select ${calledOf(request)}"></label>`
+  const isTicked = ticks.get(request.id) ?? all().checked
+  ticks.set(request.id, isTicked)
+  return html`<label class="tick"><input type="checkbox" value="${request.id}"${isTicked && html` checked`} aria-label="Select ${calledOf(request)}"></label>`
 }
 
 function whatCell(request: Request): Markup {

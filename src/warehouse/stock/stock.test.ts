@@ -80,9 +80,16 @@ test('goods are received, issued to a job, counted, moved to a van and scanned',
   await openTab(page, 'Stock on hand')
   await onHand(page, VALVE).getByText('7').waitFor()
   await openTab(page, 'Record movement')
-  await page.getByRole('button', { name: 'Scan barcode' }).click()
-  await page.getByLabel('Barcode / code').fill('062700010093')
-  await page.getByRole('button', { name: 'Use code' }).click()
+  const scan = async (code: string) => {
+    await page.getByRole('button', { name: 'Scan barcode' }).click()
+    await page.getByLabel('Barcode / code').fill(code)
+    await page.getByRole('button', { name: 'Use code' }).click()
+  }
+  // What nothing carries yet goes on the goods that are chosen.
+  await scan('4006381333931')
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await page.getByText(`Code assigned to ${VALVE}`).waitFor()
+  await scan('4006381333931')
   const sheet = page.getByRole('dialog', { name: VALVE })
   await sheet.getByText('on hand: 7').waitFor()
   await sheet.getByLabel('Action').selectOption('adjust')
@@ -175,6 +182,12 @@ test('a photographed receipt becomes a cost of its job once the office agrees', 
   await form.getByLabel('Job').selectOption(known.project.id)
   await form.getByRole('button', { name: 'Create cost request' }).click()
   const request = waiting.filter({ hasText: 'Sample Plumbing Supply' })
+  // Sorting draws the rows anew, and approves nobody's doubts.
+  await page.locator('#wh-all').check()
+  await request.getByRole('checkbox').uncheck()
+  await page.locator('#wh-request-list').locator('xpath=ancestor::table').getByRole('button', { name: 'Cost' }).click()
+  expect(await request.getByRole('checkbox').isChecked()).toBe(false)
+  expect(await waiting.getByRole('checkbox', { checked: true }).count()).toBe((await waiting.count()) - 1)
   await request.getByRole('button', { name: 'Approve' }).click()
   await request.waitFor({ state: 'detached' })
   expect(
