@@ -71,6 +71,14 @@ create or replace function wf.cents(amount double precision) returns numeric lan
   select round((floor(hundredfold) + (hundredfold - floor(hundredfold) >= 0.5)::integer)::numeric / 100, 2) from (select amount * 100) a (hundredfold)
 $$;
 
+-- A page may have shown another sum than is asked for by now: then nothing is written, and whoever pressed reads the new one.
+create or replace function wf.require_shown(shown numeric, asked numeric, business uuid) returns void language plpgsql stable as $$
+begin
+  if shown <> asked then
+    raise exception 'This comes to % by now, so nothing was written. Look at it again.', wf.money(asked, business);
+  end if;
+end $$;
+
 -- Lines as every invoice keeps them. Estimates and older documents name theirs in fields of their own.
 create or replace function wf.invoice_lines(lines jsonb, taxed boolean, doubled boolean) returns jsonb language sql immutable as $$
   select coalesce(jsonb_agg(jsonb_build_object('desc', name, 'description', case when detail = name then '' else detail end,
@@ -197,4 +205,4 @@ begin
   return jsonb_build_object('id', made.id, 'number', made.number, 'amount', made.amount, 'due_on', made.due_on);
 end $$;
 
-revoke execute on function wf.taxes, wf.tax_name, wf.due_on, wf.make_invoice from public, anon, authenticated;
+revoke execute on function wf.taxes, wf.tax_name, wf.due_on, wf.require_shown, wf.make_invoice from public, anon, authenticated;

@@ -92,7 +92,8 @@ end $$;
 
 -- Bills a percentage of an estimate's total now. `p_invoice` as above. What leaves nothing is the estimate's own invoice, which names its taxes,
 -- unless a project of the same customer is there to take it off. Nothing `remaining` is told of that.
-create or replace function bill_estimate_deposit(p_estimate uuid, p_pct numeric, p_invoice uuid default gen_random_uuid()) returns jsonb
+create or replace function bill_estimate_deposit(p_estimate uuid, p_pct numeric, p_invoice uuid default gen_random_uuid(), p_shown numeric default null)
+returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   held estimates := wf.hold_estimate(p_estimate);
@@ -105,6 +106,7 @@ begin
   if not exists (select from billed_items where invoice_id = p_invoice and record = held.id) then
     perform wf.refuse_invoiced(held);
     if total <= 0 then raise exception 'This estimate has no amount to bill a deposit on.'; end if;
+    perform wf.require_shown(p_shown, total, held.owner);
     if remaining <= 0.005 then
       raise exception 'This estimate has been billed in full. Convert it to an invoice to close it.';
     end if;
@@ -161,7 +163,7 @@ begin
 end $$;
 
 -- Bills what of a priced change order is on no invoice yet, to the customer of its project. `p_invoice` as above.
-create or replace function bill_change_order(p_change_order uuid, p_invoice uuid) returns jsonb
+create or replace function bill_change_order(p_change_order uuid, p_invoice uuid, p_shown numeric default null) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   extra record;
@@ -180,6 +182,7 @@ begin
       raise exception 'This change order has already been billed on invoice %. Reload the page to see it.', (
         select number from billed_items join invoices i on i.id = invoice_id where record = extra.id and stands order by i.created_at desc limit 1);
     end if;
+    perform wf.require_shown(p_shown, due, extra.employer);
     perform wf.bill(wf.make_invoice(jsonb_populate_record(null::invoices, jsonb_build_object('id', p_invoice, 'owner', extra.employer,
       'customer_id', extra.buyer, 'customer_name', extra.buyer_name, 'job_id', extra.job_id, 'line_items', jsonb_build_array(jsonb_build_object(
         'desc', 'Change order — ' || coalesce(nullif(extra.title, ''), 'Extra work'), 'rate', due, 'bills', extra.id))))), 'change_order', extra.id, due);

@@ -47,7 +47,8 @@ revoke execute on function wf.keep_extra from public, anon, authenticated;
 
 -- Bills what is done of a contract and not drawn yet, as a draft invoice. `p_invoice` is the page's own id of it: sent again after a lost
 -- answer, it is drawn once.
-create or replace function draw_progress(p_job uuid, p_invoice uuid, p_issued_on date, p_customer_name text, p_customer uuid) returns jsonb
+create or replace function draw_progress(p_job uuid, p_invoice uuid, p_issued_on date, p_customer_name text, p_customer uuid, p_shown numeric default null)
+returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   project private.jobs;
@@ -62,6 +63,7 @@ begin
     if (select to_draw from wf.contracts(array[p_job])) = 0 then
       raise exception 'Nothing new to bill — raise the progress %% or contract value first.';
     end if;
+    perform wf.require_shown(p_shown, (select to_draw from wf.contracts(array[p_job])), project.employer);
     drawn := wf.bill_job(jsonb_populate_record(null::invoices, jsonb_build_object('id', p_invoice, 'owner', project.employer,
       -- two customers may have one name
       'customer_id', coalesce(case when project.customer_name = trim(p_customer_name) then project.customer_id end, p_customer),

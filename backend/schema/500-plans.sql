@@ -102,7 +102,7 @@ create index if not exists service_visits_day on service_visits (employer, visit
 create index if not exists service_visits_open on service_visits (employer) where status in ('planned', 'started');
 create index if not exists service_visits_moved on service_visits (employer, moved_to) where moved_to is not null;
 
-select wf.name_steps('give_work', 'keep_finished', 'keep_place', 'own_visits_only', 'follow_visit', 'plan_again', 'tell_of_visit');
+select wf.name_steps('give_work', 'keep_finished', 'keep_place', 'own_visits_only', 'follow_visit', 'plan_again', 'tell_of_visit', 'price_visit');
 -- What somebody did before they left is still recorded.
 create or replace trigger before_10_give_work before insert or update of worker on service_visits
   for each row execute function wf.give_work('worker', 'also who has left');
@@ -115,6 +115,9 @@ create or replace trigger before_30_keep_place before insert or update on servic
 -- The crew settles the visits that it has been given.
 create or replace trigger before_40_own_visits_only before insert or update or delete on service_visits
   for each row when (current_user = 'authenticated') execute function wf.own_visits_only();
+-- What it costs says its plan by then, not the page on which somebody marks it.
+create or replace trigger before_50_price_visit before insert or update of price on service_visits for each row
+  when (current_user = 'authenticated' and new.price is not null) execute function wf.price_visit();
 -- Its plan and its task go by what became of it,
 create or replace trigger after_10_follow_visit after insert or delete on service_visits for each row execute function wf.follow_visit();
 -- each time that changes.
@@ -169,6 +172,13 @@ begin
   return coalesce(new, old);
 end $$;
 
+create or replace function wf.price_visit() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  select told.price(s) into new.price from private.service_schedules s where id = new.schedule_id;
+  return new;
+end $$;
+revoke execute on function wf.price_visit from public, anon, authenticated;
+
 -- What the crew takes back is planned again where the office has put it: on another day, or with somebody else than its plan says. So is
 -- what anybody takes back that was moved from a day which counts as settled by now, or it would be on no list any more, and what was ever
 -- billed: done again, it is known for the same visit, also when a void invoice is restored.
@@ -211,7 +221,7 @@ $$;
 -- The draft invoice for finished visits, in one step with what it bills: only those that nobody has billed by now. Each line of
 -- `p_invoice` is for the visit at its place in `p_visits`. The page's own id keeps it the only one when it is sent again after a lost
 -- answer. Answers nothing when no visit is left. What deposits on the estimate of a plan or its own invoice asked for ahead comes off its first days.
-create or replace function bill_visits(p_invoice jsonb, p_visits uuid[]) returns jsonb
+create or replace function bill_visits(p_invoice jsonb, p_visits uuid[], p_shown numeric default null) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   asked constant invoices := jsonb_populate_record(null::invoices, p_invoice - '{number, amount}'::text[]);
@@ -228,6 +238,7 @@ begin
     perform wf.hold(array(
       select source_estimate_id from service_visits v join private.service_schedules s on s.id = schedule_id
       where v.id = any (p_visits) and v.employer = asked.owner));
+    perform wf.require_shown(p_shown, sum((d.line ->> 'rate')::numeric), asked.owner) from wf.days_to_bill(asked, p_visits) d;
     for day in select * from wf.days_to_bill(asked, p_visits) loop
       draft := wf.with_part(draft, day.part);
       if day.estimate is null then more := more || day.line; end if;

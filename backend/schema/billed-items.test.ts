@@ -115,7 +115,8 @@ const KINDS: Record<string, Kind> = {
   },
   'service visit': {
     record: async () => {
-      const plan = await put('private.service_schedules', { employer: firm, customer_name: 'Ann', frequency: 'weekly' })
+      const weekly = { employer: firm, customer_name: 'Ann', frequency: 'weekly', price: 100 }
+      const plan = await put('private.service_schedules', weekly)
       return put('service_visits', { employer: firm, schedule_id: plan, visit_date: '2026-03-02', status: 'done' })
     },
     async bill(record, invoice) {

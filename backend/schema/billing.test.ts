@@ -126,6 +126,8 @@ test('finished visits are billed once, by whoever comes first, and the other inv
   const invoiceFor = (days: number) => draft({ line_items: Array.from({ length: days }, () => ({ desc: 'Visit' })) })
 
   const [one, other] = [invoiceFor(2), invoiceFor(3)]
+  const old = await office.rpc('bill_visits', { p_invoice: one, p_visits: ids.slice(0, 2), p_shown: 29 })
+  expect(old.error?.message, 'shown before the price was raised').toContain('This comes to $30.50 by now')
   const answers = await Promise.all([billVisits(one, ids.slice(0, 2)), billVisits(other, ids.slice(1))])
   const amounts = answers.map(({ data }) => data.amount)
   expect([

@@ -98,15 +98,18 @@ test('a draw bills what is done and not drawn yet, once', async () => {
     firm,
     job,
   ])
-  const draw = (p_invoice: string, client = office) =>
+  const draw = (p_invoice: string, client = office, p_shown = 15000) =>
     client.rpc('draw_progress', {
       p_job: job,
       p_invoice,
       p_issued_on: '2026-03-09',
       p_customer_name: 'Stonegate',
       p_customer: null,
+      p_shown,
     })
   const id = crypto.randomUUID()
+  const old = await draw(id, office, 5000)
+  expect(old.error?.message, 'shown before the work had come so far').toContain('This comes to $15,000.00 by now')
   const [first, again] = await Promise.all([draw(id), draw(id)])
   expect(first.data).toEqual({ number: expect.stringMatching(/^INV-\d{6}$/), amount: 15000 })
   expect(again.data).toEqual(first.data)

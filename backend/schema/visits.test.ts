@@ -233,6 +233,14 @@ test('nobody drives to a customer whose plan has ended', async () => {
   expect([await taskOf(day(7)), await addTasks()]).toEqual([undefined, 0])
 })
 
+test('a visit costs what its plan says when it is marked, whatever the page had read', async () => {
+  await backend.sql('delete from service_visits')
+  await backend.sql('update private.service_schedules set price = 150 where id = $1', [plan])
+  const marked = { schedule_id: plan, visit_date: day(0), employer: firm, status: 'done', price: 99 }
+  const { data } = await office.from('service_visits').insert(marked).select('price')
+  expect(data).toEqual([{ price: 150 }])
+})
+
 test('whoever is given a visit of a plan, or needn’t go any more, hears of it once', async () => {
   await backend.sql(`update private.service_schedules set active = true, start_date = $2 where id = $1`, [plan, day(0)])
   for (const table of ['service_visits', 'worker_tasks', 'notifications']) await backend.sql(`delete from ${table}`)

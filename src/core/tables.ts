@@ -1987,10 +1987,10 @@ export interface Database {
       awaits_confirmation: { Args: { p_email: string | null }; Returns: boolean | null }
       batch_decide_cost_requests: { Args: { p_ids: string[] | null; p_approve: boolean | null; p_spent_on?: string | null }; Returns: string | null }
       bill_callback: { Args: { p_callback: string | null; p_invoice: string | null; p_line: string | null; p_amount: number | null; p_customer?: string | null }; Returns: string | null }
-      bill_change_order: { Args: { p_change_order: string | null; p_invoice: string | null }; Returns: Json }
-      bill_estimate_deposit: { Args: { p_estimate: string | null; p_pct: number | null; p_invoice?: string | null }; Returns: Json }
+      bill_change_order: { Args: { p_change_order: string | null; p_invoice: string | null; p_shown?: number | null }; Returns: Json }
+      bill_estimate_deposit: { Args: { p_estimate: string | null; p_pct: number | null; p_invoice?: string | null; p_shown?: number | null }; Returns: Json }
       bill_job: { Args: { p_job: string | null; p_invoice: string | null }; Returns: Json }
-      bill_visits: { Args: { p_invoice: Json | null; p_visits: string[] | null }; Returns: Json }
+      bill_visits: { Args: { p_invoice: Json | null; p_visits: string[] | null; p_shown?: number | null }; Returns: Json }
       bill_work: { Args: { p_invoice: Json | null; p_time: Json | null; p_expenses: Json | null }; Returns: boolean | null }
       budgeted_jobs: { Args: { p_employer: string | null }; Returns: Json }
       business_report: { Args: { p_owner: string | null; p_from: string | null; p_to: string | null; p_today: string | null }; Returns: Json }
@@ -2038,7 +2038,7 @@ export interface Database {
       delete_global_sku: { Args: { p_id: string | null }; Returns: undefined }
       delivery_proof: { Args: { p_id: string | null }; Returns: Json }
       demo_seed_expenses: { Args: Record<PropertyKey, never>; Returns: Json }
-      draw_progress: { Args: { p_job: string | null; p_invoice: string | null; p_issued_on: string | null; p_customer_name: string | null; p_customer: string | null }; Returns: Json }
+      draw_progress: { Args: { p_job: string | null; p_invoice: string | null; p_issued_on: string | null; p_customer_name: string | null; p_customer: string | null; p_shown?: number | null }; Returns: Json }
       driver_my_deliveries: { Args: Record<PropertyKey, never>; Returns: Json }
       drop_demo_tenant: { Args: Record<PropertyKey, never>; Returns: undefined }
       due_recurring: { Args: { p_owner: string | null; p_today: string | null }; Returns: (Tables['recurring_invoices']['Row'])[] }

@@ -37,7 +37,11 @@ export async function billChangeOrder(
     note: ['Taxes come on top.', await otherInvoices(order.job_id)].join('\n'),
     okText: 'Continue',
     async save() {
-      const { data, error } = await supa.rpc('bill_change_order', { p_change_order: order.id, p_invoice })
+      const { data, error } = await supa.rpc('bill_change_order', {
+        p_change_order: order.id,
+        p_invoice,
+        p_shown: amount,
+      })
       if (error) return `Couldn't create the invoice: ${explain(error.message)}`
       number = data.number
     },

@@ -83,7 +83,12 @@ export async function billDeposit(estimate: WholeEstimate): Promise<boolean> {
     async save({ pct }) {
       await linkCustomer(estimate)
       const p_pct = Math.round(Number(pct) * 100) / 100
-      const { data, error } = await supa.rpc('bill_estimate_deposit', { p_estimate: estimate.id, p_pct, p_invoice })
+      const { data, error } = await supa.rpc('bill_estimate_deposit', {
+        p_estimate: estimate.id,
+        p_pct,
+        p_invoice,
+        p_shown: total,
+      })
       if (error) return `Couldn't create the deposit invoice: ${explain(error.message)}`
       made = data
     },

@@ -27,7 +27,7 @@ export async function createInvoice(business: string, bill: Bill): Promise<boole
   const [outcome] = await invoiceVisits(business, [bill], 'Recurring service visits.')
   if (!outcome || 'failed' in outcome) {
     toast(`Couldn't create invoice: ${explain(outcome?.failed ?? '')}`)
-    return false
+    return true
   }
   const { made } = outcome
   if (made) {

@@ -19,6 +19,7 @@ export async function invoiceVisits(business: string, bills: Bill[], customerNot
     const { data, error } = await supa.rpc('bill_visits', {
       p_invoice: draftOf(bill, business, customerNotes),
       p_visits: bill.visits.map(({ visit }) => visit.id),
+      p_shown: bill.total,
     })
     outcomes.push(error ? { failed: error.message } : { made: data })
   }

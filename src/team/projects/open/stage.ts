@@ -141,6 +141,7 @@ async function billProgress(): Promise<void> {
     p_invoice: next.invoice,
     p_issued_on: today10(),
     p_customer_name: customer,
+    p_shown: toDraw(project),
     p_customer: await custIdFor(
       projects.business,
       customer,
