@@ -7,6 +7,9 @@ test('pages that are open show what others have changed, and load anew for whoev
   const backend = await backendForTest()
   const office = await openPage(backend, 'dashboard.html', { as: 'office' })
   await goTo(office, 'Customers')
+  const owner = await openPage(backend, 'dashboard.html#view-invoices', { as: 'owner' })
+  await owner.getByText('+ New invoice').click()
+  await owner.locator('#ib-customer').fill('Aaron Aldridge')
   const crew = await openPage(backend, 'worker.html', { ...PHONE, as: 'crew' })
   await crew.locator('#job-select').waitFor({ state: 'attached' })
   await office.locator('.view.active').getByText('Dana Whitford').first().waitFor()
@@ -18,6 +21,7 @@ test('pages that are open show what others have changed, and load anew for whoev
   await expect
     .poll(() => office.evaluate((business) => window.__clientSettings?.[business]?.gst_rate, firm), { timeout: 15_000 })
     .toBe(7)
+  await expect.poll(() => owner.locator('#ib-gst-rate').inputValue(), { timeout: 15_000 }).toBe('7')
   await crew.locator('#job-select', { hasText: 'Aldridge kitchen' }).waitFor({ state: 'attached', timeout: 40_000 })
 
   await office.evaluate(() => Object.assign(window, { isOld: true }))

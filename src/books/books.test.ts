@@ -125,6 +125,13 @@ test('two weeks of hours and a job’s materials are one invoice, and what other
   }
   const [taken] = await unbilled()
   await tick()
+  // Its line is down, so it hears nothing of the rate that the owner has raised.
+  await page.evaluate(() => void window.WF.supa!.removeAllChannels())
+  const before = await page.locator('#bt-sel-amt').innerText()
+  await backend.sql('update private.profiles set bill_rate = coalesce(bill_rate, 60) + 10 where employer = $1', [firm])
+  await create.click()
+  await page.getByText('Rates or taxes have changed meanwhile, so no invoice was created.').waitFor()
+  expect(await page.locator('#bt-sel-amt').innerText()).not.toBe(before)
   await backend.sql(`insert into billed_items (owner, kind, record) values ($1, 'shift', $2)`, [firm, taken!.id])
   await create.click()
   const confirm = async () => {

@@ -2,6 +2,11 @@ import { $ } from '../core/page'
 
 export { put, textIn } from '../core/controls'
 
+/** Fills in what the business charges or says there by now, unless somebody has typed something else. */
+export function offer(field: HTMLInputElement, text: string): void {
+  if (field.value === field.dataset.offered) field.value = field.dataset.offered = text
+}
+
 /** Fills in the address of the customer picked. One that was typed stays. */
 export function offerEmail(id: string, email: string | null): void {
   const field = $<HTMLInputElement>(id)!

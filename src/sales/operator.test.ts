@@ -44,9 +44,10 @@ async function openView(area: 'estimates' | 'expenses'): Promise<Page> {
 
 test('the operator writes an estimate for any business and converts it with that one’s numbers', async () => {
   await backend.sql(`insert into items (owner, name, rate) values ($1, 'Mowing', 80)`, [otherFirm])
-  await backend.sql(`update client_settings set estimate_prefix = 'Q-', next_estimate_no = 7 where client_id = $1`, [
-    otherFirm,
-  ])
+  await backend.sql(
+    `update client_settings set estimate_prefix = 'Q-', next_estimate_no = 7, province = 'BC' where client_id = $1`,
+    [otherFirm],
+  )
   const page = await openView('estimates')
   await page.locator('#est-list tr', { hasText: 'Bow' }).first().waitFor()
   await expectAccessible(page)

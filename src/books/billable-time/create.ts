@@ -5,18 +5,21 @@ import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
-import { isConnectionLost } from '../../core/failure'
+import { isConnectionLost, whyUnsaved } from '../../core/failure'
 import { today10 } from '../../core/format'
 import { hasGoodNumbers } from '../../core/number-fields'
 import { $, say } from '../../core/page'
 import type { View } from '../../core/view'
-import { chosen, type Work } from './selection'
-import { taxIn } from './taxes'
-import { invoiceOf, type Labour, type Material } from './work'
+import { readRates } from './reading'
+import { chosen, recalc, type Work } from './selection'
+import { startTaxes, taxIn } from './taxes'
+import { invoiceOf, type Labour, labourIn, type Material, priceOf } from './work'
 
 const MESSAGE = 'bt-msg'
 const GONE =
   'Some of these hours or materials have been billed, changed or deleted meanwhile, so no invoice was created. The lists are up to date now: check them, then press the button again.'
+const OTHER =
+  'Rates or taxes have changed meanwhile, so no invoice was created. What is selected comes to what you see here now: check it, then press the button again.'
 const LOST =
   'The connection dropped, so the invoice may not have been created. Press the button again: it is created only once.'
 
@@ -39,9 +42,31 @@ export async function createInvoice(work: View<Work>): Promise<void> {
     const text = `No bill rate for: ${[...new Set(rateless)].join(', ')}. Set their bill rate in Worker details, a default labor markup in Settings, or a charge‑out rate above.`
     return say(MESSAGE, text, 'err')
   }
-  const invoice = { ...details(work.business), ...invoiceOf(labour, materials, taxIn('bt-tax'), taxIn('bt-tax2')) }
+  const charged = chargedIn(work)
+  const invoice = { ...details(work.business), ...charged }
   const expenses = materials.map(({ id, amount }) => ({ id, amount }))
-  await busy($('bt-create'), () => bill(work, invoice, labour, expenses), 'Creating invoice…')
+  const create = async () => {
+    await renewRates(work)
+    if (JSON.stringify(chargedIn(work)) !== JSON.stringify(charged)) return say(MESSAGE, OTHER, 'err')
+    await bill(work, invoice, labour, expenses)
+  }
+  const fail = (error: Error) => say(MESSAGE, whyUnsaved('invoice', error), 'err')
+  await busy($('bt-create'), () => create().catch(fail), 'Creating invoice…')
+}
+
+function chargedIn(work: View<Work>) {
+  const { labour, materials } = chosen(work.data!)
+  return invoiceOf(labour, materials, taxIn('bt-tax'), taxIn('bt-tax2'))
+}
+
+/** What hours and materials are charged at by now: the page may have been open since this morning. */
+async function renewRates({ business, data }: View<Work>): Promise<void> {
+  const { crew, markup, charged } = await readRates(business)
+  const all = data!
+  const materials = all.materials.map((one) => ({ ...one, price: priceOf(one, charged) }))
+  Object.assign(all, { materials, markup, labour: labourIn({ ...all, crew }) })
+  startTaxes(business)
+  recalc(all)
 }
 
 function details(owner: string) {

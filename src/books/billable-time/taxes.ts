@@ -4,8 +4,11 @@ import { html } from '../../core/html'
 import { $ } from '../../core/page'
 import type { Tax } from './work'
 
-/** Both taxes are what the business charges this customer, until somebody chooses others. */
-export function startTaxes(business: string, customer?: { tax_exempt?: boolean | null }): void {
+let billed: { tax_exempt?: boolean | null } | undefined
+
+/** Both taxes are what the business charges this customer, or the one before, until somebody chooses others. */
+export function startTaxes(business: string, customer = billed): void {
+  billed = customer
   const settings = settingsOf(business)
   const { gst, pst, charged, doubled } = salesTax(settings, customer)
   if (!isInCanada(settings)) dropCanadian()

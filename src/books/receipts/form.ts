@@ -1,5 +1,6 @@
 import { logAudit } from '../../business/audit'
 import { custIdFor, customers } from '../../business/customers/customers'
+import { readSettingsOf } from '../../business/read-settings'
 import { salesTax } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
@@ -40,6 +41,12 @@ export function wireForm(receipts: View<unknown>): void {
 
 async function save(receipts: View<unknown>): Promise<void> {
   say(MESSAGE, 'Saving…')
+  try {
+    // The taxes in it are those of today, however long the page has been open.
+    await readSettingsOf(receipts.business, { anew: true })
+  } catch (error) {
+    return say(MESSAGE, whyUnsaved('receipt', error as Error), 'err')
+  }
   const receipt = receiptInForm(receipts.business)
   const customer_id = await custIdFor(receipt.owner, receipt.customer_name, $('sr-customer')!.dataset.custId)
   const [customer] = await customers.byId([customer_id], ['tax_exempt']).catch(() => [])

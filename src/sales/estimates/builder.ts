@@ -7,6 +7,7 @@ import { today10 } from '../../core/format'
 import { draw, safe } from '../../core/html'
 import { hasGoodNumbers } from '../../core/number-fields'
 import { $ } from '../../core/page'
+import { keepUpToDate } from '../../core/up-to-date'
 import { lazyView } from '../../core/views'
 import { forgetEmail, offerEmail, put, textIn } from '../fields'
 import { readCatalogue } from '../form/catalogue'
@@ -73,6 +74,7 @@ export function estimateBuilder(options: EstimateBuilderOptions): void {
   const typed = TYPED_FIRST.map((id) => [id, textIn(id)] as const)
   resetNew()
   for (const [id, text] of typed) if (text) put(id, text)
+  keepUpToDate({ place: () => form, again: () => writing.estimate || writing.saving || followRates() })
   // Nobody waits for the catalogue before the form is on the screen.
   lazyView(mount, readSuggestions)
 }

@@ -5,6 +5,7 @@ import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
 import type { OpenOptions } from '../../../tests/browser'
 import { addInvoice, openInvoices, startInvoices } from '../../../tests/fixtures/invoices'
+import type { SettingsRow } from '../../business/settings'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -18,14 +19,24 @@ beforeAll(async () => {
 afterAll(() => backend?.close())
 beforeEach(() => backend.sql('delete from invoices where owner = $1', [otherFirm]))
 
-async function openForm(settings: object = {}, options: OpenOptions = {}): Promise<Page> {
+type Settings = Partial<SettingsRow>
+
+/** What the business charges and says from now on. */
+const charge = ({ province, gst_number, gst_rate, default_terms, default_pay_url }: Settings) =>
+  backend.sql(
+    `update client_settings set province = $2, gst_number = $3, gst_rate = $4, default_terms = $5, default_pay_url = $6 where client_id = $1`,
+    [otherFirm, province, gst_number, gst_rate, default_terms, default_pay_url].map((value) => value ?? null),
+  )
+
+async function openForm(settings: Settings = {}, options: OpenOptions = {}): Promise<Page> {
   const page = await openInvoices(backend, options)
   await startForm(page, settings)
   return page
 }
 
 /** Opens a new invoice in a business with these settings. */
-async function startForm(page: Page, settings: object = {}): Promise<void> {
+async function startForm(page: Page, settings: Settings = {}): Promise<void> {
+  await charge(settings)
   await page.evaluate(
     async ([id, known]) => {
       window.__clientSettings = { [id]: known }
@@ -326,6 +337,35 @@ test('an exempt customer is charged no tax though their name was typed last, and
   await save(page)
   await page.getByText('Invoice updated ✓').waitFor()
   expect((await stored())[0]).toMatchObject({ customer_name: 'Mia Roy', amount: '84' })
+})
+
+test('a form that was open since this morning asks for today’s taxes, and leads to today’s payment link', async () => {
+  const page = await openForm({ gst_rate: 5, default_pay_url: 'https://pay.test/old' })
+  await write(page)
+  expect(await page.innerText('#ib-total')).toBe('$84.00')
+  await page.fill('#ib-notes', 'Gate code 12')
+  await charge({ gst_rate: 7, default_pay_url: 'https://pay.test/new' })
+  await save(page)
+  await page.getByText('this invoice comes to $85.60 now. Press Save again.').waitFor()
+  expect([await stored(), await page.innerText('#ib-total')]).toEqual([[], '$85.60'])
+  await save(page)
+  await page.getByText('Invoice saved ✓').waitFor()
+  const kept = { customer_notes: 'Gate code 12', pay_url: 'https://pay.test/new' }
+  expect(await stored()).toMatchObject([{ amount: '85.6', gst_pct: '7', ...kept }])
+
+  // A rate that somebody typed is theirs, and one that nobody did isn't kept with what is unfinished.
+  await page.click('text=+ New invoice')
+  await write(page)
+  await page.reload()
+  await startInvoices(page)
+  await startForm(page, { gst_rate: 9 })
+  await page.click('text=Resume')
+  expect(await page.innerText('#ib-total')).toBe('$87.20')
+  await page.fill('#ib-gst-rate', '3')
+  await charge({ gst_rate: 5 })
+  await save(page)
+  await page.getByText('Invoice saved ✓').waitFor()
+  expect((await stored())[1]).toMatchObject({ amount: '82.4', gst_pct: '3' })
 })
 
 test('two pages change one invoice: each keeps what the other wrote, and neither the other’s amounts', async () => {
@@ -637,6 +677,7 @@ test('whoever bills a job by hand reads what that counts to, and which other inv
     return job!.id
   }
   const [visit, project] = [await add('Boiler', '2026-03-02'), await add('Barn', null)]
+  await charge({})
   const first = { owner: otherFirm, number: 'DEP-1', job_id: visit, line_items: [{ desc: 'First half', rate: 300 }] }
   await backend.client('other').rpc('make_invoice', { p_invoice: first }).throwOnError()
   const page = await openForm()
@@ -646,7 +687,7 @@ test('whoever bills a job by hand reads what that counts to, and which other inv
   await expect.poll(told).toMatch(/^This invoice comes on top of the contract\. .* billed by a draw/)
   await page.selectOption('#ib-job', visit)
   const price = 'This invoice counts to the price of the visit.'
-  await expect.poll(told).toBe(`${price}\nOther invoices for this job: DEP-1 ($315.00).`)
+  await expect.poll(told).toBe(`${price}\nOther invoices for this job: DEP-1 ($300.00).`)
   await write(page)
   await page.fill('.ib-r', '900')
   await save(page)

@@ -8,6 +8,7 @@ import { today10 } from '../../core/format'
 import { draw, html, safe } from '../../core/html'
 import { hasGoodNumbers } from '../../core/number-fields'
 import { $ } from '../../core/page'
+import { keepUpToDate } from '../../core/up-to-date'
 import { lazyView } from '../../core/views'
 import { forgetEmail, offerEmail, put, textIn } from '../fields'
 import { readCatalogue } from '../form/catalogue'
@@ -17,8 +18,17 @@ import { isSaving, readCounter } from '../form/store'
 import { mountCustomerPicker } from '../pickers/customers'
 import { answerFiles, showFiles } from './builder/attachments'
 import { clearDraft, keepDraft, offerDraft, stashDraft } from './builder/autosave'
-import { draftOf, isMeaningful } from './builder/draft'
-import { fillForm, followTerms, itemTable, offerTerms, readForm } from './builder/fields'
+import { draftOf } from './builder/draft'
+import {
+  fillForm,
+  followTerms,
+  itemTable,
+  learnCustomer,
+  offerTerms,
+  offerUsual,
+  readForm,
+  takeUsual,
+} from './builder/fields'
 import { fillJobs, tellJob } from './builder/jobs'
 import { answerLines, beginLine, followCatalogue } from './builder/lines'
 import { clearFault, say } from './builder/messages'
@@ -70,6 +80,7 @@ export function invoiceBuilder({ mount, isAdmin, ownerId, clientOptionsHTML, onS
     if (detail < 2) busy($('ib-save'), save)
   })
   resetNew()
+  keepUpToDate({ place: () => form, again: refreshDefaults })
   // Nobody waits for the catalogue before the form is on the screen.
   lazyView(mount, readSuggestions)
 }
@@ -146,6 +157,7 @@ function loadInvoice(invoice: WholeInvoice): void {
   clearFault()
   $('ib-draftbar')!.hidden = true
   fillForm(draftOf(invoice, salesTax(settingsOf(writing.business()))))
+  void learnCustomer()
   showFiles(invoice.attachments ?? [])
   put('ib-worktype', invoice.trade_service_id, invoice.category_line ?? undefined)
   recalc()
@@ -181,16 +193,8 @@ function entitle(title: string, button: string): void {
 function applyDefaults(): void {
   const settings = settingsOf(writing.business())
   showNextNumber()
-  const texts = {
-    'ib-notes': settings.default_notes,
-    'ib-tc': settings.default_tc,
-    'ib-terms': settings.default_terms,
-    'ib-payurl': settings.default_pay_url,
-  }
-  for (const [id, text] of Object.entries(texts)) put(id, text ?? $<HTMLInputElement>(id)!.defaultValue)
   draw($('ib-terms-list'), html`${termsOf(writing.business()).map(({ label }) => html`<option>${label}</option>`)}`)
-  followTerms()
-  offerRates()
+  takeUsual()
   $('ib-taxnote')!.hidden = !lacksProvince(settings)
   recalc()
 }
@@ -200,21 +204,16 @@ function followExemption(customer: { tax_exempt?: boolean | null }): void {
   const exempt = customer.tax_exempt === true
   if (exempt === writing.exempt) return
   writing.exempt = exempt
-  offerRates(customer)
+  takeUsual(['gstRate', 'pstRate'])
   recalc()
 }
 
-function offerRates(customer?: { tax_exempt?: boolean | null }): void {
-  const { gst, pst } = salesTax(settingsOf(writing.business()), customer)
-  put('ib-gst-rate', String(gst))
-  put('ib-pst-rate', String(pst))
-}
-
-/** For whoever took an invoice number elsewhere. What is being written keeps its texts. */
+/** The settings may have changed, and the next number may be taken. What was typed stays. */
 function refreshDefaults(): void {
-  if (writing.invoice) return
-  if (isMeaningful(readForm())) showNextNumber()
-  else applyDefaults()
+  if (writing.invoice || writing.saving) return
+  showNextNumber()
+  offerUsual()
+  recalc()
 }
 
 function showNextNumber(): void {

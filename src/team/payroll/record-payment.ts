@@ -78,6 +78,9 @@ export async function _recordPay(worker: string): Promise<void> {
         known = now.owed
         return `Somebody has paid this worker or corrected their hours meanwhile: they are owed ${money(known)} now. Press Save payment again if you paid this amount all the same.`
       }
+      if (owed && Math.max(0, netPay(owed, now.lines, due.left)) !== net) {
+        return 'Their pay adjustments have changed meanwhile, so nothing was saved. Cancel, and record the payment again.'
+      }
       const amount = Number(values.amount)
       // Left as it was proposed, it is meant for the whole of what is owed.
       const share = values.deducted === whole && net ? Math.min(1, amount / net) : 1
@@ -88,7 +91,7 @@ export async function _recordPay(worker: string): Promise<void> {
         worker,
         amount,
         deducted,
-        fixed_share: fixedShare({ amount, deducted }, due),
+        fixed_share: fixedShare({ amount, deducted }, { ...due, left: now.left }),
         method: values.method || null,
         note: values.note.trim() || null,
         recorded_by: window.__auditActor ?? null,

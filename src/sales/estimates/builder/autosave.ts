@@ -1,6 +1,7 @@
 import { draftsOf } from '../../../core/drafts'
 import { type Draft, isMeaningful } from './draft'
 import { fillForm, readForm } from './fields'
+import { typedOptions } from './options'
 import { writing } from './writing'
 
 export const { stashDraft, keepDraft, storeDraft, offerDraft, clearDraft } = draftsOf<Draft>({
@@ -13,7 +14,7 @@ export const { stashDraft, keepDraft, storeDraft, offerDraft, clearDraft } = dra
     const draft = readForm()
     // A photo that isn't stored yet is too large for the device's memory.
     const photos = draft.photos.filter((photo) => !photo.startsWith('data:'))
-    return { id: writing.tried ? writing.newId : undefined, data: { ...draft, photos } }
+    return { id: writing.tried ? writing.newId : undefined, data: { ...draft, photos, options: typedOptions() } }
   },
   isMeaningful,
   restore({ id, data }) {

@@ -25,8 +25,9 @@ export interface Draft {
 export interface DraftOption {
   label: string
   disc: string
-  gstRate: string
-  pstRate: string
+  /** Missing where it is what the business charges by the time that somebody goes on. */
+  gstRate?: string
+  pstRate?: string
   ship: string
   adj: string
   items: (DraftLine & { cost?: string })[]

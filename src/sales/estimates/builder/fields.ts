@@ -1,4 +1,5 @@
 import { customers } from '../../../business/customers/customers'
+import { readSettingsOf } from '../../../business/read-settings'
 import { $ } from '../../../core/page'
 import { put, textIn } from '../../fields'
 import type { Draft } from './draft'
@@ -37,11 +38,18 @@ export function fillForm(draft: Partial<Draft>): void {
   $('eb-custemail')!.dataset.cpAuto = ((draft.custId || writing.estimate) && draft.custEmail) || ''
   fillPhotos(draft.photos ?? [])
   fillOptions(draft.options ?? [])
-  if (draft.options) void learnRates(draft.custId ?? '')
+  if (draft.options) void learnRates()
+}
+
+/** Reads anew what the business charges the customer: the form may have been open since this morning. */
+export async function renewRates(): Promise<void> {
+  await readSettingsOf(writing.business(), { anew: true })
+  await learnRates()
 }
 
 /** Rates that are those of the business, or of an exempt customer, follow whoever takes the customer's place. */
-async function learnRates(id: string): Promise<void> {
+async function learnRates(): Promise<void> {
+  const id = $('eb-customer')!.dataset.custId!
   const [customer] = await customers.byId([id], ['tax_exempt']).catch(() => [])
   // Another name may be on its way into the field by now.
   if ([id, ''].includes($('eb-customer')!.dataset.custId!)) knowRates(customer)

@@ -3,6 +3,7 @@ import { salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { invMoney } from '../../../core/format'
 import { $ } from '../../../core/page'
+import { offer } from '../../fields'
 import { readLines } from '../../form/lines'
 import { priceLines, showProfit } from '../../form/pricing'
 import { nameTaxes } from '../../form/taxes'
@@ -30,6 +31,20 @@ export function readOptions(): DraftOption[] {
   return cards().map(readOption)
 }
 
+/** The same without the rates that nobody has typed. */
+export function typedOptions(): DraftOption[] {
+  return cards().map((card) => {
+    const rates = (['gstRate', 'pstRate'] as const).filter((name) => {
+      const { value, dataset } = part(card, FIELDS[name])
+      return value === dataset.offered
+    })
+    return { ...readOption(card), ...Object.fromEntries(rates.map((name) => [name, undefined])) }
+  })
+}
+
+/** What each option comes to. */
+export const totalsShown = () => cards().map((card) => part(card, 'eb-total').textContent)
+
 function readOption(card: HTMLElement): DraftOption {
   const texts = Object.entries(FIELDS).map(([name, field]) => [name, part(card, field).value])
   return { ...Object.fromEntries(texts), items: readLines(tableOf(card)) }
@@ -52,7 +67,10 @@ function addOption(option: Partial<DraftOption> = {}): HTMLElement {
   const card = fragment.querySelector<HTMLElement>('.eb-opt')!
   place().append(card)
   for (const [name, field] of Object.entries(FIELDS)) part(card, field).value = option[name as 'label'] ?? ''
-  if (option.gstRate === undefined) offerRates(card)
+  for (const name of ['gstRate', 'pstRate'] as const) {
+    if (option[name] === undefined) part(card, FIELDS[name]).dataset.offered = ''
+  }
+  offerRates(card)
   fillLines(tableOf(card), option.items ?? [])
   recalc(card)
   nameOptions()
@@ -70,10 +88,7 @@ function ratesNow(): [field: string, rate: string][] {
 
 /** Offers it where nobody typed another rate. */
 function offerRates(card: HTMLElement): void {
-  for (const [name, rate] of ratesNow()) {
-    const field = part(card, name)
-    if (field.value === (field.dataset.offered ?? '')) field.value = field.dataset.offered = rate
-  }
+  for (const [name, rate] of ratesNow()) offer(part(card, name), rate)
 }
 
 /** Each is called by its place until it has a name. */
@@ -118,6 +133,7 @@ export function knowRates(customer: typeof writing.customer = null): void {
   for (const [name, rate] of ratesNow()) {
     for (const card of cards()) if (part(card, name).value === rate) part(card, name).dataset.offered = rate
   }
+  followRates()
 }
 
 /** Another business or customer is charged other taxes. */

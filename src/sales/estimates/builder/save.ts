@@ -12,9 +12,9 @@ import { changeDocument, changesSince, isStored, kindOfWork, readCounter, reason
 import { mintToken } from '../../token'
 import { storeDraft } from './autosave'
 import type { Draft } from './draft'
-import { readForm } from './fields'
+import { readForm, renewRates } from './fields'
 import { clearFault, say, showFault } from './messages'
-import { applyCatalogue, placeNow } from './options'
+import { applyCatalogue, placeNow, totalsShown } from './options'
 import { photosAdded } from './photos'
 import { faultIn, namesIn, rowOf } from './row'
 import { writing } from './writing'
@@ -37,11 +37,18 @@ export async function saveForm(): Promise<{ isNew: boolean } | null> {
     await writing.recognise()
     const unlisted = await unlistedIn(readForm(), business)
     applyCatalogue()
-    if (!unlisted.length) return await write(business, readForm())
-    say(
-      `These aren't in your item catalog: ${unlisted.join(', ')}. Add them under Items first, then quote them here.`,
-      'err',
-    )
+    if (unlisted.length) {
+      say(
+        `These aren't in your item catalog: ${unlisted.join(', ')}. Add them under Items first, then quote them here.`,
+        'err',
+      )
+      return null
+    }
+    const shown = totalsShown().join()
+    if (!writing.estimate) await renewRates()
+    const now = totalsShown()
+    if (now.join() === shown) return await write(business, readForm())
+    say(`Your taxes have changed meanwhile: this estimate comes to ${now.join(' / ')} now. Press Save again.`, 'warn')
     return null
   } catch (error) {
     say(reasonFor('estimates', error as Error), 'err')

@@ -1,18 +1,23 @@
 import { draftsOf } from '../../../core/drafts'
 import { type Draft, isMeaningful } from './draft'
-import { fillForm, readForm } from './fields'
+import { fillForm, learnCustomer, offerUsual, typedInForm } from './fields'
 import { tellJob } from './jobs'
 import { recalc } from './totals'
 import { writing } from './writing'
 
-export const { stashDraft, keepDraft, storeDraft, offerDraft, clearDraft } = draftsOf<Draft>({
+function showUsual(): void {
+  offerUsual()
+  recalc()
+}
+
+export const { stashDraft, keepDraft, storeDraft, offerDraft, clearDraft } = draftsOf<Partial<Draft>>({
   prefix: 'ib',
   table: 'invoices',
   called: 'invoice',
   business: () => writing.business(),
   isNew: () => !writing.invoice,
   read() {
-    const draft = readForm()
+    const draft = typedInForm()
     // The number that the page proposes may be another invoice's by the time that this one is resumed.
     const number = draft.number === writing.nextNumber ? '' : draft.number
     return { id: writing.tried ? writing.newId : undefined, data: { ...draft, number } }
@@ -21,7 +26,8 @@ export const { stashDraft, keepDraft, storeDraft, offerDraft, clearDraft } = dra
   restore({ id, data }) {
     if (id) Object.assign(writing, { newId: id, tried: true })
     fillForm({ ...data, number: data.number || writing.nextNumber })
-    recalc()
+    void learnCustomer().then(showUsual)
+    showUsual()
     void tellJob()
   },
 })

@@ -29,7 +29,7 @@ export interface Draft {
 }
 
 /** Whether there is anything in it that would be a pity to lose. */
-export function isMeaningful({ customer, items }: Pick<Draft, 'customer' | 'items'>): boolean {
+export function isMeaningful({ customer, items }: Partial<Pick<Draft, 'customer' | 'items'>>): boolean {
   return Boolean(customer?.trim()) || (items ?? []).some(({ desc, rate }) => desc?.trim() || Number(rate))
 }
 

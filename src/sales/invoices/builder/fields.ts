@@ -1,8 +1,10 @@
 import { customers } from '../../../business/customers/customers'
 import { dueDate, termsOf } from '../../../business/due-date'
+import { readSettingsOf } from '../../../business/read-settings'
+import { salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { $ } from '../../../core/page'
-import { put, textIn } from '../../fields'
+import { offer, put, textIn } from '../../fields'
 import { readLines } from '../../form/lines'
 import type { Draft } from './draft'
 import { fillLines } from './lines'
@@ -30,6 +32,11 @@ const FIELDS: Record<Exclude<keyof Draft, 'custId' | 'items'>, string> = {
   adjust: 'ib-adjust',
 }
 
+/** What a new invoice takes from the business, until somebody types something else. */
+const USUAL = ['notes', 'tc', 'terms', 'payurl', 'gstRate', 'pstRate'] as const
+
+const usualField = (name: (typeof USUAL)[number]) => $<HTMLInputElement>(FIELDS[name])!
+
 export const itemTable = () => $<HTMLTableSectionElement>('ib-items')!
 
 export function readForm(): Draft {
@@ -37,9 +44,19 @@ export function readForm(): Draft {
   return { ...Object.fromEntries(texts), custId: $('ib-customer')?.dataset.custId ?? '', items: readLines(itemTable()) }
 }
 
+/** The same without what nobody has typed: whoever goes on tomorrow goes by what the business charges then. */
+export function typedInForm(): Partial<Draft> {
+  const untouched = USUAL.filter((name) => usualField(name).value === usualField(name).dataset.offered)
+  return { ...readForm(), ...Object.fromEntries(untouched.map((name) => [name, undefined])) }
+}
+
 /** Shows a draft. What it lacks leaves an empty field, and files that were chosen belong to the invoice before. */
 export function fillForm(draft: Partial<Draft>): void {
   for (const [name, id] of Object.entries(FIELDS)) put(id, draft[name as 'customer'])
+  for (const name of USUAL) {
+    if (draft[name] === undefined) usualField(name).dataset.offered = ''
+    else delete usualField(name).dataset.offered
+  }
   put('ib-disc-type', draft.discType || 'pct')
   $('ib-customer')!.dataset.custId = draft.custId ?? ''
   // On a stored invoice it is the address of whom that names, also when they are on file no more.
@@ -48,16 +65,43 @@ export function fillForm(draft: Partial<Draft>): void {
   $('ib-due')!.dataset.auto = termsDue()
   fillLines(itemTable(), draft.items ?? [])
   $('ib-terms')!.dataset.auto = ''
-  if (draft.custId) void learnCustomer(draft.custId)
 }
 
 /** Whoever takes the place of an exempt customer is charged tax again, and by the terms of their own. */
-async function learnCustomer(id: string): Promise<void> {
+export async function learnCustomer(): Promise<void> {
+  const id = $('ib-customer')!.dataset.custId!
   const [customer] = await customers.byId([id], ['tax_exempt', 'payment_terms']).catch(() => [])
   // Another name may be on its way into the field by now.
   if (![id, ''].includes($('ib-customer')!.dataset.custId!)) return
   writing.exempt = customer?.tax_exempt === true
   if (textIn('ib-terms') === customer?.payment_terms) $('ib-terms')!.dataset.auto = customer.payment_terms
+}
+
+export function offerUsual(): void {
+  const settings = settingsOf(writing.business())
+  const { gst, pst } = salesTax(settings, { tax_exempt: writing.exempt })
+  const usual = {
+    notes: settings.default_notes,
+    tc: settings.default_tc,
+    terms: settings.default_terms,
+    payurl: settings.default_pay_url,
+    gstRate: String(gst),
+    pstRate: String(pst),
+  }
+  for (const name of USUAL) offer(usualField(name), usual[name] ?? usualField(name).defaultValue)
+  followTerms()
+}
+
+/** The same for another business or customer, whose rates and words take the place of what was typed for the one before. */
+export function takeUsual(names: readonly (typeof USUAL)[number][] = USUAL): void {
+  for (const name of names) usualField(name).dataset.offered = usualField(name).value
+  offerUsual()
+}
+
+/** Reads anew what the business charges the customer: the form may have been open since this morning. */
+export async function renewUsual(): Promise<void> {
+  await Promise.all([readSettingsOf(writing.business(), { anew: true }), learnCustomer()])
+  offerUsual()
 }
 
 /** A new invoice has the customer's own terms, else the business's, until somebody writes others. */

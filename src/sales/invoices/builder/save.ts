@@ -4,6 +4,7 @@ import { postalAddress } from '../../../business/customers/customers'
 import { salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { supa } from '../../../core/client'
+import { invMoney } from '../../../core/format'
 import { $ } from '../../../core/page'
 import { toast } from '../../../core/toast'
 import { put, textIn } from '../../fields'
@@ -14,7 +15,7 @@ import type { Totals } from '../../tax'
 import { keptFiles, MOST_FILES, storeFiles } from './attachments'
 import { storeDraft } from './autosave'
 import type { Draft } from './draft'
-import { itemTable, readForm } from './fields'
+import { itemTable, readForm, renewUsual } from './fields'
 import { followCatalogue, isFromBefore, isNewItem } from './lines'
 import { clearFault, say, showFault } from './messages'
 import { faultIn, linesToLearn, rowOf } from './row'
@@ -44,9 +45,18 @@ export async function saveForm(): Promise<Saved | null> {
     await writing.recognise()
     await catalogueRead(business)
     followCatalogue(itemTable())
+    if (!confirmNewItems(business, readForm())) return null
+    const shown = recalc().total
+    if (!writing.invoice) await renewUsual()
     const draft = readForm()
     const totals = recalc()
-    if (!confirmNewItems(business, draft)) return null
+    if (totals.total !== shown) {
+      say(
+        `Your taxes have changed meanwhile: this invoice comes to ${invMoney(totals.total)} now. Press Save again.`,
+        'warn',
+      )
+      return null
+    }
     return await write(business, draft, totals)
   } catch (error) {
     say(reasonFor('invoices', error as Error), 'err')
