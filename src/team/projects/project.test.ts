@@ -2,7 +2,7 @@ import type { Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { firm, idOf, known } from '../../../backend/seed/world'
 import { backendForTest } from '../../../tests/backend'
-import { openPage, PHONE } from '../../../tests/browser'
+import { loseAnswer, openPage, PHONE } from '../../../tests/browser'
 
 const photo = {
   name: 'wall.gif',
@@ -188,12 +188,16 @@ test('a draw asks for what is done of the contract, and tells which other invoic
   await backend.sql('update private.jobs set contract_value = 90000, progress = 100 where id = $1', [known.project.id])
   const deposit = { owner: firm, job_id: known.project.id, number: 'DEP-1', subject: 'Deposit', amount: 5000 }
   await backend.client('bookkeeper').from('invoices').insert(deposit)
-  const page = await openPage(backend, 'dashboard.html#view-team-jobs', { as: 'owner' })
+  const page = await openPage(backend, 'dashboard.html#view-team-jobs', { as: 'owner', expectedErrors: /ERR_FAILED/ })
   await page.locator('.stages button', { hasText: known.project.name }).click()
   await page.getByRole('button', { name: 'Draws & closeout' }).click()
   await page.getByText('bill up to current progress (100%): $49,750.00').waitFor()
   await page.getByText(/^Other invoices for this job: DEP-1 \(\$5,000\.00\)/).waitFor()
+  await page.route('**/rpc/draw_progress', loseAnswer, { times: 1 })
   await page.getByRole('button', { name: 'Generate draw invoice' }).click()
+  await page.getByText('the connection dropped').waitFor()
+  await page.getByText('bill up to current progress (100%): $0.00').waitFor()
+  await page.locator('[data-do="draw"]:not([aria-busy])').click()
   await page.getByText(/^Draft draw invoice INV-\d+ for \$49,750.00/).waitFor()
   await page.getByRole('button', { name: 'Generate draw invoice' }).click()
   await page.getByText('Nothing new to bill').waitFor()

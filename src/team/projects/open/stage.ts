@@ -128,7 +128,8 @@ let next = { project: '', invoice: '' }
 async function billProgress(): Promise<void> {
   const project = current()
   if (!project) return
-  if (!toDraw(project)) {
+  // An answer may have got lost: then it is on the next one already.
+  if (!toDraw(project) && next.project !== project.id) {
     return say('jd-draw-msg', 'Nothing new to bill — raise the progress % or contract value first.', 'err')
   }
   const { id, name, customer_id, customer_name } = project
