@@ -1,5 +1,6 @@
 import { digitsIn } from '../../core/money'
 import { dayIn } from './days'
+
 /**
  * Translations by their English text. In it stand "#" for a figure, "{d}" for a day or a time and "{0}" for a value that may
  * be anything or nothing. A translation names them again, in its own order; its first "#" is the first of the English.
@@ -17,7 +18,8 @@ const FORMS = /\[([^[\]]*\|[^[\]]*)\]/g
 const FORM_OF: Record<Intl.LDMLPluralRule, number> = { zero: 0, one: 0, two: 1, few: 1, other: 1, many: 2 }
 /** A number or a sign in front and a count, an arrow or a colon behind belong to the place where a text stands. */
 const DRESSED = /^((?:\d+\. )?[^\p{L}\p{N}("“{]*)(.+?)((?: ?(?:[→✓▾*…:—·⭐]|\(\d+\)))*)$/su
-const BETWEEN_SENTENCES = /((?<=[.!?]) | — )/
+const BETWEEN_SENTENCES = /((?<=[.!?]) | — | · )/
+const COLONS: Record<string, string> = { fr: '\u00a0:', zh: '：' }
 
 /** Our own translation of a text in its place. A label is surely the page's own; any other text may be somebody's. */
 export type Phrasebook = (text: string, isLabel?: boolean, place?: string) => string | undefined
@@ -77,10 +79,10 @@ export function phrasebook(phrases: Iterable<readonly [string, string]>, languag
   function undressed(text: string, place: string): string | undefined {
     const [, before, words, after] = DRESSED.exec(text) ?? []
     const own = words && (before || after) && (word(words, place) ?? filled(words))
-    return own ? before + own + after : undefined
+    return own ? before + own + after.replace(':', COLONS[language] ?? ':') : undefined
   }
 
-  /** Facts in a row, each by itself. */
+  /** Facts in a row, each by itself. Among them may be names. */
   function facts(text: string, place: string): string | undefined {
     const all = text.split(' · ')
     const own = all.length > 1 ? all.map((fact) => look(fact, place)) : []
