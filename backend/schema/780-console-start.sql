@@ -87,7 +87,7 @@ $$;
 -- How a business stands today. `p_today` is the day on the device that shows it.
 create or replace function business_today(p_business uuid, p_today date) returns jsonb language sql stable as $$
   select jsonb_object_agg(name, wf.part('start_' || name, p_business, p_today))
-  from unnest('{invoices, expenses, papers, reports, jobs, requests, estimates, working}'::text[]) name
+  from unnest('{invoices, expenses, papers, reports, jobs, requests, estimates, working, steps}'::text[]) name
 $$;
 
 -- What a business sold and spent: in all, in each of the last twelve months, and what for above all.

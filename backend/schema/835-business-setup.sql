@@ -39,7 +39,9 @@ $$;
 create or replace function business_setup_state() returns jsonb
 language sql stable security definer set search_path = public as $$
   with known as (
-    select p.id, u.lang, u.finished_at, u.bypassed_at,
+    select p.id, u.lang, u.finished_at,
+      -- "Do this later" means another day. Where saving it failed, nobody asks again by themselves.
+      u.bypassed_at is not null and (u.bypass_note is distinct from 'later' or u.bypassed_at > now() - interval '20 hours') as put_off,
       coalesce(nullif(trim(s.business_name), ''), nullif(trim(p.business), '')) as business_name,
       coalesce(nullif(trim(s.contact_phone), ''), nullif(trim(p.phone), '')) as phone,
       nullif(trim(s.city), '') as city,
@@ -50,10 +52,10 @@ language sql stable security definer set search_path = public as $$
   select coalesce((
     select jsonb_build_object(
       'eligible', true,
-      'needs_setup', finished_at is null and bypassed_at is null and (business_name is null or phone is null or city is null)
+      'needs_setup', finished_at is null and not put_off and (business_name is null or phone is null or city is null)
         and not exists (select from invoices where owner = known.id),
       'lang', lang,
-      'business', to_jsonb(known) - '{id, lang, finished_at, bypassed_at}'::text[] || (
+      'business', to_jsonb(known) - '{id, lang, finished_at, put_off}'::text[] || (
         select coalesce(jsonb_object_agg(kind || '_no', number), '{}') from business_credentials where client_id = known.id))
     from known), '{"eligible": false, "needs_setup": false}')
 $$;
@@ -62,6 +64,19 @@ create or replace function business_setup_start(p_lang text) returns void
 language sql security definer set search_path = public as $$
   insert into business_setups (client_id, lang) select business, p_lang from wf.owned_business() business where business is not null
   on conflict (client_id) do update set lang = excluded.lang
+$$;
+
+-- How far a business is with its first steps, for the start of its console. Lists are counted as far as it takes to judge them.
+create or replace function wf.start_steps(business uuid, today date) returns jsonb language sql stable as $$
+  select jsonb_build_object(
+    'priced', (select count(*) filter (where rate > 0) from (select rate from items where owner = business limit 50) i),
+    'customers', count(*), 'reachable', count(*) filter (where phone <> '' or mobile <> ''),
+    'people', (select count(*) from profiles where employer = start_steps.business),
+    'crew', (select count(*) from profiles where employer = start_steps.business and role = 'worker'),
+    'jobs', (select count(*) from (select from jobs where employer = business limit 1) j),
+    'estimates', (select count(*) from (select from estimates where owner = business limit 1) e),
+    'takes_jobs', marketplace_acceptance(business) is not null)
+  from (select phone, mobile from customers where owner = business limit 50) c
 $$;
 
 -- Saving failed again and again, so the owner went on to work. The note says why.

@@ -19,9 +19,11 @@ import { applySettings } from './apply-settings'
 import { tellWhoActs } from './banner'
 import { mountSwitcher } from './businesses/switcher'
 import { greet } from './greeting'
+import { expectProgress } from './home/progress'
 import { billRecurring, fillOverview, showFigures } from './overview/figures'
 import { inTime, surely, twice } from './reading'
 import { keepTimeZone, readSettings, rememberSettings } from './settings-row'
+import { showGuide } from './setup-guide/guide'
 import { type Business, readStart, readToday, type Start } from './start'
 import { type Permissions, type Place, placeOf } from './tenant'
 import { type Scope, wireViews } from './views'
@@ -119,6 +121,7 @@ async function open(person: Person, place: Place, start: Start): Promise<void> {
   publish({ perm })
   if (place.as === 'agent' && start.only_looks) lookOnly()
   run('refreshCommandCenter', today)
+  expectProgress(today.steps)
   showFigures(today)
   greet(person, business)
   watchSession()
@@ -137,6 +140,7 @@ async function open(person: Person, place: Place, start: Start): Promise<void> {
 
   const scope = { user: business === person.id ? person.user : { id: business, email: person.email }, perm }
   wireViews(scope)
+  showGuide(person)
   $('loading')!.hidden = true
   $('content')!.hidden = false
   window.__setupMenu?.()

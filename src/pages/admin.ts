@@ -19,6 +19,7 @@ laterAreas([
   () => import('../warehouse/materials/orders'),
   () => import('../comms'),
   () => import('../shell/account'),
+  () => import('../shell/help'),
 ])
 initAdmin()
 import('../shell/i18n/office')

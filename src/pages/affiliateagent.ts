@@ -9,6 +9,7 @@ laterAreas([
   () => import('../console/cancellation/survey'),
   () => import('../comms'),
   () => import('../shell/account'),
+  () => import('../shell/help'),
 ])
 initAgency()
 import('../shell/i18n/office')

@@ -12,6 +12,7 @@ laterAreas([
   () => import('../marketplace/operator/market'),
   () => import('../marketplace/referrals/operator'),
   () => import('../shell/account'),
+  () => import('../shell/help'),
 ])
 initBoss()
 import('../shell/i18n/office')

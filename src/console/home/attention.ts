@@ -1,4 +1,5 @@
 import { fmtDate, roundMoney } from '../../core/format'
+import type { Progress } from './first-steps'
 
 /** The first few of what waits, and how many there are. */
 interface Waiting<Row> {
@@ -36,6 +37,7 @@ export interface Today {
     issued_on: string | null
   }> | null
   working: Waiting<{ name: string; job: string | null }> | null
+  steps: Progress | null
 }
 
 /** Something that waits for the owner, and the view in which it is dealt with. */

@@ -1,14 +1,18 @@
-/** What is known of a young business. */
+import type { SettingsRow } from '../../business/settings'
+
+/** How far a business is. Lists are counted as far as it takes to judge them. */
 export interface Progress {
-  settings: {
-    business_name?: string | null
-    logo_url?: string | null
-    default_pay_url?: string | null
-    stripe_charges_enabled?: boolean | null
-  }
+  priced: number
+  customers: number
+  /** Customers with a phone. */
+  reachable: number
+  /** Everybody who works there, and those of the crew. */
+  people: number
+  crew: number
   jobs: number
   estimates: number
-  crew: number
+  /** Whether it takes jobs from homeowners. */
+  takes_jobs: boolean
 }
 
 export interface Step {
@@ -23,7 +27,7 @@ export interface Step {
   action: string
 }
 
-export function firstSteps({ settings, jobs, estimates, crew }: Progress): Step[] {
+export function firstSteps(settings: Partial<SettingsRow>, { jobs, estimates, crew }: Progress): Step[] {
   return [
     {
       label: 'Set up your company',

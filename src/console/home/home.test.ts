@@ -4,6 +4,7 @@ import { type Demo, day, firm, idOf, known, otherFirm } from '../../../backend/s
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
 import { goTo, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+import { whatMoved } from '../../../tests/moving'
 import type {} from '.'
 
 let backend: TestBackend
@@ -294,19 +295,6 @@ test.each([
 ])('the overview is accessible on %s and doesn’t move once it shows', async (_where, options) => {
   const page = await openHome('owner', options)
   await page.waitForLoadState('networkidle')
-  const moved = await page.evaluate(
-    () =>
-      new Promise<string[]>((resolve) => {
-        new PerformanceObserver((list) =>
-          resolve(
-            (list.getEntries() as any[]).flatMap(({ sources }) =>
-              sources.flatMap(({ node }: any) => (node?.closest?.('#content') ? [node.outerHTML.slice(0, 80)] : [])),
-            ),
-          ),
-        ).observe({ type: 'layout-shift', buffered: true })
-        setTimeout(() => resolve([]), 300)
-      }),
-  )
-  expect(moved).toEqual([])
+  expect(await whatMoved(page)).toEqual([])
   await expectAccessible(page)
 })

@@ -1,7 +1,4 @@
-import { jobs } from '../../business/jobs/jobs'
-import { people } from '../../business/people/people'
 import { readSettingsOf } from '../../business/read-settings'
-import { supa } from '../../core/client'
 import { draw, html, type Markup } from '../../core/html'
 import { onlyLooks } from '../../core/looking'
 import { keep, recall } from '../../core/memory'
@@ -11,6 +8,7 @@ import { view } from '../../core/view'
 import { run } from '../../shell/areas'
 import { followLink } from '../../shell/side-menu'
 import { firstSteps, type Step } from './first-steps'
+import { readProgress } from './progress'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -39,15 +37,8 @@ export const renderOnboarding = onboarding.open
 async function readSteps(business: string): Promise<Step[]> {
   // Who may not see estimates can't send the first one, and who only looks does none of them.
   if (WF.perm?.canMoney === false || onlyLooks() || recall(hidden(business)) === '1') return []
-  const count = { count: 'exact', head: true } as const
-  // Nobody is asked again for what may be there: without an answer there are no steps.
-  const [settings, estimates, workers, projects] = await Promise.all([
-    readSettingsOf(business),
-    supa.from('estimates').select('id', count).eq('owner', business).throwOnError(),
-    people.count(business, { role: 'worker' }),
-    jobs.count(business),
-  ])
-  const steps = firstSteps({ settings, estimates: estimates.count!, crew: workers, jobs: projects })
+  const [settings, progress] = await Promise.all([readSettingsOf(business), readProgress(business)])
+  const steps = firstSteps(settings, progress)
   return steps.filter((step) => hasView(step.view))
 }
 

@@ -1,26 +1,21 @@
-import { customers } from '../../business/customers/customers'
-import { people } from '../../business/people/people'
 import { readSettingsOf } from '../../business/read-settings'
-import { actingFor, supa } from '../../core/client'
 import { draw, html, type Markup } from '../../core/html'
 import { keep, recall } from '../../core/memory'
 import { $, hasView } from '../../core/page'
-import { pause } from '../../core/pause'
 import { view } from '../../core/view'
 import { run } from '../../shell/areas'
 import type { Step } from '../home/first-steps'
 import { followStep, stepRow } from '../home/onboarding'
+import { readProgress } from '../home/progress'
+import type { Person } from '../visitor'
 import { setupSteps } from './steps'
-
-/** A new owner first looks at their figures. */
-const PATIENCE = 2500
-const MARKETPLACE = 'view-mkt-jobs'
 
 const hidden = (person: string) => `wf_setupguide_hide_${person}`
 
 /** Leads an owner through the setup in the order in which each step helps the next, until all is done or they hide it. */
 const guide = view<Step[]>({
   id: 'sg-box',
+  ofRecord: true,
   read: readSteps,
   draw(steps, box) {
     const done = steps.filter((step) => step.done).length
@@ -34,19 +29,15 @@ const guide = view<Step[]>({
   },
 })
 
-async function mount(): Promise<void> {
-  await pause(PATIENCE)
-  const { data } = await supa.auth.getSession()
-  const me = data.session?.user.id
-  if (!me || recall(hidden(me)) || actingFor(window.location.search)) return
-  const { data: profile } = await supa.from('profiles').select('role, employer, is_agency').eq('id', me).maybeSingle()
-  if (profile?.role !== 'client' || profile.employer || profile.is_agency) return
+/** Puts it over what a new owner sees first. It is there before anything else is, so that nothing moves. */
+export function showGuide({ id, role, employer, firmRole, asked }: Person): void {
+  if (role !== 'client' || employer || firmRole || asked || recall(hidden(id))) return
   const box = document.createElement('div')
   box.id = 'sg-box'
   box.dataset.termScope = ''
   const landing = document.querySelector<HTMLElement>('.app-shell')?.dataset.landing
   $(landing ?? 'view-today')?.prepend(box)
-  await guide.open(me)
+  void guide.open(id)
 }
 
 function hide(): void {
@@ -55,21 +46,9 @@ function hide(): void {
 }
 
 async function readSteps(business: string): Promise<Step[]> {
-  const [settings, items, served, crew, accepted] = await Promise.all([
-    readSettingsOf(business),
-    supa.from('items').select('id, rate').eq('owner', business).limit(50).throwOnError(),
-    customers.find(business, ['id', 'phone', 'mobile'], { text: '', most: 50 }),
-    people.find(business, ['id'], { text: '', most: 5 }),
-    hasView(MARKETPLACE) ? supa.rpc('marketplace_acceptance', { p_client: business }).throwOnError() : undefined,
-  ])
-  const steps = setupSteps({
-    settings,
-    items: items.data,
-    customers: served,
-    people: crew,
-    acceptsJobs: accepted && Boolean(accepted.data?.id),
-  })
-  return steps.filter((step) => hasView(step.view))
+  const [settings, progress] = await Promise.all([readSettingsOf(business), readProgress(business)])
+  const steps = setupSteps(settings, progress).filter((step) => hasView(step.view))
+  return hasView('view-mkt-jobs') ? steps : steps.filter(({ field }) => field !== 'mkt-trades')
 }
 
 function checklist(steps: Step[], done: number): Markup {
@@ -82,5 +61,3 @@ function checklist(steps: Step[], done: number): Markup {
     <ol class="rows">${steps.map(stepRow)}</ol>
   </section>`
 }
-
-void mount()

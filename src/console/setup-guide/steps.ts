@@ -1,20 +1,10 @@
-import type { Step } from '../home/first-steps'
-
-/** What is known of a business that is being set up. Lists hold no more than it takes to judge them. */
-export interface Known {
-  settings: { business_name?: string | null; industry_pack?: string | null }
-  items: { rate: number | null }[]
-  customers: { phone: string | null; mobile?: string | null }[]
-  people: unknown[]
-  /** Whether it takes jobs from homeowners. Left out where there is no marketplace. */
-  acceptsJobs?: boolean
-}
+import type { SettingsRow } from '../../business/settings'
+import type { Progress, Step } from '../home/first-steps'
 
 /** The steps in the order in which each one feeds the next. */
-export function setupSteps({ settings, items, customers, people, acceptsJobs }: Known): Step[] {
-  const priced = items.filter(({ rate }) => Number(rate) > 0).length
-  const reachable = customers.filter(({ phone, mobile }) => phone || mobile).length
-  const steps = [
+export function setupSteps(settings: Partial<SettingsRow>, progress: Progress): Step[] {
+  const { priced, customers, reachable, people, takes_jobs } = progress
+  return [
     {
       done: Boolean(settings.business_name),
       label: 'Name your business',
@@ -39,30 +29,28 @@ export function setupSteps({ settings, items, customers, people, acceptsJobs }: 
       action: 'Open catalog',
     },
     {
-      done: customers.length > 0,
-      label: `Add your first customers${customers.length ? ` (${customers.length}, ${reachable} with a phone)` : ''}`,
+      done: customers > 0,
+      label: `Add your first customers${customers ? ` (${customers}, ${reachable} with a phone)` : ''}`,
       why: 'With a phone on file (and their OK to text), clients get the “on our way” updates automatically.',
       view: 'view-customers',
       creates: true,
       action: 'Add customers',
     },
     {
-      done: people.length > 0,
+      done: people > 0,
       label: 'Invite your crew',
       why: "Workers get their day, one-tap visit updates, the time clock and their pay — so nobody has to ask what they're owed.",
       view: 'view-team-workers',
       creates: true,
       action: 'Invite crew',
     },
+    {
+      done: takes_jobs,
+      label: 'Accept homeowner jobs',
+      why: 'Homeowners post jobs on the Wrenfold marketplace. Seeing a job and showing interest are free; a published fee is paid only when the homeowner picks you, and Settings shows what it is. Set your trades and area, then accept.',
+      view: 'view-settings',
+      field: 'mkt-trades',
+      action: 'Open settings',
+    },
   ]
-  if (acceptsJobs === undefined) return steps
-  const jobs = {
-    done: acceptsJobs,
-    label: 'Accept homeowner jobs',
-    why: 'Homeowners post jobs on the Wrenfold marketplace. Seeing a job and showing interest are free; a published fee is paid only when the homeowner picks you, and Settings shows what it is. Set your trades and area, then accept.',
-    view: 'view-settings',
-    field: 'mkt-trades',
-    action: 'Open settings',
-  }
-  return [...steps, jobs]
 }

@@ -76,6 +76,9 @@ test('skipping the first questions chooses the usual industry; what could not be
   await wizard(page).waitFor({ state: 'detached' })
   const { data: state } = await backend.client('other').rpc('business_setup_state')
   expect(state).toMatchObject({ needs_setup: false })
+  await backend.sql(`update business_setups set bypassed_at = bypassed_at - interval '1 day'`)
+  const { data: tomorrow } = await backend.client('other').rpc('business_setup_state')
+  expect(tomorrow).toMatchObject({ needs_setup: true })
 })
 
 test('an owner sets up the business and changes the language on the way', async () => {
