@@ -1,4 +1,4 @@
-import { html, type Markup } from '../core/html'
+import { html, type Markup, theirs } from '../core/html'
 import { taxName } from './tax-name'
 
 interface Sender {
@@ -22,5 +22,3 @@ export function stacked(lines: (string | Markup | null | undefined | false)[]): 
   const rows = there.flatMap((line) => (typeof line === 'string' ? line.split(/\r?\n/).map(theirs) : line))
   return rows.length > 0 && html`${rows.map((row, at) => html`${at > 0 && html`<br>`}${row}`)}`
 }
-
-const theirs = (text: string) => html`<span data-no-tr>${text}</span>`

@@ -62,6 +62,10 @@ export function html(strings: TemplateStringsArray, ...values: unknown[]): Marku
 /** A word of the page's own that comes from elsewhere in the code. */
 export const ownWord = (text: string) => new Markup(esc(text), [esc(text)])
 
+/** What somebody wrote: it stays in their words, whatever language the page speaks. Nothing where they wrote nothing. */
+export const theirs = (text: string | null | undefined): Markup | false =>
+  Boolean(text) && html`<span data-no-tr>${text}</span>`
+
 /** An email address, which a narrow cell breaks behind the @. */
 export const mailAddress = (address: string | null | undefined): Markup =>
   html`${(address ?? '').split(/(?<=@)/).map((part) => html`${part}<wbr>`)}`

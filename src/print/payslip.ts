@@ -2,7 +2,7 @@ import { languageOf } from '../business/messages'
 import { deduction, payRef, whyVoid } from '../business/pay'
 import { nameOf } from '../business/people/names'
 import { fmtDate, fmtPeriod, money, writeFor } from '../core/format'
-import { html, type Markup } from '../core/html'
+import { html, type Markup, theirs } from '../core/html'
 import type { Database } from '../core/tables'
 import { letterhead } from './letterhead'
 import { printDocument } from './record'
@@ -14,9 +14,6 @@ const WHY_VOID = {
   voided: 'This payment was voided and counts for nothing.',
   returned: 'This payment was given back and counts for nothing.',
 }
-
-/** The office also reads it on the page, in a language of its own. */
-const theirs = (text: string) => html`<span data-no-tr>${text}</span>`
 
 /** Prints what a crew member gets for one payment. */
 export async function printPayslip(payment: WorkerPayment, worker: string, business: string): Promise<void> {
@@ -59,7 +56,7 @@ function factsOf(payment: WorkerPayment, worker: string, recordedBy: string | nu
     ['Method', method || '—'],
     ['Pay period', fmtPeriod(start, end)],
     ['Date paid', fmtDate(paid_on)],
-    ['Recorded by', recordedBy && theirs(recordedBy)],
-    ['Note', note && theirs(note)],
+    ['Recorded by', theirs(recordedBy)],
+    ['Note', theirs(note)],
   ])
 }

@@ -49,7 +49,7 @@ async function linksTo(paths: string[]): Promise<Map<string, string>> {
 
 function reportRow({ title, period, created_at, address }: Report): Markup {
   return html`<tr>
-    <td class="ac-title long"><b>${title}</b></td>
+    <td class="ac-title long"><b data-no-tr>${title}</b></td>
     <td data-label="Period" class="date">${period}</td>
     <td data-label="Added" class="date">${fmtDate(created_at)}</td>
     <td>${address ? html`<a href="${address}" target="_blank" rel="noopener">Download ↓</a>` : '—'}</td></tr>`

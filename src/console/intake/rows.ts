@@ -46,7 +46,7 @@ function nameCell(request: QuoteRequest): Markup {
 }
 
 function needsCell({ service, message }: QuoteRequest): Markup {
-  return html`<b>${service || '—'}</b>${message && html`<small>${asRequested(message)}</small>`}`
+  return html`<b data-no-tr>${service || '—'}</b>${message && html`<small>${asRequested(message)}</small>`}`
 }
 
 function statusCell({ status, customer_name }: QuoteRequest): Markup {

@@ -12,6 +12,8 @@ export interface Column<Row> {
   text?: (row: Row) => string | number | null | undefined
   /** What the cell shows; `null` for what stands in the export only. */
   cell?: ((row: Row) => Markup) | null
+  /** It says what people wrote, which stays in their words. */
+  typed?: boolean
   /** Classes of its cells: how they sit in the table and on a card, see src/styles/tables.css. */
   as?: string
   /** Says more of it to whoever points at the head. */
@@ -54,9 +56,9 @@ export function drawing<Row extends { id: string }>(declared: Shown<Row>) {
   const body = () => (typeof place === 'string' ? $(place) : place())
 
   function row(record: Row): Markup {
-    const cells = shown().map(({ head, text, cell, as }) => {
+    const cells = shown().map(({ head, text, cell, typed, as }) => {
       const said = text?.(record)
-      return html`<td class="${as}" data-label="${head}"${as?.includes('clip') && html` title="${said}"`}>${cell ? cell(record) : (said ?? '—') || '—'}</td>`
+      return html`<td class="${as}" data-label="${head}"${typed && html` data-no-tr`}${as?.includes('clip') && html` title="${said}"`}>${cell ? cell(record) : (said ?? '—') || '—'}</td>`
     })
     const classes = rowAs?.(record)
     return html`<tr data-id="${record.id}"${classes && html` class="${classes}"`}>${cells}</tr>`

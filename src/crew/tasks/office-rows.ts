@@ -1,7 +1,7 @@
 import { leaverMark } from '../../business/people/leaver'
 import { asRequested } from '../../business/preferred-time'
 import { fmtDate } from '../../core/format'
-import { html, type Markup } from '../../core/html'
+import { html, type Markup, theirs } from '../../core/html'
 import { pictured } from '../../core/label'
 import type { Office } from './office'
 import { stepsOf, type Task } from './task'
@@ -18,8 +18,8 @@ export function requestRow(task: Task, office: Office): Markup {
       ? html`<span class="pill overdue"><span class="pic">🔴 </span>URGENT</span>`
       : html`<span class="pill plain">${priority === 'high' ? 'High' : priority === 'medium' ? 'Standard' : 'Low'}</span>`
   return html`<li data-id="${id}">
-    <div><b>${title}</b><span class="pills">${urgency}</span>
-      ${location && html`<small><i data-ic=location></i> ${location}</small>`}
+    <div><b data-no-tr>${title}</b><span class="pills">${urgency}</span>
+      ${location && html`<small><i data-ic=location></i> ${theirs(location)}</small>`}
       ${client_name && html`<small>From ${client_name}${client_email && ` · ${client_email}`}</small>`}
       ${client_notes && html`<p class="lines">${asRequested(client_notes)}</p>`}
       ${thumbnail(task, 'before', 'Reported photo')}</div>

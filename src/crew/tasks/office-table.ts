@@ -1,6 +1,6 @@
 import { leaverMark } from '../../business/people/leaver'
 import { fmtDate } from '../../core/format'
-import { html, type Markup } from '../../core/html'
+import { html, type Markup, theirs } from '../../core/html'
 import { heldTable } from '../../core/lists/held'
 import { actionsButton } from '../../core/sheet'
 import type { Office } from './office'
@@ -52,9 +52,9 @@ function workerCell({ name, worker, status, people }: Given): Markup {
 
 function taskCell(task: Given): Markup {
   const { title, status, job, category, due_date, description, doc_path, doc_name } = task
-  const about = [due_date && `due ${fmtDate(due_date)}`, job, category].filter(Boolean).join(' · ')
-  return html`<div><b>${title}</b> ${status !== 'done' && priorityPill(task)}
-    ${about && html`<small>${about}</small>`}${description && html`<small class="lines">${description}</small>`}
+  const about = [due_date && `due ${fmtDate(due_date)}`, theirs(job), category].filter(Boolean)
+  return html`<div><b data-no-tr>${title}</b> ${status !== 'done' && priorityPill(task)}
+    ${about.length > 0 && html`<small>${about.map((part, at) => html`${at > 0 && ' · '}${part}`)}</small>`}${description && html`<small class="lines" data-no-tr>${description}</small>`}
     ${doc_path && html`<button type="button" class="mini" data-do="drawing"><i data-ic=doc></i>${doc_name ? html`<span data-no-tr>${doc_name}</span>` : 'blueprint'}</button>`}
     <small class="who">${accountability(task)}</small></div>`
 }

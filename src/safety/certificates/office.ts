@@ -64,7 +64,7 @@ const certificates = view<{ all: Certificate[]; firm: Firm }>({
 
 function row({ id, worker, name, number, expires_on, photo }: Certificate, firm: Firm): Markup {
   return html`<tr data-id="${id}"><td class="ac-title"><b data-no-tr>${nameIn(firm, worker)}</b></td>
-    <td class="ac-lead"><div>${name}${photo && html` <button type="button" class="btn-pay" data-do="view" aria-label="View ${name}">view</button>`}</div></td>
+    <td class="ac-lead"><div><span data-no-tr>${name}</span>${photo && html` <button type="button" class="btn-pay" data-do="view" aria-label="View ${name}">view</button>`}</div></td>
     <td class="ac-off">${number || '—'}</td>
     <td class="date" data-label="Expires">${expires_on ? fmtDate(expires_on) : '—'}</td>
     <td>${expPill(expires_on, true)}</td></tr>`

@@ -36,7 +36,7 @@ function row(entry: Entry): Markup {
   const { date, who, trade, job, detail, hours, flagged, incident } = entry
   return html`<tr${incident && html` data-id="${incident.id}"`}>
     <td class="date ac-lead">${fmtDate(date)}</td>
-    <td class="ac-lead"><div><b data-no-tr>${who}</b>${trade && ` · ${trade}`}<small>${job}</small></div></td>
+    <td class="ac-lead"><div><b data-no-tr>${who}</b>${trade && ` · ${trade}`}<small data-no-tr>${job}</small></div></td>
     <td class="ac-lead"><div>${detail}${incident?.photo && html` <button type="button" class="btn-pay" data-do="photo"><i data-ic=camera></i><span class="pic">📷 </span>photo</button>`}
       ${hours !== undefined && html`<small>Shift ${fmtHrs(hours)}h${flagged && ' · ⚠ ended early / flagged'}</small>`}</div></td>
     <td class="ac-lead"><div class="triage">${triage(entry)}</div></td>

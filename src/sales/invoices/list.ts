@@ -1,7 +1,7 @@
 import { effStatus } from '../../business/owed'
 import { settingsOf } from '../../business/settings'
 import { fmtDate, money } from '../../core/format'
-import { html, type Markup } from '../../core/html'
+import { html, type Markup, theirs } from '../../core/html'
 import { stored } from '../../core/lists/portions'
 import { type Listed, table } from '../../core/lists/table'
 import { actionsButton } from '../../core/sheet'
@@ -57,7 +57,7 @@ function numberCell({ number }: Invoice): Markup {
 
 function subjectCell(invoice: Invoice): Markup {
   const { customer_name } = invoice
-  return html`${subjectOf(invoice)}${customer_name && html`<small data-no-tr>${customer_name}</small>`}`
+  return html`${theirs(subjectOf(invoice))}${customer_name && html`<small data-no-tr>${customer_name}</small>`}`
 }
 
 function subjectOf({ subject, description }: Invoice): string {

@@ -7,7 +7,7 @@ import { hydratePhotos, storePhoto } from '../../core/device/photos'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { hasSent } from '../../core/has-sent'
-import { draw, html, type Markup } from '../../core/html'
+import { draw, html, type Markup, theirs } from '../../core/html'
 import { pictured } from '../../core/label'
 import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
@@ -95,13 +95,13 @@ function row(item: Item, data: Register): Markup {
   const holder = holderOf(item, data.people)
   const job = jobOf(item, data)
   const where = holder
-    ? html`<i data-ic=user></i><span>With <b>${holder}</b>${job && html` · ${job}`}</span>`
+    ? html`<i data-ic=user></i><span>With <b data-no-tr>${holder}</b>${job && html` · ${theirs(job)}`}</span>`
     : job
-      ? html`<i data-ic=doc></i><span>On <b>${job}</b></span>`
-      : location && html`<i data-ic=location></i>${location}`
+      ? html`<i data-ic=doc></i><span>On <b data-no-tr>${job}</b></span>`
+      : location && html`<i data-ic=location></i>${theirs(location)}`
   return card(
     item,
-    [where || false, serviceLine(item), notes ? html`<i data-ic=edit></i>${notes}` : false],
+    [where || false, serviceLine(item), notes ? html`<i data-ic=edit></i>${theirs(notes)}` : false],
     html`${status === 'available' && html`<button type="button" class="mini" data-do="checkout"><i data-ic=upload></i>Check out</button>`}
       ${status === 'in_use' && html`<button type="button" class="mini" data-do="checkin"><i data-ic=download></i>Check in</button>`}
       ${actionsButton(item.name)}`,

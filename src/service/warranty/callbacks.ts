@@ -7,7 +7,7 @@ import { uuid } from '../../core/device/ids'
 import { explain } from '../../core/failure'
 import { fmtDate, today10 } from '../../core/format'
 import { hasSent } from '../../core/has-sent'
-import { draw, html, type Markup } from '../../core/html'
+import { draw, html, type Markup, theirs } from '../../core/html'
 import { pictured } from '../../core/label'
 import { WF } from '../../core/namespace'
 import { $ } from '../../core/page'
@@ -66,12 +66,12 @@ function callbackCard(callback: Callback, { people, jobs, warranties }: Around):
   return card(
     { id, title, kind: 'Callback', pill: callbackPill(callback) },
     [
-      fact('user', customer_name),
+      fact('user', theirs(customer_name)),
       warranty
         ? fact('shield', `Under warranty: ${warranty.item || '—'}`)
         : html`<span class="pill unpaid">Not under warranty</span>`,
-      fact('doc', jobs.get(job_id ?? '')),
-      fact('edit', description),
+      fact('doc', theirs(jobs.get(job_id ?? ''))),
+      fact('edit', theirs(description)),
       fact(
         'calendar',
         html`Reported ${reported_on && fmtDate(reported_on)}${late > 0 && html` · <b class="late">${late}d open</b>`}`,

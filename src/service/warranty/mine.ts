@@ -2,7 +2,7 @@ import { crewView } from '../../business/crew-views'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { fmtDate, today10 } from '../../core/format'
-import { draw, html, type Markup } from '../../core/html'
+import { draw, html, type Markup, theirs } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { $, setBadge } from '../../core/page'
 import { ownWaiting, readOrRecall, withChanges } from '../../core/sync/reads'
@@ -78,8 +78,8 @@ function callbackCard(callback: Mine, warranties: Coverage[]): Markup {
   return card(
     { id, title, kind: 'Callback', pill: callbackPill(callback) },
     [
-      fact('user', customer_name),
-      fact('edit', description),
+      fact('user', theirs(customer_name)),
+      fact('edit', theirs(description)),
       fact(
         'shield',
         warranty &&
@@ -89,7 +89,7 @@ function callbackCard(callback: Mine, warranties: Coverage[]): Markup {
       billable
         ? html`<span class="pill unpaid">Billable — confirm charge with the office first</span>`
         : html`<span class="pill paid">Covered — no charge to the customer</span>`,
-      fact('check', resolution),
+      fact('check', theirs(resolution)),
       fact('clock', callback.waits && '✓ Saved — will sync'),
     ],
     isOpen(callback)

@@ -5,7 +5,7 @@ import { uuid } from '../../core/device/ids'
 import { explain } from '../../core/failure'
 import { today10 } from '../../core/format'
 import { hasSent } from '../../core/has-sent'
-import { draw, html, type Markup } from '../../core/html'
+import { draw, html, type Markup, theirs } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $ } from '../../core/page'
 import { pageAll } from '../../core/reading'
@@ -57,11 +57,11 @@ function warrantyCard(warranty: Warranty, jobs: Map<string, string>): Markup {
   return card(
     { id, title: item, kind: 'Warranty', pill: STATES[state], past: state === 'expired' || state === 'void' },
     [
-      fact('user', customer_name),
-      fact('doc', jobs.get(job_id ?? '')),
+      fact('user', theirs(customer_name)),
+      fact('doc', theirs(jobs.get(job_id ?? ''))),
       fact('calendar', start_date || expiry_date ? coveragePeriod(warranty) : 'No dates set'),
-      fact('shield', coverage),
-      fact('edit', terms),
+      fact('shield', theirs(coverage)),
+      fact('edit', theirs(terms)),
     ],
     html`<button type="button" class="mini" data-do="claim"><i data-ic=add></i>Log callback</button>
       ${actionsButton(item || 'Warranty')}`,

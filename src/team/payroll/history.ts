@@ -1,6 +1,6 @@
 import { deduction, payRef, whyVoid } from '../../business/pay'
 import { fmtDate, fmtPeriod, money, writeFor } from '../../core/format'
-import { draw, html, type Markup } from '../../core/html'
+import { draw, html, type Markup, theirs } from '../../core/html'
 import { downloadCSV } from '../../core/lists/csv'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
@@ -53,7 +53,7 @@ function row(payment: Payment): Markup {
     <td class="num"><div><b>${money(amount)}</b>${Boolean(deducted) && html`<small>${deduction(deducted).join(' ')}</small>`}${states(payment)}</div></td>
     <td>${method || '—'}</td>
     <td>${fmtPeriod(start, end)}</td>
-    <td><div>${note || '—'}${recorder && html`<small>recorded by ${recorder}</small>`}</div></td>
+    <td><div>${theirs(note) || '—'}${recorder && html`<small>recorded by ${recorder}</small>`}</div></td>
     <td><div class="acts"><button type="button" class="mini" data-do="payment" title="Receipt &amp; actions">Actions ▾</button></div></td>
   </tr>`
 }

@@ -63,9 +63,9 @@ function card(project: Project, all: Projects): Markup {
   const labour = all.signals.jobLabor.get(id)
   const margin = labour && labour.rev > 0 ? marginOf(labour.rev, labour.cost) : null
   return html`<button type="button" data-do="open" data-id="${id}" ${!isOnHold(project) && html`data-level="${score}"`}>
-    <b>${!isOnHold(project) && html`<span class="pic">${LEVELS[score].icon} </span><span class="sr">${LEVELS[score].label}: </span>`}${name}</b>
+    <b>${!isOnHold(project) && html`<span class="pic">${LEVELS[score].icon} </span><span class="sr">${LEVELS[score].label}: </span>`}<span data-no-tr>${name}</span></b>
     ${isOnHold(project) && html`<small><span class="pill draft">On hold</span></small>`}
-    ${address && html`<small>${address}</small>`}
+    ${address && html`<small data-no-tr>${address}</small>`}
     <small>${crewOf(project, all).length} crew${margin !== null && html` · <span class="${margin < 0 ? 'loss' : 'gain'}">${margin}% margin on labour</span>`}</small>
   </button>`
 }

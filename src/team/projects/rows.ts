@@ -1,6 +1,6 @@
 import { PHASES, specialtyName } from '../../business/constants'
 import { displayName, fmtDate, money } from '../../core/format'
-import { html, type Markup } from '../../core/html'
+import { html, type Markup, theirs } from '../../core/html'
 import { actionsButton } from '../../core/sheet'
 import { workerOpts } from './choices'
 import { coverageOf, supervisionOf } from './crew'
@@ -24,7 +24,7 @@ export const isUnderWay = (project: Project) => Boolean(project.active) && !isOn
 export function projectRow(project: Project, all: Projects): Markup {
   const { id, name, customer_name, active, phase, progress, target_completion_date: target } = project
   return html`<tr data-id="${id}" class="${!active && 'past'}">
-    <td class="ac-title"><div><b>${name}</b> ${isOnHold(project) && html`<span class="pill draft">On hold</span> `}${!active && html`<span class="pill draft">archived</span>`}${isUnderWay(project) && states(project, all)}${customer_name && html`<small data-no-tr>${customer_name}</small>`}</div></td>
+    <td class="ac-title"><div><b data-no-tr>${name}</b> ${isOnHold(project) && html`<span class="pill draft">On hold</span> `}${!active && html`<span class="pill draft">archived</span>`}${isUnderWay(project) && states(project, all)}${customer_name && html`<small data-no-tr>${customer_name}</small>`}</div></td>
     <td class="ac-lead"><div>Phase ${phase || 1}: ${PHASES[phase || 1]} · ${progress || 0}%${target && html`<small>due ${fmtDate(target)}</small>`}</div></td>
     <td class="ac-lead"><div>${moneyCell(project, all)}</div></td>
     <td class="ac-lead">${crewFold(project, all)}</td>
@@ -66,7 +66,7 @@ function crewFold(project: Project, all: Projects): Markup {
   const others = new Set(crewOf(project, all)).size - (lead ? 1 : 0)
   const who = lead ? `${displayName(lead)}${others ? ` +${others}` : ''}` : others ? `${others} crew` : 'Nobody yet'
   return html`<details class="crew"><summary>${who}${remarkOn(project, all)}</summary>
-    <div>${address || 'No address'}${lat != null && html` <span class="pill plain" title="Jobsite location pinned for geofenced clock-in">pinned</span>`}</div>
+    <div>${theirs(address) || 'No address'}${lat != null && html` <span class="pill plain" title="Jobsite location pinned for geofenced clock-in">pinned</span>`}</div>
     <label>Crew lead <select data-do="lead" aria-label="Crew lead of ${name}">${workerOpts(lead ? [lead] : [], lead_worker)}</select></label>
     ${crewCell(project, all)}
     ${labourLine(project, all)}</details>`

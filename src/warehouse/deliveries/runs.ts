@@ -49,9 +49,13 @@ export const runs = table<Delivery>({
       cell: (run) => html`<span>${pictured(destination(run))}</span>`,
       as: 'ac-lead',
     },
-    { head: 'From', text: ({ source }) => source, as: 'ac-off' },
-    { head: 'Driver', text: ({ driver }) => driver },
-    { head: 'Items', text: ({ items }) => items.map(({ material, qty }) => `${material} ×${qty}`).join(', ') },
+    { head: 'From', text: ({ source }) => source, typed: true, as: 'ac-off' },
+    { head: 'Driver', text: ({ driver }) => driver, typed: true },
+    {
+      head: 'Items',
+      text: ({ items }) => items.map(({ material, qty }) => `${material} ×${qty}`).join(', '),
+      typed: true,
+    },
     { head: 'Status', text: ({ status }) => status.replaceAll('_', ' '), cell: ({ status }) => statusPill(status) },
     {
       head: '',

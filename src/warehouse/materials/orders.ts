@@ -58,7 +58,7 @@ const table = heldTable<Line>({
   columns: [
     { head: 'Raised', text: ({ created_at }) => fmtDate(created_at), cell: raisedCell, as: 'date' },
     { head: 'By', text: ({ by }) => by ?? 'Field', as: 'ac-off', sort: 'by' },
-    { head: 'Project', text: ({ job }) => job, sort: 'job' },
+    { head: 'Project', text: ({ job }) => job, typed: true, sort: 'job' },
     { head: 'Vendor', text: ({ vendor }) => vendor, cell: vendorCell, as: 'ac-title', sort: 'vendor' },
     { head: 'Items', text: itemsText, cell: itemsCell, as: 'ac-lead' },
     { head: 'Est. cost', text: ({ amount }) => amount && money(amount), as: 'num', sort: 'amount' },
@@ -238,7 +238,7 @@ function raisedCell(order: Line): Markup {
 }
 
 function vendorCell({ vendor, po_number, decided_by_name, decided_at }: Line): Markup {
-  return html`<b>${vendor || '—'}</b>${po_number && html`<small>${po_number}</small>`}
+  return html`<b data-no-tr>${vendor || '—'}</b>${po_number && html`<small>${po_number}</small>`}
     ${decided_by_name && html`<small>by ${decided_by_name}${decided_at && ` · ${fmtDate(decided_at)}`}</small>`}`
 }
 
@@ -247,7 +247,7 @@ function itemsText({ items, description }: Line): string | null {
 }
 
 function itemsCell({ items, description }: Line): Markup {
-  return html`<div>${items.length ? items.map(itemLine) : description || '—'}</div>`
+  return html`<div data-no-tr>${items.length ? items.map(itemLine) : description || '—'}</div>`
 }
 
 function statusCell({ status }: Line): Markup {

@@ -3,7 +3,7 @@ import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { fmtDate, money } from '../../core/format'
-import { draw, html, type Markup } from '../../core/html'
+import { draw, html, type Markup, theirs } from '../../core/html'
 import { hasGoodNumbers } from '../../core/number-fields'
 import { $, say } from '../../core/page'
 import { run } from '../../shell/areas'
@@ -80,7 +80,7 @@ export async function openMO(id: string, data: Queue): Promise<void> {
   const { status, expense_id, vendor, items } = order
   $('mo-q-main')!.hidden = true
   $('mo-q-panel')!.hidden = false
-  $('mo-q-title')!.textContent = `Material order — ${jobName() ?? 'project'}`
+  draw($('mo-q-title'), html`Material order — ${theirs(jobName()) || 'project'}`)
   draw($('mo-q-meta'), meta())
   vendorField().value = vendor ?? ''
   $('mo-q-order')!.hidden = Boolean(expense_id) || status !== 'pending_office'

@@ -73,7 +73,7 @@ function chips(counts: Map<State, number>): Markup {
 function row(line: Line): Markup {
   const state = stateOf(line)
   const onHand = Number(line.on_hand) || 0
-  return html`<tr><td><b>${line.material}</b></td>
+  return html`<tr><td><b data-no-tr>${line.material}</b></td>
     <td class="ac-third">${line.category || '—'}</td>
     <td class="num ac-third">${onHand < 0 ? html`<b class="less">${onHand}</b><small>to count</small>` : onHand}</td>
     <td class="num ac-third">${Number(line.reorder_level) || '—'}</td>

@@ -63,11 +63,11 @@ function row(movement: Movement, { names }: Recent): Markup {
   const { created_at, material_id, kind, note, created_by } = movement
   const delta = Number(movement.delta)
   return html`<tr><td class="date ac-lead">${fmtDate(created_at)}<small>${fmtTime(created_at)}</small></td>
-    <td class="ac-title"><b>${names.get(material_id) ?? '—'}</b></td>
+    <td class="ac-title"><b data-no-tr>${names.get(material_id) ?? '—'}</b></td>
     <td class="ac-third">${kind}</td>
     <td class="num ac-third"><b class="${delta < 0 ? 'less' : 'more'}">${delta > 0 && '+'}${delta}</b></td>
-    <td class="ac-third">${whereOf(movement, names)}</td>
-    <td class="ac-off">${note}</td>
+    <td class="ac-third" data-no-tr>${whereOf(movement, names)}</td>
+    <td class="ac-off" data-no-tr>${note}</td>
     <td class="ac-off">${names.get(created_by ?? '') ?? '—'}</td></tr>`
 }
 

@@ -56,14 +56,18 @@ async function read(business: string): Promise<Shortage[]> {
 function row({ name, from, to, quantity, unit }: Shortage, place: number): Markup {
   const amount = html`<b>${quantity}${unit && ` ${unit}`}</b>`
   const [action, button, act] = from
-    ? [html`<span class="pic">🔁 </span>Move ${amount} from <span>${from.name}</span>`, 'Prep transfer →', 'transfer']
+    ? [
+        html`<span class="pic">🔁 </span>Move ${amount} from <span data-no-tr>${from.name}</span>`,
+        'Prep transfer →',
+        'transfer',
+      ]
     : [
         html`<span class="pic">🛒 </span><span data-meant="step">Order</span> ${amount} from a supplier`,
         'Queue PO →',
         'order',
       ]
-  return html`<tr data-id="${place}"><td class="ac-title"><b>${name}</b></td>
-    <td data-label="Short at">${to.name}</td>
+  return html`<tr data-id="${place}"><td class="ac-title"><b data-no-tr>${name}</b></td>
+    <td data-label="Short at" data-no-tr>${to.name}</td>
     <td class="ac-lead"><div>${action}</div></td>
     <td><div class="acts"><button type="button" class="mini" data-do="${act}">${button}</button></div></td></tr>`
 }

@@ -40,11 +40,11 @@ const list = heldTable<Request>({
     { head: '', cell: tickCell },
     { head: 'Raised', text: ({ created_at }) => fmtDate(created_at), as: 'date', sort: 'created_at' },
     { head: 'Material', text: calledOf, cell: whatCell, as: 'ac-title', sort: 'vendor' },
-    { head: 'Job', text: ({ job }) => job, sort: 'job' },
-    { head: 'Location', text: ({ location }) => location, as: 'ac-off' },
+    { head: 'Job', text: ({ job }) => job, typed: true, sort: 'job' },
+    { head: 'Location', text: ({ location }) => location, typed: true, as: 'ac-off' },
     { head: 'Qty', text: ({ qty }) => qty, as: 'num ac-off' },
     { head: 'Cost', text: ({ amount }) => money(amount), cell: costCell, as: 'num', sort: 'amount' },
-    { head: 'Note', text: ({ note }) => note, as: 'ac-off' },
+    { head: 'Note', text: ({ note }) => note, typed: true, as: 'ac-off' },
     { head: '', cell: actionsCell },
   ],
   search: 'Search by vendor, material or job…',
@@ -163,7 +163,7 @@ function tickCell(request: Request): Markup {
 
 function whatCell(request: Request): Markup {
   const what = calledOf(request)
-  return html`<b>${what}</b>${request.has_receipt && html` <button type="button" class="btn-pay" data-do="proof" title="View receipt" aria-label="View receipt of ${what}"><i data-ic=camera></i></button>`}`
+  return html`<b data-no-tr>${what}</b>${request.has_receipt && html` <button type="button" class="btn-pay" data-do="proof" title="View receipt" aria-label="View receipt of ${what}"><i data-ic=camera></i></button>`}`
 }
 
 function costCell({ amount, match }: Request): Markup {

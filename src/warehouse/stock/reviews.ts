@@ -29,12 +29,12 @@ const list = heldTable<Movement>({
   called: 'movements to review',
   columns: [
     { head: 'When', text: ({ created_at }) => fmtDate(created_at), as: 'date', sort: 'created_at' },
-    { head: 'Job', text: ({ job }) => job, sort: 'job' },
+    { head: 'Job', text: ({ job }) => job, typed: true, sort: 'job' },
     { head: 'Material', text: ({ material }) => material, cell: materialCell, as: 'ac-title', sort: 'material' },
-    { head: 'Where', text: ({ location }) => location, as: 'ac-off', sort: 'location' },
+    { head: 'Where', text: ({ location }) => location, typed: true, as: 'ac-off', sort: 'location' },
     { head: 'Qty', text: ({ qty, unit }) => [qty, unit].filter(Boolean).join(' '), as: 'num' },
     { head: 'Job cost', text: ({ amount }) => money(amount), as: 'num', sort: 'amount' },
-    { head: 'Note', text: ({ note }) => note, as: 'ac-off' },
+    { head: 'Note', text: ({ note }) => note, typed: true, as: 'ac-off' },
     { head: '', cell: reviewCell },
   ],
   search: 'Search by job, material or place…',
@@ -81,7 +81,7 @@ async function markReviewed(p_ids: string[]): Promise<boolean> {
 }
 
 function materialCell({ material, kind }: Movement): Markup {
-  return html`<div><b>${material}</b>${kind === 'return' && html` <span class="pill paid">return</span>`}</div>`
+  return html`<div><b data-no-tr>${material}</b>${kind === 'return' && html` <span class="pill paid">return</span>`}</div>`
 }
 
 function reviewCell({ material }: Movement): Markup {

@@ -210,9 +210,9 @@ function row(member: Member, people: Person[]): Markup {
   const since = `${open_shift_loc ? ` · ${open_shift_loc}` : ''}${open_since ? ` · since ${fmtSince(open_since)}` : ''}`
   const strayed = `${flag_7d} warehouse clock-in(s) outside the geofence in the last 7 days`
   return html`<tr data-id="${id}">
-    <td><b>${name}</b>${flag_7d > 0 && html` <span class="pill overdue" title="${strayed}"><span class="pic">⚠️ </span>${flag_7d} off-site</span>`}</td>
+    <td><b data-no-tr>${name}</b>${flag_7d > 0 && html` <span class="pill overdue" title="${strayed}"><span class="pic">⚠️ </span>${flag_7d} off-site</span>`}</td>
     <td>${Object.hasOwn(ROLES, role) ? ROLES[role] : role}</td>
-    <td class="ac-off">${location || '—'}</td>
+    <td class="ac-off" data-no-tr>${location || '—'}</td>
     <td class="num">${pay_rate == null ? '—' : money(pay_rate)}</td>
     <td><div>${on_shift ? html`<span class="pill paid"><span class="pic">🟢 </span>on shift</span><small>${since}</small>` : html`<span class="pill">off</span>`}</div></td>
     <td class="num">${fixed(Number(hours_7d), 1)}</td>

@@ -60,7 +60,7 @@ export const shelves = view<Shelves>({
     const [from, to] = [$<HTMLSelectElement>('wh-from')!, $<HTMLSelectElement>('wh-to')!]
     if (from.value === to.value && places[1]) to.value = places[1].location_id
     offer('wh-home', html`<option value="">—</option>${choices}`)
-    draw($('wh-at'), here ? html`at <span>${here.name}</span>` : html``)
+    draw($('wh-at'), here ? html`at <span data-no-tr>${here.name}</span>` : html``)
     $('wh-value')!.textContent = value > 0 ? `· value ${money(value)}` : ''
     drawOnHand(here?.lines ?? [])
   },

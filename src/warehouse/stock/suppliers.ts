@@ -125,7 +125,7 @@ async function remove(gone: string, goods: Market): Promise<void> {
 }
 
 function supplierRow({ id, name, email, phone, account_number }: Supplier): Markup {
-  return html`<tr data-id="${id}"><td><b>${name}</b></td>
+  return html`<tr data-id="${id}"><td><b data-no-tr>${name}</b></td>
     <td>${email || '—'}</td>
     <td>${phone || '—'}</td>
     <td>${account_number || '—'}</td>
@@ -143,7 +143,7 @@ function drawMap(goods: Market): void {
 }
 
 function materialRow({ id, name, unit, preferred_supplier_id }: Material, { suppliers }: Market): Markup {
-  return html`<tr data-id="${id}"><td>${name}${unit && html` <span class="muted">(${unit})</span>`}</td>
+  return html`<tr data-id="${id}"><td><span data-no-tr>${name}</span>${unit && html` <span class="muted">(${unit})</span>`}</td>
     <td><select data-do="assign" aria-label="Supplier of ${name}"><option value="">—</option>
       ${suppliers.map((supplier) => html`<option value="${supplier.id}"${supplier.id === preferred_supplier_id && html` selected`}>${supplier.name}</option>`)}
     </select></td></tr>`

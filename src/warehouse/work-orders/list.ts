@@ -2,7 +2,7 @@ import { namesAround } from '../../business/jobs/names'
 import { people } from '../../business/people/people'
 import { supa } from '../../core/client'
 import { fmtDate } from '../../core/format'
-import { html, type Markup } from '../../core/html'
+import { html, type Markup, theirs } from '../../core/html'
 import { onPill } from '../../core/label'
 import { heldTable } from '../../core/lists/held'
 import { publish } from '../../core/namespace'
@@ -40,9 +40,9 @@ const table = heldTable<Listed>({
   columns: [
     { head: 'Logged', text: ({ created_at }) => fmtDate(created_at), cell: loggedCell, as: 'date' },
     { head: 'By', text: ({ by }) => by ?? 'Field', as: 'ac-off', sort: 'by' },
-    { head: 'Project', text: ({ job }) => job, sort: 'job' },
+    { head: 'Project', text: ({ job }) => job, typed: true, sort: 'job' },
     { head: 'Title', text: ({ title }) => title || 'Work order', cell: titleCell, as: 'ac-title', sort: 'title' },
-    { head: 'Bill to', text: ({ customer_name }) => customer_name, as: 'ac-off', sort: 'customer_name' },
+    { head: 'Bill to', text: ({ customer_name }) => customer_name, typed: true, as: 'ac-off', sort: 'customer_name' },
     { head: 'Lines', text: (order) => `${openLines(order)} open`, as: 'date ac-off' },
     { head: 'Status', text: ({ status }) => STATES[status]?.[1], cell: statusCell },
     { head: '', cell: actionsCell },
@@ -117,7 +117,7 @@ function loggedCell(order: Listed): Markup {
 }
 
 function titleCell({ title, decided_by_name, decided_at }: Listed): Markup {
-  return html`<b>${title || 'Work order'}</b>${decided_by_name && html`<small>by ${decided_by_name}${decided_at && ` · ${fmtDate(decided_at)}`}</small>`}`
+  return html`<b>${theirs(title) || 'Work order'}</b>${decided_by_name && html`<small>by ${decided_by_name}${decided_at && ` · ${fmtDate(decided_at)}`}</small>`}`
 }
 
 function statusCell({ status }: Listed): Markup {

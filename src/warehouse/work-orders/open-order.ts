@@ -6,7 +6,7 @@ import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { fmtDate, money } from '../../core/format'
-import { draw, html, type Markup } from '../../core/html'
+import { draw, html, type Markup, theirs } from '../../core/html'
 import { hasGoodNumbers } from '../../core/number-fields'
 import { $, say } from '../../core/page'
 import { toast } from '../../core/toast'
@@ -94,12 +94,12 @@ function show(): void {
   const { note, created_at, decided_by_name, decided_at, customer_name, line_items } = order
   $('wo-q-main')!.hidden = true
   $('wo-q-panel')!.hidden = false
-  $('wo-q-title')!.textContent = label()
+  draw($('wo-q-title'), html`${theirs(order.title) || label()}`)
   const raisedBy = queue.people.get(order.created_by ?? '') ?? 'field'
   draw(
     $('wo-q-meta'),
-    html`${queue.jobs.get(order.job_id ?? '') ?? 'Project'} · raised by ${raisedBy} · ${fmtDate(created_at)}
-      ${note && html`<br><i data-ic=edit></i> ${note}`}
+    html`${theirs(queue.jobs.get(order.job_id ?? '')) || 'Project'} · raised by ${raisedBy} · ${fmtDate(created_at)}
+      ${note && html`<br><i data-ic=edit></i> ${theirs(note)}`}
       ${known.map((fact) => html`<br>${fact}`)}
       ${decided_by_name && html`<br>Last actioned by ${decided_by_name}${decided_at && ` · ${fmtDate(decided_at)}`}`}`,
   )
@@ -119,7 +119,7 @@ function closeOrder(): void {
 }
 
 const billedRow = ({ description, qty, unit, kind }: Line): Markup => html`<tr class="billed">
-  <td></td><td>${description}</td><td class="q num" data-label="Qty">${qty}</td><td class="q" data-label="Unit">${unit}</td>
+  <td></td><td data-no-tr>${description}</td><td class="q num" data-label="Qty">${qty}</td><td class="q" data-label="Unit">${unit}</td>
   <td class="m" data-label="Kind">${kind === 'material' ? 'Material' : 'Labor'}</td>
   <td colspan="3"><span class="pill paid"><span class="pic">✓ </span>invoiced</span></td></tr>`
 

@@ -1,7 +1,7 @@
 import { customerLink } from '../../../business/share/link'
 import { copyText } from '../../../core/copy'
 import { openDialog } from '../../../core/dialog'
-import { draw } from '../../../core/html'
+import { draw, html, theirs } from '../../../core/html'
 import { pictured } from '../../../core/label'
 import { WF } from '../../../core/namespace'
 import { $, hasView, say } from '../../../core/page'
@@ -18,7 +18,7 @@ export function openJobDocs(id: string, name?: string | null): void {
   const panel = $('jobdocs-panel')!
   panel.dataset.job = id
   panel.hidden = false
-  $('jd-title')!.textContent = `Project — ${name || 'Project'}`
+  draw($('jd-title'), html`Project — ${theirs(name) || 'Project'}`)
   for (const line of panel.querySelectorAll('.msg')) say(line)
   for (const section of sections) void section.open(id)
   fillOpen()
