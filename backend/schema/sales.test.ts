@@ -142,7 +142,10 @@ test('locked books keep what came in, and take a receipt from the field on a lat
     owner.rpc('record_invoice_payment', { p_invoice, p_payment, p_amount: 10, p_method: 'Cash', p_paid_on })
   const payment = crypto.randomUUID()
   await pay(paid, '2026-01-20', payment)
-  await owner.rpc('mark_invoice_paid', { p_invoice: marked, p_method: 'Cash', p_paid_on: '2026-01-21' })
+  const mark = { p_invoice: marked, p_method: 'Cash', p_paid_on: '2026-01-21' }
+  const old = await owner.rpc('mark_invoice_paid', { ...mark, p_shown: 80 })
+  expect(old.error?.message, 'shown before the invoice was raised').toContain('This comes to $100.00 by now')
+  await owner.rpc('mark_invoice_paid', mark)
   const sale = { owner: shop, amount: 5, received_on: '2026-01-22' }
   const { data: sold } = await owner.from('sales_receipts').insert(sale).select('id').single()
   const cost = { client_id: shop, amount: 9, spent_on: '2026-01-23', approved: false }

@@ -2118,7 +2118,7 @@ export interface Database {
       make_invoice: { Args: { p_invoice: Json | null }; Returns: Json }
       mark_delivered: { Args: { p_id: string | null; p_photo?: string | null; p_signature?: string | null; p_note?: string | null }; Returns: undefined }
       mark_delivery_failed: { Args: { p_id: string | null; p_reason?: string | null }; Returns: undefined }
-      mark_invoice_paid: { Args: { p_invoice: string | null; p_method: string | null; p_paid_on: string | null }; Returns: undefined }
+      mark_invoice_paid: { Args: { p_invoice: string | null; p_method: string | null; p_paid_on: string | null; p_shown?: number | null }; Returns: undefined }
       mark_invoice_unpaid: { Args: { p_invoice: string | null }; Returns: string | null }
       mark_mileage_reimbursed: { Args: { p_worker: string | null; p_upto?: string | null; p_amount?: number | null }; Returns: Json }
       mark_not_owed: { Args: { p_invoice: string | null }; Returns: undefined }

@@ -1,12 +1,13 @@
 import { logAdmin } from '../../business/audit'
 import { rememberMethod, usualMethod } from '../../business/customers/customers'
-import { isOwed } from '../../business/owed'
+import { balanceOf, isOwed } from '../../business/owed'
 import { askMethod } from '../../business/payment-method'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { today10 } from '../../core/format'
+import { invMoney, today10 } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
+import { money2 } from '../../core/money'
 import { toast } from '../../core/toast'
 import { duplicateInvoice } from './duplicate'
 import type { Invoice, WholeInvoice } from './invoice'
@@ -91,9 +92,12 @@ async function perform(action: string, invoice: WholeInvoice): Promise<boolean> 
 
 async function markPaid(invoice: WholeInvoice): Promise<boolean> {
   const { id, owner, customer_name, customer_id, payment_method } = invoice
-  const method = await askMethod(payment_method || (await usualMethod(invoice)), lineFor(invoice))
+  const left = money2(balanceOf(invoice))
+  const paid = `${lineFor(invoice)}\nBalance due ${invMoney(left)}`
+  const method = await askMethod(payment_method || (await usualMethod(invoice)), paid)
   if (!method) return false
-  const { error } = await supa.rpc('mark_invoice_paid', { p_invoice: id, p_method: method, p_paid_on: today10() })
+  const marked = { p_invoice: id, p_method: method, p_paid_on: today10(), p_shown: left }
+  const { error } = await supa.rpc('mark_invoice_paid', marked)
   if (error) throw error
   rememberMethod(owner, customer_name, method, customer_id)
   return true

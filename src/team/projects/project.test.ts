@@ -92,6 +92,8 @@ test('what others did meanwhile stays, and what was typed and not saved is not s
   await page.fill('#jd-progress', '99')
   await page.getByRole('button', { name: 'Punch list' }).click()
   await page.locator('#punch-list', { hasText: 'Caulk the tub' }).waitFor()
+  // Its line is down, so it hears nothing of what the others do.
+  await page.evaluate(() => void window.WF.supa!.removeAllChannels())
   const done = { status: 'done', done_by: idOf('lead'), done_photo: 'data:image/gif;base64,R0lGODlhAQABAAAAACw=' }
   await backend.sql('update punch_items set status = $2, done_by = $3, done_photo = $4 where id = $1', [
     id,

@@ -38,6 +38,16 @@ test('a saved rate card is what the next invitation begins with', async () => {
   await page.selectOption('#worker-trade', 'Roofer')
   await page.selectOption('#worker-level', 'Journeyman')
   expect(await page.inputValue('#worker-rate')).toBe('33.5')
+  await page.fill('#worker-email', 'rita@example.com')
+  await backend.sql(`update rate_cards set rate = 36 where trade = 'Roofer' and level = 'Journeyman'`)
+  const invited = () => backend.sql(`select pay_rate from worker_invites where email = 'rita@example.com'`)
+  const invite = () => page.locator('#worker-email').press('Enter')
+  await invite()
+  await page.getByText('Your rate card has changed meanwhile: it says $36.00 now.').waitFor()
+  expect(await invited()).toEqual([])
+  await invite()
+  await page.getByText('Invited ✓').waitFor()
+  expect(await invited()).toEqual([{ pay_rate: '36' }])
 })
 
 test('rates that could not be read, or aren’t the person’s to set, are never saved over', async () => {

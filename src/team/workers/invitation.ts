@@ -5,12 +5,13 @@ import { busy } from '../../core/busy'
 import { copyText } from '../../core/copy'
 import { uuid } from '../../core/device/ids'
 import { whyUnsaved } from '../../core/failure'
+import { money } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
 import { element, load, manager } from '../manager'
-import { cardRate, readRates } from '../rates/cards'
+import { cardRate, type RateCards, readRates } from '../rates/cards'
 import { chosenRecord } from './known'
 import { addManagedWorker } from './managed'
 
@@ -46,15 +47,17 @@ function offerManagedWorker(form: HTMLFormElement): void {
 /** Fills in what the business pays for the trade and level; without a card rate the field keeps what it holds. */
 async function autoRate(): Promise<void> {
   const before = entered('rate')
-  const rate = await rateOnCard()
-  if (rate !== undefined && entered('rate') === before) element<HTMLInputElement>('rate')!.value = String(rate)
+  // Whoever fills in the form at once may be faster than the reading of the whole team.
+  const rate = cardRateIn(manager.team.rates ?? (await readRates(manager.business)))
+  if (rate !== undefined && entered('rate') === before) fillRate(rate)
 }
 
-/** Whoever fills in the form at once may be faster than the reading of the whole team. */
-async function rateOnCard(): Promise<number | undefined> {
-  const cards = manager.team.rates ?? (await readRates(manager.business))
-  return cardRate(cards, entered('trade'), entered('level'))
+function fillRate(rate: number): void {
+  const field = element<HTMLInputElement>('rate')!
+  field.value = field.dataset.offered = String(rate)
 }
+
+const cardRateIn = (cards: RateCards | null) => cardRate(cards, entered('trade'), entered('level'))
 
 function entered(purpose: 'email' | 'trade' | 'level' | 'rate'): string {
   return element<HTMLInputElement | HTMLSelectElement>(purpose)?.value.trim() ?? ''
@@ -66,13 +69,20 @@ async function invite(form: HTMLFormElement): Promise<void> {
   const id = uuid()
   const person = chosenRecord()
   say(element('inviteMsg'), 'Saving…')
+  const rate = cardRateIn(await readRates(business))
+  const shown = entered('rate')
+  if (rate !== undefined && shown === element('rate')?.dataset.offered && shown !== String(rate)) {
+    fillRate(rate)
+    const text = `Your rate card has changed meanwhile: it says ${money(rate)} now. Press the button again.`
+    return say(element('inviteMsg'), text, 'warn')
+  }
   const { error } = await saveNew('worker_invites', {
     id,
     employer: business,
     email,
     trade: entered('trade') || null,
     level: entered('level') || null,
-    pay_rate: entered('rate') ? Number(entered('rate')) : person ? null : ((await rateOnCard()) ?? null),
+    pay_rate: shown ? Number(shown) : person ? null : (rate ?? null),
     person,
   })
   if (error) return say(element('inviteMsg'), whyUnsaved('invitation', error), 'err')

@@ -55,7 +55,7 @@ const orders = section<ChangeOrder>({
     open: anew('change_orders', (order) => run('_printChangeOrderDoc', order, projects.business, current()?.name)),
     photo: (_order, { dataset }) => openFile(dataset.path!),
     price,
-    use: (order) => setPrice(order, floorOf(order, floorRate)),
+    use: takeFloor,
     approve,
     reject: ({ id }) =>
       hasChanged(
@@ -139,6 +139,19 @@ function priceIn(order: ChangeOrder, control: HTMLElement): number {
 
 function price(order: ChangeOrder, control: HTMLElement): Promise<boolean> {
   return setPrice(order, priceIn(order, control))
+}
+
+/** The rates of the crew may have changed since the page has read them. */
+async function takeFloor(order: ChangeOrder): Promise<boolean> {
+  const shown = floorOf(order, floorRate)
+  const rates = await readRates(projects.business)
+  if (!rates) throw new Error('the rates of your crew could not be read.')
+  const floor = floorOf(order, floorRateOf(rates))
+  if (floor === shown) return setPrice(order, floor)
+  toast(
+    `Your rates have changed meanwhile, so the price was left as it is. The suggested floor is ${invMoney(floor)} now.`,
+  )
+  return true
 }
 
 /** Whoever has its link finds the new price there. */
