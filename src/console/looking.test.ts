@@ -31,6 +31,16 @@ test('a viewer of a bookkeeping firm is offered nothing that would be refused, i
     }
   }
   expect(offered).toEqual([])
+  // Behind "Actions" is something to look at, in each list.
+  for (const view of new Set(views)) {
+    const [actions] = await page.locator(`#${view} [data-do]`, { hasText: 'Actions ▾' }).elementHandles()
+    if (!actions) continue
+    await page.evaluate((name) => window.__showView!(name), view)
+    if (!(await actions.isVisible())) continue
+    await actions.click()
+    await page.locator('.sheet [data-action]').first().waitFor()
+    await page.keyboard.press('Escape')
+  }
   // A form that can't be saved tells how things stand, and one that would begin something isn't there.
   expect(await page.locator('#cset-name').isDisabled()).toBe(true)
   expect(await page.locator('#del-new').isHidden()).toBe(true)

@@ -12,8 +12,8 @@ export interface SheetAction {
   apart?: boolean
 }
 
-/** What only shows or prints the record, by the sign that it wears. */
-const SHOWS = /^(👁️|📄|🖨️|🕓|🕘|👤|📂|🧾 View)/u
+/** What only shows or prints the record, by the sign that it wears. The answers to a question wear none. */
+export const onlyShows = (label: string) => /^(👁️|📄|🖨️|🕓|🕘|👤|📂|🧾 View|\p{L})/u.test(label)
 
 /**
  * Offers what can be done with one record, from the foot of the screen; it closes before the chosen action runs.
@@ -30,7 +30,7 @@ export function openSheet(
   actions: (SheetAction | false | null | undefined)[],
 ): HTMLDialogElement {
   const possible = actions.filter((action): action is SheetAction => Boolean(action))
-  const offered = onlyLooks() ? possible.filter(({ label }) => SHOWS.test(label)) : possible
+  const offered = onlyLooks() ? possible.filter(({ label }) => onlyShows(label)) : possible
   const dialog = showModal(html`<section class="sheet">
     <header><h2${typeof title === 'string' && html` data-no-tr`}>${title}</h2><button type="button" class="btn bare" data-cancel><i data-ic=close></i>Close</button></header>
     ${offered.map(

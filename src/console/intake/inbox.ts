@@ -34,7 +34,7 @@ const requests = view<QuoteRequest[]>({
   respond: {
     status: (id, _all, choice) => changeStatus(id, (choice as HTMLSelectElement).value),
     job: (id, all) => openAsJob(all.find((request) => request.id === id)!),
-    actions(id, all) {
+    change(id, all) {
       const request = all.find((one) => one.id === id)!
       return chooseAction(request.customer_name || 'Quote request', [
         { label: '👥 Add as customer', run: () => addAsCustomer(id) },

@@ -56,7 +56,7 @@ function statusCell({ status, customer_name }: QuoteRequest): Markup {
 function actionsCell({ customer_name }: QuoteRequest): Markup {
   return html`<div class="acts">
     <button type="button" class="mini" data-do="job" title="Creates the job with this customer, the kind of work and the request notes already filled">Open as job</button>
-    ${actionsButton(customer_name || 'this request')}
+    ${actionsButton(customer_name || 'this request', 'change')}
   </div>`
 }
 

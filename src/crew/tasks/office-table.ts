@@ -71,7 +71,7 @@ function actionsCell({ status, title }: Given): Markup {
     status === 'done'
       ? html`<button type="button" class="mini" data-do="review">Review</button>`
       : html`<button type="button" class="mini" data-do="turn">Done</button>`
-  return html`<div class="acts">${next}${actionsButton(title)}</div>`
+  return html`<div class="acts">${next}${actionsButton(title, 'change')}</div>`
 }
 
 /** Who gave it, who did it and who looked at it. */

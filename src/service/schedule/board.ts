@@ -105,14 +105,19 @@ const board: View<Schedule> = view<Schedule>({
     more: (_id, schedule) => showMoreDays(schedule),
     find: (id) => document.querySelector(`#sched-day .stop[data-id="${CSS.escape(id)}"]`)?.scrollIntoView(CENTRED),
     show: (_id, _schedule, { dataset }) => showView(dataset.view!),
-    actions: (id, schedule, button) =>
-      chooseAction(
-        button.closest('.stop')!.querySelector('b')!.textContent,
-        furtherOf(button).map(({ act, ...offered }) => ({ ...offered, run: () => stops[act]!(id, schedule, button) })),
-      ),
+    actions: offerFurther,
+    change: offerFurther,
     ...stops,
   },
 })
+
+/** What a stop offers behind its "Actions". */
+function offerFurther(id: string, schedule: Schedule, button: HTMLElement): Promise<unknown> {
+  return chooseAction(
+    button.closest('.stop')!.querySelector('b')!.textContent,
+    furtherOf(button).map(({ act, ...offered }) => ({ ...offered, run: () => stops[act]!(id, schedule, button) })),
+  )
+}
 
 /** Somebody may have settled it or moved it here meanwhile: then there is something new to see. */
 function settle(

@@ -9,7 +9,7 @@ import { fmtDate } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { hasView } from '../../core/page'
 import { pointOf } from '../../core/point'
-import { actionsButton } from '../../core/sheet'
+import { actionsButton, onlyShows } from '../../core/sheet'
 import { callAddress } from '../../core/web-address'
 import type { Booking } from './bookings'
 import type { Job, PlanVisit, Schedule } from './reading'
@@ -56,7 +56,10 @@ type Further = keyof typeof FURTHER
 
 /** The next step of a stop, and the rest behind "Actions". */
 function steps(name: string | null | undefined, next: Markup, further: (Further | false | null | undefined)[]): Markup {
-  return html`${next} <span data-further="${further.filter(Boolean).join(' ')}">${actionsButton(name || 'this visit')}</span>`
+  const offered = further.filter((act) => typeof act === 'string')
+  // Whoever may only look would find nothing behind the other.
+  const act = offered.some((one) => onlyShows(FURTHER[one])) ? 'actions' : 'change'
+  return html`${next} <span data-further="${offered.join(' ')}">${actionsButton(name || 'this visit', act)}</span>`
 }
 
 /** What the "Actions" of a stop offer: the board may be drawn anew while somebody chooses. */
