@@ -196,11 +196,13 @@ create policy "The office plans jobs" on private.jobs using (employer = any ((se
 create policy "The crew reads the jobs of its employer" on private.jobs for select
   using (employer = (select wf.crew_of()) and (active or id = any ((select wf.crew_jobs())::uuid[])));
 
+-- A visit that extra work has made a project of shows what it costs by the catalogue, too.
 create or replace function told.contract_value(job private.jobs) returns numeric
 language plpgsql stable security definer set search_path = public as $$
 begin
   return (select case when price is not null or extra > 0 then coalesce(price, 0) + extra end
-    from wf.extras_of(job.id) extra, coalesce(job.contract_value, wf.agreed_net(wf.estimate(job.source_estimate_id))) price);
+    from wf.extras_of(job.id) extra, coalesce(job.contract_value, wf.agreed_net(wf.estimate(job.source_estimate_id)),
+      case when job.status is not null then wf.catalogue_price(job) end) price);
 end $$;
 -- What of it is on invoices.
 create or replace function told.drawn_amount(job private.jobs) returns numeric

@@ -52,11 +52,13 @@ $$;
 create or replace function wf.item_of(job private.jobs) returns items language sql stable security definer set search_path = public as $$
   select i from items i where owner = job.employer and lower(trim(name)) = lower(trim(job.name)) order by id limit 1
 $$;
+create or replace function wf.catalogue_price(job private.jobs) returns numeric language sql stable security definer set search_path = public as $$
+  select rate from wf.item_of(job) where job.began_as_visit and wf.is_hour(unit) is not true
+$$;
 create or replace function wf.price_of(job private.jobs) returns numeric language plpgsql stable security definer set search_path = public as $$
 begin
   return coalesce(case when job.began_as_visit then job.contract_value else nullif(job.contract_value, 0) end,
-    wf.agreed_net(wf.estimate(job.source_estimate_id)),
-    (select rate from wf.item_of(job) where job.began_as_visit and wf.is_hour(unit) is not true));
+    wf.agreed_net(wf.estimate(job.source_estimate_id)), wf.catalogue_price(job));
 end $$;
 
 -- What is made from an estimate carries it out: together that asks for its price once, or for that of its visits which somebody typed, if it

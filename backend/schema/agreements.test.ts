@@ -282,6 +282,8 @@ test('the invoice of a visit takes its extra work along, and leaves an estimate 
   await set('private.change_orders', extra, { status: 'approved' })
   await set('private.jobs', unpriced, { progress: 100 })
   // At the price of the catalogue.
+  const { data: shown } = await office.from('jobs').select('contract_value').eq('id', unpriced).single()
+  expect(shown?.contract_value).toBe(1500)
   expect([await billVisit(unpriced), await draw(unpriced)]).toEqual([1575, expect.stringMatching('Nothing new')])
 })
 

@@ -34,7 +34,7 @@ export async function billChangeOrder(
   const amount = money2(Number(order.amount) - Number(order.billed_amount ?? 0))
   const made = await openDialog({
     title: `Create a draft invoice for change order "${order.title || 'extra work'}" — ${money(amount)}?`,
-    note: ['Taxes come on top.', await otherInvoices(order.job_id)].join('\n'),
+    note: ['Taxes come on top.', await otherInvoices(order.job_id)].filter(Boolean).join('\n'),
     okText: 'Continue',
     async save() {
       const { data, error } = await supa.rpc('bill_change_order', {

@@ -175,6 +175,7 @@ test('nobody approves extra work at a price that a colleague has changed meanwhi
   await page.locator('.stages button', { hasText: known.project.name }).click()
   const approve = page.locator('#co-list tr', { hasText: 'Hose bib' }).getByRole('button', { name: 'Approve' })
   await approve.waitFor()
+  await page.evaluate(() => void window.WF.supa!.removeAllChannels())
   await backend.sql(`update private.change_orders set amount = 900 where title = 'Hose bib'`)
   await approve.click()
   await page.getByText('somebody else was faster').waitFor()
