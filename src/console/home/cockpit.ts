@@ -3,7 +3,7 @@ import { thisWeek } from '../../business/pay-period'
 import { readSettingsOf } from '../../business/read-settings'
 import { supa } from '../../core/client'
 import { currencySign, dateFormat, locale, money, today10 } from '../../core/format'
-import { draw, html, type Markup } from '../../core/html'
+import { draw, html, type Markup, theirs } from '../../core/html'
 import { publish } from '../../core/namespace'
 import { hasView } from '../../core/page'
 import { view } from '../../core/view'
@@ -80,7 +80,7 @@ function footer(place: string, label: string): Markup | false {
 function crew(working: Figures['working']): Markup {
   const rows = working.map(
     ({ worker, name, signsIn, job, hours, offSite }) => html`<li>
-      <div><b>${name}</b>${job && ` · ${job}`}
+      <div><b data-no-tr>${name}</b>${job && html` · ${theirs(job)}`}
         ${offSite && html`<span class="pill overdue">off-site clock-in</span>`}
         ${hours > 12 && html`<span class="pill unpaid">${fmtHrs(hours)}h — check clock-out</span>`}</div>
       <span class="num">${fmtHrs(hours)} h</span>
@@ -133,7 +133,7 @@ function jobMargins(jobs: Figures['jobs']): Markup {
       <p class="muted">Tag a job on shifts, expenses and invoices to see per-job profit here.</p></section>`
   }
   const row = ({ name, margin }: (typeof jobs)[0], last = false) =>
-    html`<li class="${last && 'losing'}"><div>${name}</div><b class="num ${margin >= 0 ? 'ok' : 'bad'}">${money(margin)}</b></li>`
+    html`<li class="${last && 'losing'}"><div data-no-tr>${name}</div><b class="num ${margin >= 0 ? 'ok' : 'bad'}">${money(margin)}</b></li>`
   return html`<section class="panel">
     <header><h2>Job margins</h2><span class="muted">invoiced minus labour &amp; materials</span></header>
     <ul class="rows">${jobs.map((job, at) => row(job, at === 4))}</ul>

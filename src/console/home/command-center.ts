@@ -138,7 +138,7 @@ function tile(label: string, figure: string | number, note: string, warn = false
 }
 
 function row({ urgent, further, title, detail, view, estimate, action }: Entry): Markup {
-  return html`<li${further && html` class="further"`}><i class="dot${urgent && ' red'}"></i><div><b>${title}</b><small>${detail.map((part, at) => html`${at > 0 && ' · '}<span>${part}</span>`)}</small></div>
+  return html`<li${further && html` class="further"`}><i class="dot${urgent && ' red'}"></i><div><b>${title}</b><small>${detail.map((part, at) => html`${at > 0 && ' · '}<span${at === 0 && html` data-no-tr`}>${part}</span>`)}</small></div>
     ${hasView(view) && html`<button type="button" class="mini" data-do="follow" data-cc-view="${view}"${estimate && html` data-estimate="${estimate}"`}>${onlyLooks() ? 'Open' : action}</button>`}</li>`
 }
 

@@ -1,4 +1,4 @@
-import { html, type Markup } from '../../core/html'
+import { html, type Markup, theirs } from '../../core/html'
 import { hasView } from '../../core/page'
 import type { Today } from './attention'
 
@@ -13,7 +13,7 @@ export function onTheClock(working?: Today['working']): Markup {
 
 function people({ count, first }: NonNullable<Today['working']>): Markup {
   const more = count - first.length
-  return html`${first.map(({ name, job }) => html`<li><b>${name}</b>${job && ` · ${job}`}</li>`)}${more > 0 && html`<li>and ${more} more</li>`}`
+  return html`${first.map(({ name, job }) => html`<li><b data-no-tr>${name}</b>${job && html` · ${theirs(job)}`}</li>`)}${more > 0 && html`<li>and ${more} more</li>`}`
 }
 
 function noneShown(working?: Today['working']): string {

@@ -20,7 +20,7 @@ export function jobCards(jobs: Job[], total: number, bands: Band[]): Markup {
 function card(job: Job, bands: Band[]): Markup {
   const issues = issuesOf(job)
   const { matched_count: shown, opened_by: opened, interest_count: replied, photos } = job
-  return html`<p>${!job.i_opened && html`<span class="badge red" title="You have not opened this one yet">new</span> `}<b>${job.title}</b> ${statusPill(job)} ${repeatBadge(job)}</p>
+  return html`<p>${!job.i_opened && html`<span class="badge red" title="You have not opened this one yet">new</span> `}<b data-no-tr>${job.title}</b> ${statusPill(job)} ${repeatBadge(job)}</p>
     <p class="muted">${dotted([job.trade_label, job.service_label, job.fixture, bandOf(job, bands), placeOf(job), dayOf(job.created_at)])}</p>
     ${issues && html`<p><b>What is wrong:</b> ${issues}</p>`}
     <small>${dotted([

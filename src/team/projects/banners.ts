@@ -1,4 +1,4 @@
-import { draw, html } from '../../core/html'
+import { draw, html, theirs } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $ } from '../../core/page'
 import { manager } from '../manager'
@@ -18,7 +18,9 @@ function atRisk({ jobs, health }: Projects) {
   const risky = jobs.filter((job) => isUnderWay(job) && health.get(job.id)!.score === 2)
   const listed = risky
     .slice(0, MOST_RISKS)
-    .map(({ id, name }, at) => html`${at > 0 && ' · '}${name} <b>(${pictured(health.get(id)!.reasons[0]!)})</b>`)
+    .map(
+      ({ id, name }, at) => html`${at > 0 && ' · '}${theirs(name)} <b>(${pictured(health.get(id)!.reasons[0]!)})</b>`,
+    )
   return (
     risky.length > 0 &&
     html`<p class="pill overdue line" id="${manager.ids.jobsList}-atrisk"><span class="pic">🔴 </span>At-risk portfolio (${risky.length}): ${listed}</p>`
