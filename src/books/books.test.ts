@@ -75,6 +75,7 @@ test('a monthly invoice is written once a period, though two consoles open at on
   await backend.sql(`update recurring_invoices set amount = 200 where subject = 'Pump watch'`)
   for (const console of consoles) {
     await choose(row(console, 'Pump watch'), 'Run & send')
+    await console.getByText(/· \$220\.00$/).waitFor()
   }
   for (const [at, told] of ['and emailed to fern@example.com', 'This period has been billed by now'].entries()) {
     await press(consoles[at]!, 'Continue')

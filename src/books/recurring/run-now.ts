@@ -1,5 +1,6 @@
 import { customers } from '../../business/customers/customers'
 import { notifyEmail } from '../../business/messages'
+import { readSettingsOf } from '../../business/read-settings'
 import { documentLink } from '../../business/share/link'
 import { ownToken } from '../../business/share/share'
 import { supa } from '../../core/client'
@@ -9,14 +10,19 @@ import { fmtDate, money, today10 } from '../../core/format'
 import { html } from '../../core/html'
 import { toast } from '../../core/toast'
 import { moveOn, withCustomer, writeInvoice } from './billing'
-import type { Template } from './template'
+import { chargedToday } from './charging'
+import { chargeOf, type Template } from './template'
 
 type Invoice = NonNullable<Awaited<ReturnType<typeof writeInvoice>>>
 
 /** Bills the next period of a template today and mails the invoice. Answers true once there is something new to see. */
 export async function runAndSend(listed: Template): Promise<boolean> {
   const title = `Create the invoice for “${listed.subject || 'recurring'}” now and email it to the customer? This bills them immediately and advances the next run date.`
-  if (!(await openDialog({ title, okText: 'Continue' }))) return false
+  // The list may show what was charged this morning.
+  await readSettingsOf(listed.owner, { anew: true })
+  const [charged] = await chargedToday([listed])
+  const note = [listed.customer_name, money(chargeOf(charged!).total)].filter(Boolean).join(' · ')
+  if (!(await openDialog({ title, note, okText: 'Continue' }))) return false
   const today = today10()
   const period = listed.next_run ?? today
   try {
