@@ -7,8 +7,9 @@ import { openFolder } from './disk'
 import { Refusal } from './http'
 import { holdFolder } from './lock'
 import { hasLittle, isFull, keepReserve, mayWriteLittle, useReserve } from './room'
+import { type Engine, shareOut } from './shares'
 import { StartFailure } from './start-failure'
-import { LONGEST_STATEMENT, limitTime, Misfit, type TimeLimit } from './time-limit'
+import { limitTime, Misfit, type TimeLimit } from './time-limit'
 
 export type Row = Record<string, any>
 
@@ -46,17 +47,15 @@ export interface Database extends Connection {
   close(): Promise<void>
 }
 
-/** No request of a caller may hold up the others. */
 const BECOME = `select set_config('role', $1, true), set_config('request.jwt.claims', $2, true), set_config('request.headers', $3, true),
-  set_config('statement_timeout', case $1 when 'service_role' then '0' else '${LONGEST_STATEMENT}s' end, true)`
+  set_config('statement_timeout', $4, true)`
 
-function identityOf(caller: Caller): string[] {
-  const claims = { ...caller.claims, role: caller.role }
-  return [caller.role, JSON.stringify(claims), JSON.stringify(caller.headers ?? {})]
+function identityOf({ role, claims, headers }: Caller, seconds: number): string[] {
+  return [role, JSON.stringify({ ...claims, role }), JSON.stringify(headers ?? {}), `${seconds * 1000}ms`]
 }
 
 export async function openDatabase(options: { folder?: string; url?: string | null }): Promise<Database> {
-  return options.url ? openServer(options.url) : openEmbedded(options.folder)
+  return shareOut(await (options.url ? openServer(options.url) : openEmbedded(options.folder)))
 }
 
 const READ_ONLY = '25006'
@@ -72,7 +71,7 @@ const TIDY_EVERY = 5 * 60_000
 const A_DAY = (24 * 60 * 60_000) / TIDY_EVERY
 
 /** Postgres inside this process: one connection, so transactions wait for each other. */
-async function openEmbedded(folder: string | undefined): Promise<Database> {
+async function openEmbedded(folder: string | undefined): Promise<Engine> {
   if (folder) await mkdir(dirname(folder), { recursive: true })
   const letGo = folder ? await holdFolder(folder) : async () => {}
   if (folder && isFull(dirname(folder))) useReserve(folder)
@@ -132,14 +131,10 @@ async function openEmbedded(folder: string | undefined): Promise<Database> {
     execute: (sql) => withRoom(() => direct.execute(sql)),
     transaction,
     alone: (work) => work(),
-    as: (caller, work) =>
+    as: (caller, seconds, work) =>
       transaction(async (inner) => {
-        await inner.query(BECOME, identityOf(caller))
-        if (!limit || caller.role === 'service_role') return work(inner)
-        return work({
-          query: (sql, values) => limit.within(() => inner.query(sql, values)),
-          execute: (sql) => limit.within(() => inner.execute(sql)),
-        })
+        await inner.query(BECOME, identityOf(caller, seconds))
+        return limit && seconds ? limit.within(seconds, () => work(inner)) : work(inner)
       }),
     listen: (channel, hear) => lite.listen(channel, hear),
     async close() {
@@ -198,7 +193,7 @@ createdb --encoding UTF8 --locale C.UTF-8 --template template0 NAME`)
 /** Milliseconds that a connection waits for more work. A new one has to plan every question anew. */
 const RESTING = 60 * 60_000
 
-async function openServer(url: string): Promise<Database> {
+async function openServer(url: string): Promise<Engine> {
   // Statements that needn't wait for each other's answers travel together.
   const pool = new pg.Pool({ connectionString: url, max: 20, pipeline: true, idleTimeoutMillis: RESTING })
   pool.on('connect', (client) => {
@@ -217,7 +212,7 @@ async function openServer(url: string): Promise<Database> {
     },
     execute: async (sql) => void (await executor.query(sql)),
   })
-  const transaction = async <T>(work: (connection: Connection) => Promise<T>, caller?: Caller): Promise<T> => {
+  const transaction = async <T>(work: (connection: Connection) => Promise<T>, identity?: string[]): Promise<T> => {
     const client = await pool.connect()
     let broken: Error | undefined
     try {
@@ -225,7 +220,7 @@ async function openServer(url: string): Promise<Database> {
       // so that none of its statements can follow the rollback.
       const steps = await Promise.allSettled([
         client.query('begin'),
-        caller && client.query(BECOME, identityOf(caller)),
+        identity && client.query(BECOME, identity),
         work(connection(client as any)),
       ])
       for (const step of steps) if (step.status === 'rejected') throw step.reason
@@ -244,7 +239,7 @@ async function openServer(url: string): Promise<Database> {
     kind: 'server',
     ...connection(pool as any),
     transaction: (work) => transaction(work),
-    as: (caller, work) => transaction(work, caller),
+    as: (caller, seconds, work) => transaction(work, identityOf(caller, seconds)),
     async alone(work) {
       const client = await pool.connect()
       try {

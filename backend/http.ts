@@ -23,16 +23,17 @@ export function json(body: unknown, status = 200, headers: Record<string, string
   return new Response(JSON.stringify(body), { status, headers: { 'content-type': 'application/json', ...headers } })
 }
 
-/** Bytes of unfinished requests that one place may have in our memory, and of answers one person: some large files at once. */
+/** Bytes that one place may have in our memory of requests until they are answered, and one person of answers: some large files. */
 const MOST_HELD = 200 * 1024 * 1024
 const held = new Map<string, number>()
-/** Where a body comes from. */
-const places = new WeakMap<ReadableStream, string>()
+/** Where a request's body comes from, and how much of it is here. */
+const bodies = new WeakMap<ReadableStream, { place: string; size: number }>()
 
-function hold(place: string, bytes: number): void {
+function hold(place: string, bytes: number): number {
   const now = (held.get(place) ?? 0) + bytes
   if (now > 0) held.set(place, now)
   else held.delete(place)
+  return now
 }
 
 /** The whole body, refused as soon as it grows past the limit. */
@@ -46,26 +47,30 @@ export async function readBody(
 ): Promise<Buffer> {
   const refuse = () => new Refusal(413, refusal)
   if (Number(request.headers.get('content-length') ?? 0) > limit) throw refuse()
-  const place = (request.body && places.get(request.body)) ?? ''
+  const body = request.body && bodies.get(request.body)
   const chunks: Uint8Array[] = []
   let size = 0
-  try {
-    for await (const chunk of request.body ?? []) {
-      size += chunk.length
-      hold(place, chunk.length)
-      if (size > limit) throw refuse()
-      if (held.get(place)! > MOST_HELD) {
+  for await (const chunk of request.body ?? []) {
+    size += chunk.length
+    if (size > limit) throw refuse()
+    if (body) {
+      body.size += chunk.length
+      if (hold(body.place, chunk.length) > MOST_HELD) {
         throw new Refusal(429, {
           code: '429',
           message: 'A lot is being sent from here at once. Try again in a minute.',
         })
       }
-      chunks.push(chunk)
     }
-  } finally {
-    hold(place, -size)
+    chunks.push(chunk)
   }
   return Buffer.concat(chunks)
+}
+
+/** Once a request is answered nobody needs its body any more. */
+export function letGo({ body }: Request): void {
+  const read = body && bodies.get(body)
+  if (read) hold(read.place, -read.size)
 }
 
 export async function readJson(request: Request, limit = 1024 * 1024): Promise<any> {
@@ -123,7 +128,7 @@ export function toRequest(message: IncomingMessage, origin: string, place = ''):
     body,
     duplex: 'half',
   } as RequestInit)
-  if (request.body) places.set(request.body, place)
+  if (request.body) bodies.set(request.body, { place, size: 0 })
   return request
 }
 

@@ -11,7 +11,7 @@ export interface Limit {
 }
 
 /** How many times more comes from a place that everybody may come from. */
-const CROWD = 20
+export const CROWD = 20
 
 /** How many of something a place may have of which one visitor needs so many. */
 export function mostFor({ isCrowd }: Place, most: number): number {

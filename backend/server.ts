@@ -10,7 +10,7 @@ import { hearEnds, isOver } from './auth/sessions'
 import type { Context, Place, Sender, Service } from './context'
 import { type Database, openDatabase } from './database'
 import { functions } from './functions/service'
-import { json, Refusal, send, takeRest, toRequest } from './http'
+import { json, letGo, Refusal, send, takeRest, toRequest } from './http'
 import { configScript, contentPolicy, pageServer } from './pages'
 import { nameOwnBusiness } from './platform-owner'
 import { addresses } from './providers/addresses'
@@ -28,6 +28,7 @@ import { applySchema } from './schema'
 import { keptSecret } from './secret'
 import { originFor, placeOf } from './sender'
 import type { Settings } from './settings'
+import { inShare, shareOf } from './shares'
 import { hasKey, keepKey } from './stand-ins'
 import { StartFailure } from './start-failure'
 import { storage } from './storage/service'
@@ -118,7 +119,11 @@ export async function startServer(
       const request = toRequest(message, url, place.address)
       // The database counts by it what newcomers use.
       request.headers.set('x-wf-place', place.isCrowd ? '' : place.address)
-      await send(await answer(request, place).catch(refused), to)
+      try {
+        await send(await answer(request, place).catch(refused), to)
+      } finally {
+        letGo(request)
+      }
     } catch (error) {
       // The client went away, or sent what isn't a request.
       if (!to.headersSent) to.writeHead(error instanceof TypeError || error instanceof URIError ? 400 : 500)
@@ -218,7 +223,10 @@ function answerer(settings: Settings, context: Context | null, pages: string) {
       const caller = readCaller(request, context.secret)
       // Sign-in tells for itself what has become of a session.
       if (prefix !== '/auth/v1' && (await isOver(context, caller))) throw refusedToken()
-      return SERVICES[prefix]!(request, { path: url.pathname.slice(prefix.length), url, caller, sender, context: own })
+      const path = url.pathname.slice(prefix.length)
+      return inShare(shareOf(request, url, caller, place), () =>
+        SERVICES[prefix]!(request, { path, url, caller, sender, context: own }),
+      )
     }
     const response = await (isEssential(request, url) ? asEssential(serve) : serve()).catch(refused)
     for (const [name, value] of headers) response.headers.set(name, value)

@@ -7,17 +7,14 @@ import { Worker } from 'node:worker_threads'
 // and again, at two places of its memory which say that it should stop. So that memory is shared with a second thread, which
 // watches how long a statement takes, and says so there.
 
-/** Seconds that a statement of a caller may take; on a Postgres server it is the same. */
-export const LONGEST_STATEMENT = 10
-
 export interface TimeLimit {
   /** What the engine starts with. */
   memory: WebAssembly.Memory
   module: WebAssembly.Module
   /** Starts the engine and watches its statements from then on. */
   start(imports: WebAssembly.Imports): Promise<WebAssembly.Instance>
-  /** Does a piece of the database's work, which it breaks off when it takes too long. */
-  within<T>(work: () => Promise<T>): Promise<T>
+  /** Does a piece of the database's work, which it breaks off when it takes longer; one piece at a time. */
+  within<T>(seconds: number, work: () => Promise<T>): Promise<T>
   end(): Promise<void>
 }
 
@@ -27,30 +24,28 @@ export class Misfit extends Error {}
 /** By these names the engine tells where it looks. */
 const PLACES = ['QueryCancelPending', 'InterruptPending']
 
-/** Runs in the second thread. An odd number is a statement at work, and the next even one its end. */
+/** Runs in the second thread. An odd number is work that has begun, and the next even one its end. After it stand its milliseconds. */
 const WATCHER = `
-const { memory, places, turn, seconds } = require('node:worker_threads').workerData
+const { memory, places, turn } = require('node:worker_threads').workerData
 let seen = 0
 let since = 0
 setInterval(() => {
   const now = Atomics.load(turn, 0)
-  since = now === seen ? since + 0.25 : 0
+  since = now === seen ? since + 100 : 0
   seen = now
   // While it is marked, the turn can't end: the next statement has nothing to fear.
-  if (now % 2 === 0 || since < seconds || Atomics.compareExchange(turn, 0, now, -1) !== now) return
+  if (now % 2 === 0 || since < Atomics.load(turn, 1) || Atomics.compareExchange(turn, 0, now, -1) !== now) return
   const heap = new Uint8Array(memory.buffer)
   for (const place of places) heap[place] = 1
   since = 0
   Atomics.store(turn, 0, now)
-}, 250)`
+}, 100)`
 
-export async function limitTime(seconds = LONGEST_STATEMENT): Promise<TimeLimit> {
+export async function limitTime(): Promise<TimeLimit> {
   const memory = new WebAssembly.Memory({ initial: 2048, maximum: 32768, shared: true })
-  const turn = new Int32Array(new SharedArrayBuffer(4))
+  const turn = new Int32Array(new SharedArrayBuffer(8))
   let places: number[] = []
   let watcher: Worker | undefined
-  // Statements of one transaction may be asked together.
-  let asked = 0
   const endTurn = () => {
     let now: number
     // It is held for a moment while the other thread marks it.
@@ -67,16 +62,17 @@ export async function limitTime(seconds = LONGEST_STATEMENT): Promise<TimeLimit>
       const engine = await WebAssembly.instantiate(module, imports).catch(misfit)
       places = PLACES.map((name) => (engine.exports[name] as WebAssembly.Global | undefined)?.value)
       if (!places.every(Number.isInteger)) misfit(new Error(`it has no ${PLACES.join(' and ')}`))
-      watcher = new Worker(WATCHER, { eval: true, workerData: { memory, places, turn, seconds } })
+      watcher = new Worker(WATCHER, { eval: true, workerData: { memory, places, turn } })
       watcher.unref()
       return engine
     },
-    async within(work) {
-      if (asked++ === 0) Atomics.add(turn, 0, 1)
+    async within(seconds, work) {
+      Atomics.store(turn, 1, seconds * 1000)
+      Atomics.add(turn, 0, 1)
       try {
         return await work()
       } finally {
-        if (--asked === 0) endTurn()
+        endTurn()
       }
     },
     // The thread holds on to the memory.

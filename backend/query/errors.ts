@@ -40,7 +40,10 @@ const LOST =
 export function isUnreachable(error: unknown): boolean {
   const { code = '', message = '' } = (error ?? {}) as { code?: string; message?: string }
   return (
-    LOST.test(code) || /^(Connection terminated|Client has encountered|timeout exceeded|PGlite is closed)/.test(message)
+    LOST.test(code) ||
+    /^(Connection terminated|Cannot use a pool after|Client has encountered|timeout exceeded|PGlite is closed)/.test(
+      message,
+    )
   )
 }
 
