@@ -15,7 +15,7 @@ create or replace function wf.crew_profile(employer uuid, today date) returns js
   select to_jsonb(p) from (
     select full_name, role, p.employer, active, trade, level, pay_rate, is_lead, supervisor, is_apprentice, is_journeyman, is_master,
       cert_no, cert_expiry, pay_type, salary_amount, salary_basis, pay_cadence, earlier_pay, hire_date,
-      wf.my_other_pay() as other_pay
+      wf.my_other_pay() as other_pay, my_agency_role() as firm_role
     from profiles p where id = auth.uid()) p
 $$;
 

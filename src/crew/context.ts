@@ -9,7 +9,10 @@ import type { Database } from '../core/tables'
 import { type Shift, WAREHOUSE } from './shift'
 
 type Tables = Database['public']['Tables']
-export type Profile = Partial<Tables['profiles']['Row']>
+export type Profile = Partial<Tables['profiles']['Row']> & {
+  /** Their place in a firm that keeps books. */
+  firm_role?: string | null
+}
 /**
  * `led`: whether the person is its crew lead, as the backend decides. `settled`: nobody waits any more for what was planned for an
  * earlier day, though nobody marked it as done. `waits`: something of it is still on this phone. `days`: those on which the person

@@ -14,6 +14,8 @@ export function greet(): void {
   const { user, profile } = crew
   $('who-name')!.textContent = profile.full_name || user.email || ''
   $('worker-name')!.textContent = firstName({ crew: profile.full_name }) || 'there'
+  // Some also keep books for a firm.
+  $('agent-console')!.hidden = !profile.firm_role
   const badge = badgeParts()
   const line = $('worker-badge')!
   line.hidden = !badge.length && isKnown(crew)

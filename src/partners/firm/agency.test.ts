@@ -164,6 +164,9 @@ test('a crew member who keeps the books of another business changes there what i
       .select()
     expect([table, changed.error, changed.data]).toMatchObject([table, null, [change]])
   }
+  const page = await openPage(backend, 'worker.html', { as: 'crew' })
+  await page.getByRole('link', { name: 'Agent console' }).click()
+  await page.locator(`#agc-list [data-id="${electric}"]`).waitFor()
   await backend.sql('delete from agency_staff where user_id = $1', [idOf('crew')])
 })
 

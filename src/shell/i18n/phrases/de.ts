@@ -2363,6 +2363,7 @@ export const phrases: Phrases = {
 
   // Notifications
   active: 'aktiv',
+  'Agent console': 'Agenten-Konsole',
   'New task': 'Neue Aufgabe',
   'You were paid': 'Sie wurden bezahlt',
   'Confirm that the money arrived': 'Bestätigen Sie, dass das Geld da ist',

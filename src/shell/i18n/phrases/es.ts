@@ -2337,6 +2337,7 @@ export const phrases: Phrases = {
 
   // Notifications
   active: 'activa',
+  'Agent console': 'Consola de agente',
   'New task': 'Tarea nueva',
   'You were paid': 'Te pagaron',
   'Confirm that the money arrived': 'Confirma que llegó el dinero',

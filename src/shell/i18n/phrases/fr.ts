@@ -2351,6 +2351,7 @@ export const phrases: Phrases = {
 
   // Notifications
   active: 'actif',
+  'Agent console': 'Console d’agent',
   'New task': 'Nouvelle tâche',
   'You were paid': 'Vous avez été payé',
   'Confirm that the money arrived': 'Confirmez que l’argent est arrivé',

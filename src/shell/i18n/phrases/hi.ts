@@ -2265,6 +2265,7 @@ export const phrases: Phrases = {
 
   // Notifications
   active: 'चालू',
+  'Agent console': 'एजेंट कंसोल',
   'New task': 'नया कार्य',
   'You were paid': 'आपको भुगतान हुआ',
   'Confirm that the money arrived': 'पुष्टि करें कि पैसे मिले',

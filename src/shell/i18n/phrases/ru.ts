@@ -2308,6 +2308,7 @@ export const phrases: Phrases = {
 
   // Notifications
   active: 'активен',
+  'Agent console': 'Консоль агента',
   'New task': 'Новая задача',
   'You were paid': 'Вам заплатили',
   'Confirm that the money arrived': 'Подтвердите, что деньги пришли',

@@ -2220,6 +2220,7 @@ export const phrases: Phrases = {
 
   // Notifications
   active: '启用',
+  'Agent console': '代理控制台',
   'New task': '新任务',
   'You were paid': '您已收到付款',
   'Confirm that the money arrived': '请确认已到账',

@@ -1499,7 +1499,6 @@ export const phrases: Phrases = {
   'Verify business': 'Büro bestätigen',
   'Verify your business': 'Ihr Büro bestätigen',
   'My own books': 'Eigene Bücher',
-  'Agent console': 'Agenten-Konsole',
   'Total outstanding': 'Insgesamt offen',
   'Overdue to your clients': 'Bei Ihren Mandanten überfällig',
   'Open material orders': 'Offene Materialbestellungen',

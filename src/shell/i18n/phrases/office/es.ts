@@ -1498,7 +1498,6 @@ export const phrases: Phrases = {
   'Verify business': 'Verificar la empresa',
   'Verify your business': 'Verifica tu empresa',
   'My own books': 'Mis propios libros',
-  'Agent console': 'Consola de agente',
   'Total outstanding': 'Total pendiente',
   'Overdue to your clients': 'Vencido a favor de tus clientes',
   'Open material orders': 'Pedidos de material abiertos',

@@ -1497,7 +1497,6 @@ export const phrases: Phrases = {
   'Verify business': 'Vérifier l’entreprise',
   'Verify your business': 'Vérifiez votre entreprise',
   'My own books': 'Ma propre comptabilité',
-  'Agent console': 'Console d’agent',
   'Total outstanding': 'Total à recevoir',
   'Overdue to your clients': 'En retard chez vos clients',
   'Open material orders': 'Commandes de matériaux ouvertes',

@@ -1491,7 +1491,6 @@ export const phrases: Phrases = {
   'Verify business': 'व्यवसाय सत्यापित करें',
   'Verify your business': 'अपना व्यवसाय सत्यापित करें',
   'My own books': 'मेरी अपनी बही',
-  'Agent console': 'एजेंट कंसोल',
   'Total outstanding': 'कुल बकाया',
   'Overdue to your clients': 'आपके ग्राहकों का विलंबित',
   'Open material orders': 'खुले सामग्री ऑर्डर',

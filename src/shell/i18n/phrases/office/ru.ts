@@ -1497,7 +1497,6 @@ export const phrases: Phrases = {
   'Verify business': 'Подтвердить фирму',
   'Verify your business': 'Подтвердите вашу фирму',
   'My own books': 'Мой собственный учёт',
-  'Agent console': 'Консоль агента',
   'Total outstanding': 'Всего к оплате',
   'Overdue to your clients': 'Просрочено вашим клиентам',
   'Open material orders': 'Открытые заказы материалов',

@@ -1483,7 +1483,6 @@ export const phrases: Phrases = {
   'Verify business': '验证企业',
   'Verify your business': '验证您的企业',
   'My own books': '我自己的账簿',
-  'Agent console': '代理控制台',
   'Total outstanding': '未结总额',
   'Overdue to your clients': '客户的逾期款',
   'Open material orders': '未结材料订单',
