@@ -23,6 +23,12 @@ test('an address that is written out gets a button, one that words lead to does 
   expect(button('<table><tr><td><a href="https://maps.test/?at=1">Map</a></td></tr></table>')).toBe(false)
 })
 
+test('a text can’t hide what stands around it', () => {
+  const text =
+    '<p>Hi</p><STYLE>tfoot { display: none }</STYLE><link rel="stylesheet" href="https://evil.test/x.css"><style>tfoot'
+  expect(letterFrom(text, head).text.join('')).not.toMatch(/<(style|link)/i)
+})
+
 test('a link whose words are full of dots holds nobody up', () => {
   const started = performance.now()
   letterFrom(`<a href="https://firm.test">${'.'.repeat(200_000)} x</a>`, head)

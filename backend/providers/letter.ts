@@ -117,12 +117,15 @@ function bodyOf(markup: string): string {
   return start && end > start.index ? markup.slice(start.index + start[0].length, end) : markup
 }
 
+/** Rules of a text would hold for all of the letter, and hide from whom it is. */
+const RULED = /<(?=\/?(?:style|link)\b)/gi
+
 /**
  * A text that a page wrote, as a letter: the link that has a paragraph to itself becomes the button, where it stands.
  * Without one, a text that writes out a single address gets its button at the end, before the small print.
  */
 export function letterFrom(markup: string, head: Letterhead): Letter {
-  const text = bodyOf(markup)
+  const text = bodyOf(markup).replace(RULED, '&lt;')
   const line = [...text.matchAll(LINE)].find(([, attributes]) => /^https?:/i.test(addressIn(attributes!)))
   const writtenOut = [...text.matchAll(LINK)].filter(([, , words]) => ADDRESS.test(asText(words!)))
   const inText = writtenOut.map(([, attributes]) => addressIn(attributes!)).filter(webAddress)
