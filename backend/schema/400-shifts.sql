@@ -138,31 +138,35 @@ create or replace function wf.is_ended(shift time_entries) returns boolean langu
 $$;
 
 -- Two devices of a person may each know breaks that the other has never heard of, and both send whole shifts. A break is known by
--- its start. Whoever presses "End break" works again, so the first end after a start holds, whichever break the device meant. Whoever clocks
--- out ends the one that runs, too. The limit, the office and an archiving leave it running, so that it takes no time off.
+-- its start. Whoever presses "End break" works again, so the first end after a start holds, whichever break the device meant. Of one
+-- that was begun on both the later beginning takes no time, until an earlier end arrives. Whoever clocks out ends the one that runs, too. The
+-- limit, the office and an archiving leave it running, so that it takes no time off.
 create or replace function wf.join_breaks(before time_entries, after time_entries) returns time_entries language plpgsql as $$
 declare
-  punched constant jsonb := coalesce(before.breaks, '[]') || coalesce(after.breaks, '[]');
+  punched jsonb := coalesce(before.breaks, '[]') || coalesce(after.breaks, '[]');
   ended constant timestamptz := case when wf.is_ended(before) then least(before.clock_out, after.clock_out) when wf.is_ended(after) then after.clock_out end;
   running timestamptz;
   over timestamptz;
 begin
-  select coalesce(jsonb_agg(known || case when (known ->> 'end_time')::timestamptz > began
-    then jsonb_build_object('end_time', wf.end_among(punched, began)) else '{}' end order by place), '[]') into after.breaks
-  from (
-    select (array_agg(b order by (b ->> 'end_time')::timestamptz, place))[1] as known, min((b ->> 'start_time')::timestamptz) as began, min(place) as place
-    from jsonb_array_elements(punched) with ordinality punch (b, place)
-    group by date_trunc('second', (b ->> 'start_time')::timestamptz)) each_once;
-  perform wf.require_short(after.breaks, 50, 'A shift can have at most %s breaks.');
-  select began into running from unnest(array[before.active_break_start, after.active_break_start]) with ordinality known (began, place)
-  where began is not null and not exists (select from jsonb_array_elements(after.breaks) b
+  select began into running from unnest(array[before.active_break_start, after.active_break_start]) began
+  where began is not null and not exists (select from jsonb_array_elements(punched) b
     where date_trunc('second', (b ->> 'start_time')::timestamptz) = date_trunc('second', began))
-  order by place limit 1;
+  order by began limit 1;
   over := least(ended, (wf.end_among(punched, running) #>> '{}')::timestamptz);
   if running < over then
-    after.breaks := after.breaks || jsonb_build_object('id', gen_random_uuid(), 'start_time', running, 'end_time', least(over, now()));
+    punched := punched || jsonb_build_object('id', gen_random_uuid(), 'start_time', running, 'end_time', least(over, now()));
   end if;
   after.active_break_start := case when over is null then running end;
+  select coalesce(jsonb_agg(known || case when until is null then '{}' when nth = 1 then jsonb_build_object('end_time', until)
+    else jsonb_build_object('end_time', known -> 'start_time') end order by place), '[]') into after.breaks
+  from (
+    select *, row_number() over (partition by until order by began) as nth
+    from (
+      select (array_agg(b order by (b ->> 'end_time')::timestamptz, place))[1] as known, min((b ->> 'start_time')::timestamptz) as began, min(place) as place
+      from jsonb_array_elements(punched) with ordinality punch (b, place)
+      group by date_trunc('second', (b ->> 'start_time')::timestamptz)) each_once
+    cross join lateral (select case when (known ->> 'end_time')::timestamptz >= began then wf.end_among(punched, began) end as until) ends) joined;
+  perform wf.require_short(after.breaks, 50, 'A shift can have at most %s breaks.');
   return after;
 end $$;
 create or replace function wf.end_among(breaks jsonb, began timestamptz) returns jsonb language sql stable as $$

@@ -121,6 +121,8 @@ async function faultOf(seed: number): Promise<string | undefined> {
   const forgets = roll() < 0.2
   if (forgets) steps.splice(4 + some(2), 1)
   if (roll() < 0.6) steps.push([60 + some(420) + 0.25, 'switch job'])
+  // Whoever sees that the other device doesn't show their break begins it there, too.
+  if (roll() < 0.2) steps.push([(some(2) ? breakfast : lunch) + 0.05, 'begin break'])
   // Signals come and go.
   for (let change = some(8); change > 0; change--) steps.push([some(530) + 0.5, devices[some(2)]!])
   const told: string[] = []
