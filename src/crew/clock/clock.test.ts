@@ -277,6 +277,7 @@ test('whoever clocks out on a phone that missed a job switch is told that the ne
   await phone.getByLabel('New job / project').selectOption(altadore.id)
   await phone.getByRole('button', { name: 'Switch', exact: true }).click()
   await status(phone, 'Altadore infill')
+  await expect.poll(shifts).toHaveLength(2)
   await backend.sql(
     `update time_entries set clock_in = clock_in - interval '1 hour', clock_out = clock_out - interval '1 hour'`,
   )

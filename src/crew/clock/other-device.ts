@@ -12,9 +12,11 @@ let told: string | undefined
  * clocked out of the shift before would go home while the next one runs.
  */
 export async function followPunch({ queued }: Saved): Promise<void> {
+  // The signal may be back before the clock has been read.
+  const sent = queued && new Promise((done) => window.addEventListener('wrenfold:synced', done, { once: true }))
   await crew.refresh()
-  if (queued) {
-    await new Promise((sent) => window.addEventListener('wrenfold:synced', sent, { once: true }))
+  if (sent) {
+    await sent
     await crew.refresh()
   }
   const { openEntry, user } = crew

@@ -59,15 +59,22 @@ export async function refresh(): Promise<void> {
   if (await askBackend()) void showOthers()
 }
 
-/** Answers false when a later call has taken over. */
-export async function askBackend(): Promise<boolean> {
+let latest: Promise<boolean>
+
+/** Answers false when a later call has taken over, once that has drawn what is so by now. */
+export function askBackend(): Promise<boolean> {
+  latest = ask()
+  return latest
+}
+
+async function ask(): Promise<boolean> {
   const round = ++rounds
   const earlier = keptHours(crew.user.id)?.shifts ?? []
   // The phone is asked first: what is sent meanwhile is then in one of both.
   const reads = [ownPunches(), readHours(crew.user.id), readWarehouse(crew.user.id), checkPhoneClock()] as const
   const [punches, hours, warehouse] = await Promise.all(reads)
   const lost = hours.from === 'backend' ? await lostShifts(earlier, hours.shifts) : []
-  if (round !== rounds) return false
+  if (round !== rounds) return latest.then(() => false)
   hours.shifts = [...hours.shifts, ...lost]
   for (const shift of lost) void savePunch(shift).then(updateSyncHud)
   crew.warehouse = warehouse
