@@ -150,6 +150,8 @@ test('whoever works alone and doesn’t check in raises the alarm, and a list th
 
   await office.reload()
   await alone.getByRole('button', { name: 'End timer' }).waitFor()
+  // Neither hears of what the other does.
+  for (const page of [office, phone]) await page.evaluate(() => void window.WF.supa!.removeAllChannels())
   const deadline = () => backend.sql(`select due_at from safety_checkins where status = 'active'`)
   const shown = await deadline()
   await phone.clock.setFixedTime(Date.now())
