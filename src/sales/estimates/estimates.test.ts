@@ -94,24 +94,26 @@ test('a lost answer and a second press leave one new estimate', async () => {
   ])
 })
 
-test('an estimate that was begun this morning offers today’s taxes', async () => {
+test('an estimate that was begun this morning offers today’s prices and taxes, and the price that somebody typed', async () => {
   const page = await openEstimates()
   // Its line is down, so it hears nothing of what the owner changes.
   await page.evaluate(() => void window.WF.supa!.removeAllChannels())
   await page.click('text=+ New estimate')
   await page.fill('#eb-customer', 'Ida Fern')
   await page.fill('.eb-opt .ib-d', 'Labour, journeyman')
-  await page.fill('.eb-opt .ib-r', '100')
   await page.focus('#eb-subject')
-  expect(await page.innerText('.eb-total')).toBe('$105.00')
+  await page.click('.eb-add-line')
+  await page.locator('.eb-opt .ib-d').last().fill('Labour, journeyman')
+  await page.locator('.eb-opt .ib-r').last().fill('100')
+  await backend.sql(`update items set rate = 200 where owner = $1 and name = 'Labour, journeyman'`, [firm])
   await backend.sql('update client_settings set gst_rate = 7 where client_id = $1', [firm])
   const made = () => backend.sql(`select amount::float from estimates where customer_name = 'Ida Fern'`)
   await page.click('#eb-save')
-  await page.getByText('this estimate comes to $107.00 now. Press Save again.').waitFor()
+  await page.getByText('this estimate comes to $321.00 now. Press Save again.').waitFor()
   expect(await made()).toEqual([])
   await page.click('#eb-save')
   await page.getByText('Estimate saved ✓').waitFor()
-  expect(await made()).toEqual([{ amount: 107 }])
+  expect(await made()).toEqual([{ amount: 321 }])
   await backend.sql('update client_settings set gst_rate = null where client_id = $1', [firm])
 })
 

@@ -145,7 +145,8 @@ test('a receipt from the field counts once the office agrees', async () => {
   await reject('Lunch for two')
   await expect.poll(() => rowOf(page, 'Lunch for two').count()).toBe(0)
   expect(await stored('Lunch for two')).toBeUndefined()
-  // A colleague has agreed to it meanwhile.
+  // A colleague has agreed to it meanwhile, of which a page whose line is down hears nothing.
+  await page.evaluate(() => void window.WF.supa!.removeAllChannels())
   await backend.sql(`update expenses set approved = true where vendor = 'Taxi'`)
   await reject('Taxi')
   await page.getByText('somebody else was faster').waitFor()

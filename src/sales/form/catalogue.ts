@@ -1,7 +1,7 @@
 import { supa } from '../../core/client'
 import { cents } from '../../core/money'
 import { WF } from '../../core/namespace'
-import { pageAll } from '../../core/reading'
+import { pageAll, portions } from '../../core/reading'
 import type { Item } from '../pickers/items'
 import type { DraftLine } from './line'
 
@@ -9,6 +9,9 @@ export type KnownItem = Pick<
   Item,
   'name' | 'description' | 'rate' | 'cost_price' | 'is_gst_eligible' | 'is_pst_eligible'
 >
+
+/** Names for which the address of a request has room. */
+const AT_ONCE = 20
 
 /** What each business sells, by name in small letters. Missing while it can't be told. */
 const catalogues = new Map<string, Map<string, KnownItem>>()
@@ -39,6 +42,16 @@ async function read(business: string): Promise<void> {
   } catch {
     // Lines are typed by hand then.
   }
+}
+
+/** Reads again what these cost by now: a form may have been open since this morning. */
+export async function renewItems(business: string, names: string[]): Promise<void> {
+  const known = new Set(names.flatMap((name) => knownItem(business, name)?.name ?? []))
+  const meant = (name: string) => `name.eq."${name.replace(/["\\]/g, '\\$&')}"`
+  const read = (some: string[]) =>
+    supa.from('items').select('*').eq('owner', business).or(some.map(meant).join()).throwOnError()
+  const answers = await Promise.all(portions([...known], AT_ONCE).map(read))
+  for (const item of answers.flatMap(({ data }) => data)) catalogues.get(business)?.set(keyOf(item.name), item)
 }
 
 /** Whether the catalogue or the industry's usual lines have the name, so that saving adds nothing to the catalogue. */

@@ -1,6 +1,7 @@
 import { amountIn } from '../../core/money'
 import { entered } from '../../core/number-fields'
 import { $ } from '../../core/page'
+import { offer } from '../fields'
 import { type Item, mountItemPicker } from '../pickers/items'
 import { componentsOf, type KnownItem, knownItem, learnItem, packageLines } from './catalogue'
 import type { DraftLine } from './line'
@@ -92,13 +93,18 @@ export function linesBy({ template, business, taxes, isKnown, unknown }: LineRul
     field.title = isNew ? unknown : ''
   }
 
-  /** For when the catalogue has been read: fills in what was typed before that, and marks the names that it lacks. */
+  /**
+   * For when the catalogue has been read: fills in what was typed before that, and marks the names that it lacks. Prices that it had
+   * filled in follow it.
+   */
   function followCatalogue(table: Table): void {
     for (const row of lineRows(table)) {
       const field = control(row, 'd')
       const waits = early.has(field) && !amountIn(control(row, 'r').value)
       markNew(field)
       if (waits) takeKnown(field)
+      const price = knownItem(business(), field.value)?.rate
+      if (price != null) offer(control(row, 'r'), String(price))
     }
   }
 
@@ -124,7 +130,7 @@ export function linesBy({ template, business, taxes, isKnown, unknown }: LineRul
   /** Price, cost, taxes and description of an item. What it leaves open stays as it is in the line, as do words typed there. */
   function takeFacts(row: Row, item: KnownItem): void {
     const { rate, description, cost_price, is_gst_eligible: gst, is_pst_eligible: pst } = item
-    if (rate != null) control(row, 'r').value = String(rate)
+    if (rate != null) control(row, 'r').value = control(row, 'r').dataset.offered = String(rate)
     row.dataset.cost = String(cost_price ?? '')
     if (gst != null) control(row, 'lgst').checked = gst
     if (pst != null) control(row, 'lpst').checked = pst

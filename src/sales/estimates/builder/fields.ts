@@ -2,9 +2,11 @@ import { customers } from '../../../business/customers/customers'
 import { readSettingsOf } from '../../../business/read-settings'
 import { $ } from '../../../core/page'
 import { put, textIn } from '../../fields'
+import { renewItems } from '../../form/catalogue'
 import type { Draft } from './draft'
-import { fillOptions, knowRates, readOptions } from './options'
+import { applyCatalogue, fillOptions, knowRates, readOptions } from './options'
 import { fillPhotos, readPhotos } from './photos'
+import { namesIn } from './row'
 import { writing } from './writing'
 
 const FIELDS: Record<Exclude<keyof Draft, 'custId' | 'photos' | 'options'>, string> = {
@@ -43,7 +45,9 @@ export function fillForm(draft: Partial<Draft>): void {
 
 /** Reads anew what the business charges the customer: the form may have been open since this morning. */
 export async function renewRates(): Promise<void> {
-  await readSettingsOf(writing.business(), { anew: true })
+  const business = writing.business()
+  await Promise.all([readSettingsOf(business, { anew: true }), renewItems(business, namesIn(readForm()))])
+  applyCatalogue()
   await learnRates()
 }
 

@@ -48,7 +48,10 @@ export async function saveForm(): Promise<{ isNew: boolean } | null> {
     if (!writing.estimate) await renewRates()
     const now = totalsShown()
     if (now.join() === shown) return await write(business, readForm())
-    say(`Your taxes have changed meanwhile: this estimate comes to ${now.join(' / ')} now. Press Save again.`, 'warn')
+    say(
+      `Prices or taxes have changed meanwhile: this estimate comes to ${now.join(' / ')} now. Press Save again.`,
+      'warn',
+    )
     return null
   } catch (error) {
     say(reasonFor('estimates', error as Error), 'err')

@@ -5,9 +5,10 @@ import { salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { $ } from '../../../core/page'
 import { offer, put, textIn } from '../../fields'
+import { renewItems } from '../../form/catalogue'
 import { readLines } from '../../form/lines'
 import type { Draft } from './draft'
-import { fillLines } from './lines'
+import { fillLines, followCatalogue } from './lines'
 import { writing } from './writing'
 
 const FIELDS: Record<Exclude<keyof Draft, 'custId' | 'items'>, string> = {
@@ -100,7 +101,10 @@ export function takeUsual(names: readonly (typeof USUAL)[number][] = USUAL): voi
 
 /** Reads anew what the business charges the customer: the form may have been open since this morning. */
 export async function renewUsual(): Promise<void> {
-  await Promise.all([readSettingsOf(writing.business(), { anew: true }), learnCustomer()])
+  const business = writing.business()
+  const names = readLines(itemTable()).map(({ desc }) => desc)
+  await Promise.all([readSettingsOf(business, { anew: true }), learnCustomer(), renewItems(business, names)])
+  followCatalogue(itemTable())
   offerUsual()
 }
 

@@ -52,7 +52,7 @@ export async function saveForm(): Promise<Saved | null> {
     const totals = recalc()
     if (totals.total !== shown) {
       say(
-        `Your taxes have changed meanwhile: this invoice comes to ${invMoney(totals.total)} now. Press Save again.`,
+        `Prices or taxes have changed meanwhile: this invoice comes to ${invMoney(totals.total)} now. Press Save again.`,
         'warn',
       )
       return null
