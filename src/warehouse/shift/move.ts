@@ -11,6 +11,7 @@ import { hasGoodNumbers } from '../../core/number-fields'
 import { say } from '../../core/page'
 import { rightNow } from '../../core/right-time'
 import { qCall } from '../../core/sync/write'
+import { newsAt } from '../../core/up-to-date'
 import { entryIn, KINDS } from '../stock/kinds'
 import type { Location } from './card'
 
@@ -34,7 +35,7 @@ const LASTING = 60_000
 let lists: (Lists & { since: number }) | undefined
 
 async function readLists(): Promise<Lists> {
-  if (lists && performance.now() - lists.since < LASTING) return lists
+  if (lists && lists.since > newsAt() && performance.now() - lists.since < LASTING) return lists
   const [materials, jobs] = await Promise.all([supa.rpc('wh_materials'), supa.rpc('wh_jobs')])
   const error = materials.error ?? jobs.error
   if (error && lists) return lists
