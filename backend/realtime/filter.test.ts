@@ -13,6 +13,7 @@ test.each([
   ['amount=lte.99.5', false],
   ['status=in.(new, open)', true],
   ['status=in.(new)', false],
+  ['amount=in.(1, 100.0)', true],
   ['read=eq.false', true],
   ['job=neq.5', false],
   ['unknown=eq.1', false],

@@ -4,31 +4,36 @@ const OPERATORS = ['eq', 'neq', 'lt', 'lte', 'gt', 'gte', 'in'] as const
 export interface Filter {
   column: string
   operator: (typeof OPERATORS)[number]
-  values: string[]
+  value: string
+  /** What "in" names, as text and as numbers: every change is held against the filters of everybody who listens. */
+  listed: Set<unknown>
 }
 
-/** Every change is held against each of them; the hosted service takes as many. */
+/** The hosted service takes as many. */
 const MOST_VALUES = 100
 
 export function parseFilter(text: string): Filter | null {
   const [, column, operator, value] = /^(\w+)=(\w+)\.(.*)$/s.exec(text) ?? []
   if (!column || !OPERATORS.includes(operator as any)) return null
-  if (operator !== 'in') return { column, operator: operator as Filter['operator'], values: [value!] }
+  const filter = { column, operator: operator as Filter['operator'], value: value!, listed: new Set<unknown>() }
+  if (operator !== 'in') return filter
   const [, list] = /^\((.*)\)$/s.exec(value!) ?? []
   const values = list?.split(',', MOST_VALUES + 1).map((one) => one.trim())
-  return values && values.length <= MOST_VALUES ? { column, operator, values } : null
+  if (!values || values.length > MOST_VALUES) return null
+  return { ...filter, listed: new Set<unknown>([...values, ...values.map(Number)]) }
 }
 
-export function matches({ column, operator, values }: Filter, row: Record<string, unknown>): boolean {
+export function matches({ column, operator, value, listed }: Filter, row: Record<string, unknown>): boolean {
   const actual = row[column]
   if (actual === null || actual === undefined) return false
-  const compared = values.map((value) => compare(actual, value))
-  if (operator === 'neq') return compared[0] !== 0
-  if (operator === 'lt') return compared[0]! < 0
-  if (operator === 'lte') return compared[0]! <= 0
-  if (operator === 'gt') return compared[0]! > 0
-  if (operator === 'gte') return compared[0]! >= 0
-  return compared.includes(0)
+  if (operator === 'in') return listed.has(typeof actual === 'number' ? actual : String(actual))
+  const compared = compare(actual, value)
+  if (operator === 'neq') return compared !== 0
+  if (operator === 'lt') return compared < 0
+  if (operator === 'lte') return compared <= 0
+  if (operator === 'gt') return compared > 0
+  if (operator === 'gte') return compared >= 0
+  return compared === 0
 }
 
 /** Below, equal or above; numbers by their value, everything else as text. */
