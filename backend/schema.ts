@@ -57,7 +57,7 @@ grant ${missing} to "${person}";`)
 }
 
 /** The first release whose data later ones go on with. */
-const FIRST = '1.0'
+const FIRST = '1.0.0'
 
 /** A first start that was killed has left no schema: that comes whole or not at all. */
 async function refuseForerunners(database: Database): Promise<void> {
