@@ -42,7 +42,7 @@ function row({ description, occurred_at, status, corrective_action: action }: Re
     status === 'resolved'
       ? html`<span class="pill paid"><span class="pic">✓ </span>resolved</span>`
       : html`<span class="pill unpaid">under review by the office</span>`
-  return html`<li><div><b>${description || 'Near-miss'}</b><small>${fmtDate(occurred_at)} · </small>${state}
+  return html`<li><div><b${description && html` data-no-tr`}>${description || 'Near-miss'}</b><small>${fmtDate(occurred_at)} · </small>${state}
     ${action && html`<small class="answered"><i data-ic=check></i> Office actioned: ${action}</small>`}</div></li>`
 }
 

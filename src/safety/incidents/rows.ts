@@ -37,7 +37,7 @@ function row(entry: Entry): Markup {
   return html`<tr${incident && html` data-id="${incident.id}"`}>
     <td class="date ac-lead">${fmtDate(date)}</td>
     <td class="ac-lead"><div><b data-no-tr>${who}</b>${trade && ` · ${trade}`}<small data-no-tr>${job}</small></div></td>
-    <td class="ac-lead"><div>${detail}${incident?.photo && html` <button type="button" class="btn-pay" data-do="photo"><i data-ic=camera></i><span class="pic">📷 </span>photo</button>`}
+    <td class="ac-lead"><div><span${incident?.description && html` data-no-tr`}>${detail}</span>${incident?.photo && html` <button type="button" class="btn-pay" data-do="photo"><i data-ic=camera></i><span class="pic">📷 </span>photo</button>`}
       ${hours !== undefined && html`<small>Shift ${fmtHrs(hours)}h${flagged && ' · ⚠ ended early / flagged'}</small>`}</div></td>
     <td class="ac-lead"><div class="triage">${triage(entry)}</div></td>
   </tr>`

@@ -26,7 +26,7 @@ export function drawDetail(run: Delivery | undefined): void {
 function about(run: Delivery): Markup {
   const { ref, status, source, driver, proof_required, dispatched_at, delivered_at, notes, proof_note } = run
   return html`<h2 id="del-title" tabindex="-1">${ref || 'Delivery'} ${statusPill(status)}</h2>
-    <p class="note"><span>${pictured(destination(run))}</span> · from <b>${source || '—'}</b>${driver && ` · driver ${driver}`} · proof: ${proof_required}
+    <p class="note"><span data-no-tr>${pictured(destination(run))}</span> · from <b>${source || '—'}</b>${driver && ` · driver ${driver}`} · proof: ${proof_required}
       ${dispatched_at && ` · dispatched ${fmtDate(dispatched_at)}`}
       ${delivered_at && ` · ${status === 'delivered' ? 'delivered' : 'failed'} ${fmtDate(delivered_at)}`}</p>
     ${notes && html`<p class="note">${notes}</p>`}

@@ -46,7 +46,7 @@ export const runs = table<Delivery>({
     {
       head: 'Destination',
       text: destination,
-      cell: (run) => html`<span>${pictured(destination(run))}</span>`,
+      cell: (run) => html`<span data-no-tr>${pictured(destination(run))}</span>`,
       as: 'ac-lead',
     },
     { head: 'From', text: ({ source }) => source, typed: true, as: 'ac-off' },

@@ -22,7 +22,7 @@ export function runCard(run: Delivery, isActive: boolean): Markup {
   const picked = isActive ? ` · ${items.filter((item) => item.picked).length}/${items.length} picked` : ''
   return html`<li><button type="button" class="panel" data-do="open" data-id="${id}">
     <span class="name"><b>${ref || 'Delivery'}</b>${statusPill(status)}</span>
-    <span>${pictured(destination(run))}</span>
+    <span data-no-tr>${pictured(destination(run))}</span>
     <small>from ${source || '—'} · ${count}${picked}</small>
     <small>${items.map(({ material, qty }) => `${material} ×${qty}`).join(', ')}</small>
   </button></li>`
@@ -35,7 +35,7 @@ export function runView(run: Delivery): Markup {
   const ended = delivered_at && ` · ${status === 'delivered' ? 'delivered' : 'failed'} ${day(delivered_at)}`
   return html`<button type="button" class="cat-back" data-do="back">← Back</button>
     <h2 class="name"><span>${ref || 'Delivery'}</span>${statusPill(status)}</h2>
-    <p>${pictured(destination(run))}</p>
+    <p data-no-tr>${pictured(destination(run))}</p>
     <p class="muted">from <b>${source || '—'}</b> · proof: ${proof_required || 'photo'}${sent}${ended}</p>
     ${status === 'failed' && failed_reason && html`<p class="msg err"><b><span class="pic">🚩 </span>Failed:</b> ${failed_reason}</p>`}
     ${status === 'out_for_delivery' && mapCard(run)}
