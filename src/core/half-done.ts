@@ -55,6 +55,11 @@ export function sending(form: HTMLFormElement): () => void {
   }
 }
 
+/** For a field that is stored as soon as somebody has changed it. */
+export function forget(field: Field): void {
+  touched.delete(field)
+}
+
 const entryOf = (field: Field) => ('checked' in field ? `${field.checked} ${field.value}` : field.value)
 
 /** The field that somebody is in. */

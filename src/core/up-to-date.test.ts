@@ -113,6 +113,48 @@ test('what is pressed beside a change that is still being read belongs to the re
   await expect.poll(told).toEqual(['renamed Drill', 'said Drill'])
 })
 
+test('what others change keeps what is unfolded, waits for no choice that is saved, and moves under no press', async () => {
+  const page = await workbench(backend, { markup: MARKUP })
+  await page.evaluate(async () => {
+    const { view } = await load('/src/core/view.ts')
+    const { hearNews } = await load('/src/core/up-to-date.ts')
+    const { draw, html } = await load('/src/core/html.ts')
+    const stored = ['Saw']
+    const told: string[] = []
+    const add = (tool: string) => {
+      stored.unshift(tool)
+      hearNews()
+    }
+    Object.assign(window, { bench: { told, add } })
+    const row = (tool: string) => html`<li data-id="${tool}"><select data-do="lend"><option>Shop<option>Van</select>
+      <details><summary>More</summary></details><button data-do="sell">Sell ${tool}</button></li>`
+    const tools = view({
+      id: 'view-tools',
+      ofRecord: true,
+      read: async () => [...stored],
+      draw: (all: string[]) => draw(document.getElementById('tools'), html`${all.map(row)}`),
+      respond: { lend: () => {}, sell: (tool: string) => void told.push(tool) },
+    })
+    for (const section of document.querySelectorAll('.view')) {
+      section.classList.toggle('active', section.id === 'view-tools')
+    }
+    await tools.open('1')
+  })
+  const add = (tool: string) => page.evaluate((name) => (window as any).bench.add(name), tool)
+  const saw = page.locator('[data-id=Saw]')
+  await saw.locator('select').selectOption('Van')
+  await saw.locator('select').blur()
+  await saw.locator('summary').click()
+  const { x, y } = (await saw.getByRole('button').boundingBox())!
+  await page.mouse.move(x + 5, y + 5)
+  await add('Drill')
+  await page.waitForFunction(() => document.querySelector('[data-id=Drill]'))
+  await page.mouse.click(x + 5, y + 5)
+  expect(await saw.locator('details').getAttribute('open')).toBe('')
+  await saw.getByRole('button').click()
+  expect(await page.evaluate(() => (window as any).bench.told)).toEqual(['Saw'])
+})
+
 test('a choice that is changed while it is being saved is saved as it stands in the end', async () => {
   const page = await workbench(backend, { markup: MARKUP })
   await page.evaluate(async () => {

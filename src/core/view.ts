@@ -1,6 +1,6 @@
 import { busy, isBusy } from './busy'
 import { explain } from './failure'
-import { fieldInUse, unsentIn } from './half-done'
+import { fieldInUse, forget, unsentIn } from './half-done'
 import { draw, html } from './html'
 import { $ } from './page'
 import { toast } from './toast'
@@ -59,6 +59,9 @@ export interface View<Data> {
   renew(id: string): Promise<void>
 }
 
+/** So long it takes somebody to see that a list has moved, and not to press. */
+const NOTICED = 400
+
 type Open = (business: string) => unknown
 
 /** The business that the console shows, and what waits for it. */
@@ -104,6 +107,8 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
   let wired: HTMLElement | null = null
   let waits: ReturnType<typeof setInterval> | undefined
   let latest: Promise<void> | undefined
+  /** The record under a pointer that hasn't moved since others' changes were drawn, for as long as somebody needs to see them. */
+  let aimedAt: string | undefined
   /** Records that were changed here and aren't shown yet as they stand now. */
   const changed = new Map<string, Promise<void>>()
 
@@ -176,6 +181,7 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
       }
       data = answer
       const typed = isQuiet ? unsentIn(element).map((field) => [field, entryOf(field)] as const) : []
+      if (isQuiet) rememberAim(element)
       self.redraw()
       for (const [field, entry] of typed) Object.assign(field, entry)
     } catch (error) {
@@ -197,8 +203,13 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
     return (
       inRows ||
       element.contains(fieldInUse()) ||
-      Boolean(element.querySelector('[data-do][aria-busy="true"], [data-carried]'))
+      Boolean(element.querySelector('[data-do]:active, [data-do][aria-busy="true"], [data-carried]'))
     )
+  }
+
+  function rememberAim(element: HTMLElement): void {
+    aimedAt = recordOf(element.querySelector('[data-do]:hover'))
+    setTimeout(() => (aimedAt = undefined), NOTICED)
   }
 
   function readWhenFree(element: HTMLElement): void {
@@ -212,6 +223,9 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
 
   function wire(element: HTMLElement): void {
     declared.wire?.(element)
+    element.addEventListener('pointermove', ({ movementX, movementY }) => {
+      if (movementX || movementY) aimedAt = undefined
+    })
     element.addEventListener('click', answer)
     element.addEventListener('change', answer)
   }
@@ -231,7 +245,9 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
     if (data === undefined) await latest
     if (data === undefined) return
     if (isBusy(control)) return void (event.type === 'change' && corrected.add(control))
-    const record = control.closest<HTMLElement>('[data-id]')?.dataset.id ?? ''
+    const record = recordOf(control) ?? ''
+    // A list that others have changed has moved under the press, which was meant for what stood there.
+    if (aimedAt !== undefined && aimedAt !== record && (event as PointerEvent).pointerType === 'mouse') return
     const change = changed.get(record)
     if (record && change && event.type === 'click') {
       // What was pressed belongs to the record as it stands now, and may not be offered any more.
@@ -248,6 +264,8 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
           corrected.delete(control)
           if ((await act(record, all, control)) === true) isStored = true
         } while (corrected.has(control))
+        // What was chosen is stored by now, and keeps nothing new from the page.
+        if (event.type === 'change') forget(control as HTMLInputElement)
         if (isStored) await renewed(record)
       } catch (error) {
         toast(`That didn't work: ${explain((error as Error).message)}`)
@@ -301,16 +319,28 @@ function entryOf(field: HTMLInputElement | HTMLTextAreaElement | HTMLSelectEleme
       : { value: field.value }
 }
 
-/** Who works by keyboard goes on from the same control, though it is drawn anew. */
+/** What somebody has unfolded stays open, and who works by keyboard goes on from the same control, though it is drawn anew. */
 function keepPlace(element: HTMLElement, draw: () => void): void {
   const pressed = document.activeElement as HTMLElement
-  const record = pressed.closest<HTMLElement>('[data-id]')?.dataset.id
+  const record = recordOf(pressed)
+  const unfolded = new Set([...element.querySelectorAll('details[open]')].map(placeOf))
   draw()
+  for (const fold of unfolded.size ? element.querySelectorAll('details') : []) fold.open ||= unfolded.has(placeOf(fold))
   if (!pressed.dataset.do || document.activeElement !== document.body) return
   const [next] = controlsIn(element, pressed, record)
   next?.focus({ preventScroll: true })
   // As it was when they came to it: what they type replaces what stands there.
   if (next instanceof HTMLInputElement) next.select()
+}
+
+function recordOf(part: Element | null): string | undefined {
+  return part?.closest<HTMLElement>('[data-id]')?.dataset.id
+}
+
+/** The record or the part of the page that something belongs to. */
+function placeOf(part: Element): string {
+  const { dataset, id } = part.closest<HTMLElement>('[data-id], [id]')!
+  return dataset.id ?? id
 }
 
 /** What does the same for the same record. */

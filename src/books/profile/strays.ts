@@ -58,7 +58,7 @@ export function followSelectAll({ target }: Event): void {
   const box = target as HTMLInputElement
   if (!box.matches('#cust-link thead input')) return
   for (const other of box.closest('table')!.querySelectorAll<HTMLInputElement>('tbody input'))
-    other.checked = box.checked
+    if (other.checked !== box.checked) other.click()
 }
 
 /** Puts the ticked invoices on a customer's account. Answers whether any were. */
