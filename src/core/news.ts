@@ -2,7 +2,11 @@ import { supa } from './client'
 import { isHalfDone } from './half-done'
 import { hearNews } from './up-to-date'
 
-type Listener = (tables: Set<string>, business: string) => unknown
+type Tables = Pick<Set<string>, 'has'>
+type Listener = (tables: Tables, business: string) => unknown
+
+/** What was told to nobody may have been about anything. */
+const ANY: Tables = { has: () => true }
 
 /** The first news are passed on at once, what follows together after a rest: a busy crew would keep every page reading. */
 const REST = 10_000
@@ -10,6 +14,7 @@ const LOOK_AGAIN = 1000
 
 const listeners = new Set<Listener>()
 const changed = new Set<string>()
+let hasMissed = false
 let followed = ''
 let passedOn = Number.NEGATIVE_INFINITY
 let coming: ReturnType<typeof setTimeout> | undefined
@@ -23,6 +28,10 @@ export function onNews(listener: Listener): void {
 export function followNews(business: string): void {
   followed = business
   let hadSignal = false
+  const catchUp = () => {
+    hasMissed = true
+    hear([])
+  }
   supa
     .channel(`news-${business}`)
     .on('broadcast', { event: 'news' }, ({ payload }) => hear(payload.tables))
@@ -30,9 +39,11 @@ export function followNews(business: string): void {
     // What happened while the line was down was told to nobody.
     .subscribe((status) => {
       if (status !== 'SUBSCRIBED') return
-      if (hadSignal) hearNews()
+      if (hadSignal) catchUp()
       hadSignal = true
     })
+  // Neither was what happened after a token had run out, as on a device that slept.
+  supa.auth.onAuthStateChange((event) => event === 'TOKEN_REFRESHED' && catchUp())
 }
 
 function hear(tables: string[]): void {
@@ -43,7 +54,8 @@ function hear(tables: string[]): void {
 async function passOn(): Promise<void> {
   coming = undefined
   passedOn = performance.now()
-  const news = new Set(changed)
+  const news = hasMissed ? ANY : new Set(changed)
+  hasMissed = false
   changed.clear()
   await Promise.allSettled([...listeners].map((listener) => listener(news, followed)))
   hearNews()
