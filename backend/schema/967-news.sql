@@ -16,9 +16,13 @@ declare
   step text[];
 begin
   for place in
-    select c.oid::regclass as held_in, case relname when 'profiles' then 'coalesce(employer, id)' else quote_ident(wf.business_column(c.oid)) end as business
+    select c.oid::regclass as held_in, case relname
+        when 'profiles' then 'coalesce(employer, id)'
+        when 'delivery_items' then '(select employer from deliveries where id = delivery_id)'
+        else quote_ident(wf.business_column(c.oid)) end as business
     from pg_class c
-    where relkind = 'r' and relnamespace in ('public'::regnamespace, 'private'::regnamespace) and wf.business_column(c.oid) is not null
+    where relkind = 'r' and relnamespace in ('public'::regnamespace, 'private'::regnamespace)
+      and (wf.business_column(c.oid) is not null or relname = 'delivery_items')
       -- what only tells of other records, or of what no page of the business shows
       and relname <> all ('{admin_audit, tenant_activity_log, billed_items, former_names, scan_log, marketplace_outbox, contractor_labour_signals,
         growth_excluded_tenants, cohort_targets, chat_channels}')

@@ -5,13 +5,13 @@ import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { explain, isConnectionLost } from '../../core/failure'
-import { draw, html, type Markup } from '../../core/html'
+import { html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
 import { suggest } from '../../core/suggestions'
 import { toast } from '../../core/toast'
 import { type View, view } from '../../core/view'
 import { formLines, type Lines, numberIn, typedIn } from '../lines'
-import { type Place, readPlaces } from '../stock/shelves'
+import { offer, type Place, readPlaces } from '../stock/shelves'
 import { isStored, runs } from './runs'
 
 interface Choices {
@@ -37,11 +37,11 @@ export const creation: View<Choices> = view<Choices>({
     const options = (all: Named[], none: string) =>
       html`${all.length ? all.map(({ id, name }) => html`<option value="${id}">${name || 'Job'}</option>`) : html`<option value="">${none}</option>`}`
     const sources = places.map(({ location_id, name }) => ({ id: location_id, name }))
-    draw($('del-source'), options(sources, 'No warehouse yet'))
+    offer('del-source', options(sources, 'No warehouse yet'))
     const drivers = crew.map(
       ({ id, name, role }) => html`<option value="${id}">${name}${role && ` (${role})`}</option>`,
     )
-    draw($('del-driver'), html`<option value="">—</option>${drivers}`)
+    offer('del-driver', html`<option value="">—</option>${drivers}`)
     if (!lines.rows().length) lines.fill()
   },
   respond: {

@@ -1,6 +1,7 @@
 import { applyBranding } from '../../business/branding'
 import { supa } from '../../core/client'
 import { logOut, watchSession } from '../../core/log-out'
+import { followNews } from '../../core/news'
 import { $, say } from '../../core/page'
 import { showCard, wireCard, wireLogOut } from '../../shell/sign-in/card'
 import { onLink } from '../../shell/sign-in/fields'
@@ -28,12 +29,17 @@ async function enter(): Promise<void> {
   $('dv-main')!.hidden = false
   watchSession()
   const listed = runs.open(user.id)
-  const { data: profile } = await supa.from('profiles').select('full_name, active').eq('id', user.id).maybeSingle()
+  const { data: profile } = await supa
+    .from('profiles')
+    .select('full_name, active, employer')
+    .eq('id', user.id)
+    .maybeSingle()
   if (profile?.active === false) {
     await logOut()
     return showCard(CARD, 'This account is suspended.')
   }
   if (profile?.full_name) $('dv-who')!.textContent = profile.full_name
+  if (profile?.employer) followNews(profile.employer)
   await listed
 }
 
