@@ -27,6 +27,7 @@ export type ServiceVisit = Tables['service_visits']['Row']
 
 /** All that a business has with one customer. */
 export interface Account {
+  customer: Customer
   invoices: Invoice[]
   /** How many invoices of nobody on file were typed with another name: some may be this customer's. */
   strays: number

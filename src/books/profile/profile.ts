@@ -13,7 +13,7 @@ import { openEstimateActions, openInvoiceActions } from './documents'
 import { profileHead, tiles } from './head'
 import { panes } from './panes'
 import { openPortalLink } from './portal'
-import { readAccount } from './reading'
+import { readAccount, renewed } from './reading'
 import { followSelectAll, linkStrays, showStrays } from './strays'
 
 declare module '../../core/namespace' {
@@ -35,7 +35,7 @@ let chosen = 0
 const profile: View<Account> = view<Account>({
   id: PANEL,
   unread: 'What you have with this customer could not be loaded.',
-  read: () => readAccount(customer),
+  read: async () => readAccount(profile.data ? await renewed(customer) : customer),
   draw: drawProfile,
   wire(element) {
     element.addEventListener('click', ({ target }) => {
@@ -128,6 +128,7 @@ const frame = (isRead: boolean) => html`
   <header class="hello">${profileHead(customer, isRead)}</header>`
 
 function drawProfile(account: Account, element: HTMLElement): void {
+  customer = account.customer
   const all = panes(customer, account)
   const held = element.contains(document.activeElement)
   draw(

@@ -6,6 +6,13 @@ import { type Account, type Customer, type Invoice, isVisit, type ServiceVisit }
 
 const MOST_VISITS = 60
 
+/** The customer as they are on file now: somebody may have corrected how to reach them. */
+export async function renewed(customer: Customer): Promise<Customer> {
+  const { data, error } = await supa.from('customers').select('*').eq('id', customer.id).maybeSingle()
+  if (error) throw new Error(error.message)
+  return data ?? customer
+}
+
 /** Reads all of it, or fails: half a story would show a customer as having paid. */
 export async function readAccount(customer: Customer): Promise<Account> {
   const [linked, named, unlinked, estimates, jobs, schedules, receipts] = await Promise.all([
@@ -24,6 +31,7 @@ export async function readAccount(customer: Customer): Promise<Account> {
     readVisits(schedules.map(({ id }) => id)),
   ])
   return {
+    customer,
     invoices: invoices.sort(latestFirst('issued_on')),
     strays: unlinked - named.length,
     estimates: estimates.sort(latestFirst('issued_on')),

@@ -11,10 +11,11 @@ import { salesTax } from '../../business/sales-tax'
 import { type SettingsRow, settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { whyUnsaved } from '../../core/failure'
-import { sending } from '../../core/half-done'
+import { fieldInUse, sending, unsentIn } from '../../core/half-done'
 import { draw, html } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
+import { keepUpToDate } from '../../core/up-to-date'
 import { whenShown } from '../../core/view'
 import { run } from '../../shell/areas'
 import { nameBusiness } from '../greeting'
@@ -41,8 +42,7 @@ export async function initClientSettings({ id: business }: { id: string }): Prom
   const { data, error } = await readSettings(business)
   // Saving an empty form would empty the settings.
   if (error) return say('cset-msg', UNREADABLE, 'err')
-  shown = { ...data }
-  show({ ...data, country: data?.country || 'Canada' })
+  fill(data)
   if (WF.perm?.canMoney === false) return say('cset-msg', CLOSED)
   form().querySelector('fieldset')!.disabled = false
   if (form().dataset.wired) return
@@ -54,6 +54,14 @@ export async function initClientSettings({ id: business }: { id: string }): Prom
     busy(form().querySelector('.btn'), () => save(business))
   })
   mountAliasFill('cset-email')
+  // What others change shows, too, unless somebody is at it.
+  const isHeld = () => unsentIn(form()).length > 0 || form().contains(fieldInUse())
+  keepUpToDate({ place: form, again: () => isHeld() || fill(settingsOf(business)) })
+}
+
+function fill(settings: Partial<SettingsRow> | null): void {
+  shown = { ...settings }
+  show({ ...settings, country: settings?.country || 'Canada' })
 }
 
 async function save(business: string): Promise<void> {

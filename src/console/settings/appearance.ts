@@ -61,7 +61,8 @@ export function showAppearance(business: string): void {
   const settings = settingsOf(business)
   setAccent(settings.accent_color)
   wearBrand(settings)
-  if (settings.brand_logo_url) preview(settings.brand_logo_url)
+  // Somebody may have chosen another one and not saved it yet.
+  if (settings.brand_logo_url && !logoField().files?.length) preview(settings.brand_logo_url)
 }
 
 /** Currency and trade are left out, so that they stay as they are on the page. */

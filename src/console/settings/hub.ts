@@ -3,7 +3,7 @@ import { managesBusiness } from '../../business/managing'
 import { type SettingsRow, settingsOf } from '../../business/settings'
 import { publish, WF } from '../../core/namespace'
 import { say } from '../../core/page'
-import { view } from '../../core/view'
+import { type View, view } from '../../core/view'
 import { run } from '../../shell/areas'
 import { readSettings } from '../settings-row'
 import { appearance, branding, showAppearance, wireAppearance } from './appearance'
@@ -28,22 +28,22 @@ declare module '../../core/namespace' {
 const FORMS = [numbering, appearance, branding, payLink, lock]
 
 /** All that a business sets up once for its documents and views. */
-const hub = view<string>({
+const hub: View<Partial<SettingsRow>> = view<Partial<SettingsRow>>({
   id: 'view-settings',
   unread: "Your settings could not be loaded, so they can't be changed now.",
   async read(business) {
     const [{ error }] = await Promise.all([readSettings(business), offerChoices()])
     if (error) throw new Error(error.message)
-    return business
+    return { ...settingsOf(business) }
   },
-  draw: show,
+  draw: (_settings, element) => show(hub.business, element),
   respond: {
-    industry: (_id, business) => changeIndustry(business),
-    remove: (_id, business, button) => removeEntry(business, button),
-    defaults: (_id, business) => loadDefaults(business),
+    industry: () => changeIndustry(hub.business),
+    remove: (_id, _settings, button) => removeEntry(hub.business, button),
+    defaults: () => loadDefaults(hub.business),
     unlock,
     connect,
-    export: (_id, business, button) => exportRecords(business, button.id),
+    export: (_id, _settings, button) => exportRecords(hub.business, button.id),
   },
   wire(element) {
     wireAppearance()
@@ -51,6 +51,7 @@ const hub = view<string>({
     wireLists(business)
     wireModules(business)
     for (const form of FORMS) form.wire()
+    if (returned()) showSection('s-payments')
     element.addEventListener('click', ({ target }) => {
       // What was changed elsewhere meanwhile shows, too.
       if (!hub.data || !(target as Element).closest('[data-sset], [data-tab]')) return
@@ -74,7 +75,6 @@ function show(business: string, element: HTMLElement): void {
   showModules(business)
   showConnection(business)
   fillForms()
-  if (returned()) showSection('s-payments')
   const isClosed = WF.perm?.canMoney === false
   if (isClosed) say('set-msg', 'The owner, admins and the bookkeeper keep these settings.')
   if (!managesBusiness()) say('pay-msg', 'The owner and admins decide where your customers pay.')
