@@ -1,8 +1,8 @@
 import { supa } from '../core/client'
-import { html } from '../core/html'
+import { html, theirs } from '../core/html'
 import { letterhead } from './letterhead'
-import { printDocument } from './record'
-import { dated, factTable, pictures, readable, recordHead, recordTable, signatureLines } from './record-parts'
+import { printForOthers } from './record'
+import { dated, factTable, pictures, recordHead, recordTable, signatureLines, stateText } from './record-parts'
 
 /** A run as the list of deliveries answers it. */
 export interface Delivery {
@@ -40,13 +40,13 @@ export async function printDelivery(delivery: Delivery, business: string): Promi
     letterhead(business),
     isProven ? supa.rpc('delivery_proof', { p_id: id }) : null,
   ])
-  const place = dest_type === 'customer' ? `Customer: ${customer ?? ''}` : `Job site: ${job ?? ''}`
+  const place = dest_type === 'customer' ? html`Customer: ${theirs(customer)}` : html`Job site: ${theirs(job)}`
   const facts = factTable([
-    ['Reference', html`<b>${ref}</b>`],
-    ['Destination', [place, address].filter(Boolean).join(' · ')],
+    ['Reference', html`<b data-no-tr>${ref}</b>`],
+    ['Destination', html`${place}${address && html` · ${theirs(address)}`}`],
     ['From (warehouse)', delivery.source || '—'],
     ['Driver', delivery.driver || '—'],
-    ['Status', readable(status)],
+    ['Status', stateText(status)],
     ['Dispatched', dated(delivery.dispatched_at)],
     // What was delivered can't be cancelled any more: such a run had failed before.
     [status === 'delivered' ? 'Delivered' : 'Failed', dated(delivery.delivered_at)],
@@ -64,7 +64,7 @@ export async function printDelivery(delivery: Delivery, business: string): Promi
     ),
     none: 'No items',
   })
-  printDocument(
+  await printForOthers(
     `${name} — Delivery ${ref ?? ''}`,
     html`${recordHead(header, 'Delivery record')}${facts}<h2>Items</h2>${load}
       ${pictures('Proof of delivery', [

@@ -3,7 +3,7 @@ import { inCurrencyOf } from '../business/locale/countries'
 import { namesOf } from '../business/people/names'
 import { supa } from '../core/client'
 import { fmtDate, money } from '../core/format'
-import { html, type Markup } from '../core/html'
+import { html, type Markup, theirs } from '../core/html'
 import type { Database } from '../core/tables'
 import { letterhead } from './letterhead'
 import { printDocument } from './record'
@@ -25,18 +25,21 @@ export async function printExpense(expense: Expense, business?: string): Promise
   // Operators list those of many businesses.
   const [amount, tax] = inCurrencyOf(settings, () => [money(expense.amount), money(expense.tax_amount)])
   const facts = factTable([
-    ['Vendor', html`<b>${vendor || '—'}</b>`],
-    ['Category', expense.category || '—'],
+    ['Vendor', html`<b data-no-tr>${vendor || '—'}</b>`],
+    ['Category', html`${expense.category || '—'}`],
     ['Amount', html`<span class="tot">${amount}</span>`],
     ['Tax', expense.tax_amount && tax],
     ['Date', fmtDate(expense.spent_on)],
-    ['Billable to', expense.billable && `${customer_name || '—'} (${expense.billed ? 'billed' : 'not yet billed'})`],
+    [
+      'Billable to',
+      expense.billable && html`${theirs(customer_name || '—')} (${expense.billed ? 'billed' : 'not yet billed'})`,
+    ],
     ['Job', jobs.get(job_id ?? '')],
     ['Note', expense.note],
     ['Receipt', receipt],
   ])
   const people = factTable([
-    ['Recorded by', signedOff(html`<b>${names.get(created_by ?? '') ?? '—'}</b>`, expense.created_at)],
+    ['Recorded by', signedOff(html`<b data-no-tr>${names.get(created_by ?? '') ?? '—'}</b>`, expense.created_at)],
     ['Last edited by', edited_by && signedOff(names.get(edited_by) ?? '—', expense.edited_at)],
   ])
   printDocument(

@@ -21,7 +21,7 @@ import { printSiteReport } from './project/site-report'
 import { printTask } from './project/task'
 import { printWorkOrder, printWorkOrderForClient } from './project/work-order'
 import { printMaterialOrder, printPurchaseOrder } from './purchase-orders'
-import { printDocument, signedPhotos } from './record'
+import { printDocument, printForOthers, signedPhotos } from './record'
 import { printAssessment, printIncidentRegister, printToolboxTalk } from './safety'
 import { printSalesReceipt } from './sales-receipt'
 import { printStatement } from './statement'
@@ -70,6 +70,7 @@ function tellingWhy<Printers extends Record<string, (...details: any) => Promise
 const print = {
   ...tellingWhy(papers),
   _printDoc: printDocument,
+  _printForOthers: printForOthers,
   /** The business's name for a text. Documents take `letterhead` instead, which brings their own header along. */
   _bizName: async (business: string) => (await letterhead(business)).name,
   _signedPhotos: signedPhotos,

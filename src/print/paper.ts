@@ -4,6 +4,7 @@ import script from './paper-window.js?url'
 
 interface Paper {
   title: string
+  language?: string
   styles: string
   body: Markup
   width: number
@@ -11,12 +12,12 @@ interface Paper {
 }
 
 /** Opens a window with a document of its own in it. Null when the browser allows no new windows. */
-export function openPaper({ title, styles, body, width, height }: Paper): Window | null {
+export function openPaper({ title, language = 'en', styles, body, width, height }: Paper): Window | null {
   const opened = window.open('', '_blank', `width=${width},height=${height}`)
   if (!opened) return null
   // Paper is white, whatever the theme of the page.
   const text = html`<!doctype html>
-<html lang="en" data-theme="light">
+<html lang="${language}" data-theme="light">
 <head><meta charset="utf-8"><title>${title}</title><style>${safe(styles)}</style><script src="${script}" defer></script></head>
 <body>${body}</body>
 </html>`

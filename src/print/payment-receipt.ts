@@ -5,7 +5,7 @@ import { money } from '../core/format'
 import { html } from '../core/html'
 import type { Database } from '../core/tables'
 import { letterhead } from './letterhead'
-import { printDocument } from './record'
+import { printForOthers } from './record'
 import { factTable, recordHead, signatureLines, signedOff } from './record-parts'
 
 type Tables = Database['public']['Tables']
@@ -26,16 +26,16 @@ export async function printPaymentReceipt(
     ['Invoice', invoice?.number],
     ['Customer', invoice?.customer_name],
     ['Amount received', html`<span class="tot">${money(payment.amount)}</span>`],
-    ['Method', payment.method || '—'],
+    ['Method', html`${payment.method || '—'}`],
     ['Date received', received],
     ['Note', payment.note],
     ['Invoice total', invoice && total != null && money(total)],
     [
       'Balance after this payment',
-      invoice && left != null && `${money(Math.max(0, left))}${isOwed({ amount: left }) ? '' : ' (paid in full)'}`,
+      invoice && left != null && html`${money(Math.max(0, left))}${!isOwed({ amount: left }) && ' (paid in full)'}`,
     ],
-    ['Recorded by', recordedBy && signedOff(html`<b>${recordedBy}</b>`, payment.created_at)],
+    ['Recorded by', recordedBy && signedOff(html`<b data-no-tr>${recordedBy}</b>`, payment.created_at)],
   ])
   const head = recordHead(header, 'Payment receipt', `Received ${received}`)
-  printDocument(`${name} — Payment receipt`, html`${head}${facts}${signatureLines('Received by', name)}`)
+  await printForOthers(`${name} — Payment receipt`, html`${head}${facts}${signatureLines('Received by', name)}`)
 }

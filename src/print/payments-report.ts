@@ -13,11 +13,11 @@ export async function printPaymentsReport(payments: PaidInvoice[] = [], business
   const total = payments.reduce((sum, { amount_paid }) => sum + (Number(amount_paid) || 0), 0)
   const rows = payments.map(({ paid_on, issued_on, number, customer_name, amount, amount_paid, payment_method }) => [
     html`<span class="whole">${fmtDate(paid_on || issued_on)}</span>`,
-    html`<b class="whole">${number || '—'}</b>`,
+    html`<b class="whole" data-no-tr>${number || '—'}</b>`,
     customer_name || '—',
     money(amount),
     html`<b>${money(amount_paid)}</b>`,
-    payment_method || '—',
+    html`${payment_method || '—'}`,
   ])
   const heads = ['Paid on', 'Invoice', 'Customer', '#Invoice total', '#Amount paid', 'Method']
   const count = `${payments.length} payment${payments.length === 1 ? '' : 's'}`

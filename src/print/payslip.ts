@@ -2,10 +2,10 @@ import { languageOf } from '../business/messages'
 import { deduction, payRef, whyVoid } from '../business/pay'
 import { nameOf } from '../business/people/names'
 import { fmtDate, fmtPeriod, money, writeFor } from '../core/format'
-import { html, type Markup, theirs } from '../core/html'
+import { html, type Markup } from '../core/html'
 import type { Database } from '../core/tables'
 import { letterhead } from './letterhead'
-import { printDocument } from './record'
+import { printForOthers } from './record'
 import { factTable, recordHead, signatureLines } from './record-parts'
 
 type WorkerPayment = Partial<Database['public']['Tables']['worker_payments']['Row']>
@@ -18,7 +18,7 @@ const WHY_VOID = {
 /** Prints what a crew member gets for one payment. */
 export async function printPayslip(payment: WorkerPayment, worker: string, business: string): Promise<void> {
   const { name, body } = await payslip(payment, worker, business)
-  printDocument(`${name} — Pay stub`, body)
+  await printForOthers(`${name} — Pay stub`, body)
 }
 
 /** The same to be shown in the app, or mailed to an address. */
@@ -50,13 +50,13 @@ function factsOf(payment: WorkerPayment, worker: string, recordedBy: string | nu
   return factTable([
     ['Not valid', why && html`<b class="tot">${WHY_VOID[why]}</b>`],
     ['Reference', html`<code>${payRef(id)}</code>`],
-    ['Paid to', theirs(worker)],
+    ['Paid to', worker],
     ['Amount', html`<span class="tot">${money(amount)}</span>`],
     deducted ? deduction(deducted) : ['', ''],
-    ['Method', method || '—'],
+    ['Method', html`${method || '—'}`],
     ['Pay period', fmtPeriod(start, end)],
     ['Date paid', fmtDate(paid_on)],
-    ['Recorded by', theirs(recordedBy)],
-    ['Note', theirs(note)],
+    ['Recorded by', recordedBy],
+    ['Note', note],
   ])
 }

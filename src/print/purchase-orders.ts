@@ -1,17 +1,17 @@
 import { invMoney, money } from '../core/format'
-import { html, type Markup } from '../core/html'
+import { html, type Markup, ownWord } from '../core/html'
 import { letterhead } from './letterhead'
-import { printDocument } from './record'
+import { printDocument, printForOthers } from './record'
 import {
   byAndWhen,
   dated,
   factTable,
   pictures,
-  readable,
   recordHead,
   recordTable,
   type SeenOf,
   signatureLines,
+  stateText,
 } from './record-parts'
 
 type Order = SeenOf<'purchase_orders'>
@@ -36,17 +36,17 @@ export async function printMaterialOrder(
   const slip = /^data:image\//i.test(receipt_path ?? '') && receipt_path
   const facts = factTable([
     ['Project', project || '—'],
-    ['Vendor', html`<b>${vendor || '—'}</b>`],
-    ['Status', readable(order.status)],
-    ['Raised by', byAndWhen(raisedBy || 'field', order.created_at)],
+    ['Vendor', html`<b data-no-tr>${vendor || '—'}</b>`],
+    ['Status', stateText(order.status)],
+    ['Raised by', byAndWhen(raisedBy || ownWord('field'), order.created_at)],
     ['Actioned by', decided_by_name && byAndWhen(decided_by_name, order.decided_at)],
     ['Received', dated(order.received_at)],
-    ['Posted to job costing', order.expense_id && 'Yes'],
+    ['Posted to job costing', order.expense_id && ownWord('Yes')],
   ])
   printDocument(
     `${name} — Material order`,
     html`${recordHead(header, 'Material order / Purchase order')}${facts}${itemsOf(order, invMoney)}
-      ${slip && pictures('Delivery slip', [[slip, '']])}${signatureLines('Approved by', 'Received by')}`,
+      ${slip && pictures('Delivery slip', [[slip, '']])}${signatureLines('Approved by', ownWord('Received by'))}`,
   )
 }
 
@@ -62,20 +62,20 @@ export async function printPurchaseOrder(
   const account = supplier?.account_number && `Acct ${supplier.account_number}`
   const reached = [supplier?.email, supplier?.phone, account].filter(Boolean)
   const facts = factTable([
-    ['PO number', html`<b>${number || '—'}</b>`],
-    ['Status', readable(order.status)],
+    ['PO number', html`<b data-no-tr>${number || '—'}</b>`],
+    ['Status', stateText(order.status)],
     ['Ordered', dated(order.ordered_at)],
     ['Expected', dated(order.expected_date) || '—'],
     ['Job / project', project || '—'],
     ['Notes', notes],
   ])
-  printDocument(
+  await printForOthers(
     [name, 'PO', number || vendor],
     html`${recordHead(header, ['Purchase order', number].filter(Boolean).join(' · '))}
       <div class="sides">
-        <div><h3>Supplier</h3><b>${supplier?.name || vendor || '—'}</b>${reached.map((line) => html`<br>${line}`)}</div>
-        <div><h3>Deliver to</h3><b>${name}</b></div>
-      </div>${facts}${itemsOf(order, money)}${signatureLines('Approved by', 'Received by')}`,
+        <div><h3>Supplier</h3><b data-no-tr>${supplier?.name || vendor || '—'}</b>${reached.map((line) => html`<br>${line}`)}</div>
+        <div><h3>Deliver to</h3><b data-no-tr>${name}</b></div>
+      </div>${facts}${itemsOf(order, money)}${signatureLines('Approved by', ownWord('Received by'))}`,
   )
 }
 

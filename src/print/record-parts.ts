@@ -1,5 +1,5 @@
 import { fmtDate, fmtMoment } from '../core/format'
-import { html, type Markup, ownWord } from '../core/html'
+import { html, type Markup, ownWord, theirs } from '../core/html'
 import type { Database } from '../core/tables'
 
 type Tables = Database['public']['Tables']
@@ -11,16 +11,19 @@ export type SeenOf<Name extends keyof Tables> = {
 }
 
 /** The head of a record: whose paper it is, what it is, and of when. */
-export function recordHead(letterhead: Markup, kind: string, when?: string): Markup {
+export function recordHead(letterhead: Markup, kind: string, when?: string | Markup): Markup {
   return html`<div class="hdr">
       <div>${letterhead}<div class="muted">${ownWord(kind)}</div></div>
       <div class="muted r">${when !== undefined && html`${when}<br>`}Printed ${fmtDate(new Date())}</div>
     </div>`
 }
 
+/** A bare text is somebody's: the application's own words come as markup. */
+const cell = (value: unknown) => (typeof value === 'string' ? theirs(value) : value)
+
 /** One row a fact. Those without a value are left out. */
 export function factTable(facts: (readonly [label: string, value: unknown])[]): Markup {
-  return html`<table><tbody>${facts.map(([label, value]) => Boolean(value) && html`<tr><th>${label}</th><td>${value}</td></tr>`)}</tbody></table>`
+  return html`<table><tbody>${facts.map(([label, value]) => Boolean(value) && html`<tr><th>${label}</th><td>${cell(value)}</td></tr>`)}</tbody></table>`
 }
 
 interface Listed {
@@ -35,7 +38,8 @@ interface Listed {
 /** Records below each other, or a word that there are none. */
 export function recordTable({ heads, rows, none, total }: Listed): Markup {
   const figure = heads.map((head) => head.startsWith('#') && html` class="r"`)
-  const row = (cells: unknown[]) => html`<tr>${cells.map((cell, at) => html`<td${figure[at]}>${cell}</td>`)}</tr>`
+  const row = (cells: unknown[]) =>
+    html`<tr>${cells.map((value, at) => html`<td${figure[at]}>${cell(value)}</td>`)}</tr>`
   return html`<table>
     <thead><tr>${heads.map((head, at) => html`<th${figure[at]}>${head.replace('#', '')}</th>`)}</tr></thead>
     <tbody>${rows.length ? rows.map(row) : html`<tr><td colspan="${heads.length}" class="muted">${ownWord(none)}</td></tr>`}
@@ -45,26 +49,26 @@ export function recordTable({ heads, rows, none, total }: Listed): Markup {
 
 /** Who did something, and when. */
 export function signedOff(person: string | Markup, at: string | null | undefined): Markup {
-  return html`${person}${at && html` <span class="muted">on ${fmtMoment(at)}</span>`}`
+  return html`${cell(person)}${at && html` <span class="muted">on ${fmtMoment(at)}</span>`}`
 }
 
-export function signatureLines(one: string | Markup, other: string): Markup {
-  return html`<div class="sign"><div>${typeof one === 'string' ? ownWord(one) : one}</div><div data-no-tr>${other}</div></div>`
+export function signatureLines(one: string | Markup, other: string | Markup): Markup {
+  return html`<div class="sign"><div>${typeof one === 'string' ? ownWord(one) : one}</div><div>${cell(other)}</div></div>`
 }
 
 /** A text as it was written, line by line. */
 export function written(text: string | null | undefined): Markup | null {
-  return text ? html`<span style="white-space:pre-line">${text}</span>` : null
+  return text ? html`<span style="white-space:pre-line" data-no-tr>${text}</span>` : null
 }
 
 /** Who did something, and on which day. */
-export function byAndWhen(person: string | null | undefined, at: string | null | undefined): string {
-  return `${person || '—'}${at ? ` · ${fmtDate(at)}` : ''}`
+export function byAndWhen(person: string | Markup | null | undefined, at: string | null | undefined): Markup {
+  return html`${cell(person || '—')}${at && ` · ${fmtDate(at)}`}`
 }
 
-/** What a stored state is called on paper; one without a name of its own stands as it is stored. */
-export function stateText(states: Map<string, string>, state: string | null | undefined): string {
-  return states.get(state ?? '') ?? state ?? ''
+/** What a stored state is called on paper; one without a name of its own stands as people read it. */
+export function stateText(state: string | null | undefined, states = new Map<string, string>()): Markup | null {
+  return state ? html`<span data-meant="state">${ownWord(states.get(state) ?? readable(state))}</span>` : null
 }
 
 /** A stored word as people read it. */
@@ -73,7 +77,7 @@ export const dated = (date: string | null | undefined) => date && fmtDate(date)
 
 export function bullets(text: string | null | undefined): Markup | string {
   const lines = (text ?? '').split('\n').flatMap((line) => line.trim() || [])
-  return lines.length ? html`<ul>${lines.map((line) => html`<li>${line}</li>`)}</ul>` : '—'
+  return lines.length ? html`<ul>${lines.map((line) => html`<li data-no-tr>${line}</li>`)}</ul>` : '—'
 }
 
 /** Pictures under a heading, or nothing where there are none. */

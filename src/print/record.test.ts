@@ -95,6 +95,20 @@ test('a record is printed in a window of its own, and its trail says so', async 
   ])
 })
 
+test('the office reads its papers in its own language, others get theirs in it only if the business is set up so', async () => {
+  const page = await printer({ as: 'owner', locale: 'fr-CA' })
+  await page.evaluate(async () => {
+    await load('/src/shell/i18n/letter.ts')
+    await load('/src/shell/i18n/office-phrases.ts')
+  })
+  const expense = { client_id: firm, vendor: 'Materials', category: 'Materials', amount: 60, spent_on: '2026-02-03' }
+  expect(await printed(page, '_printExpenseDoc', expense)).toMatch(/Fournisseur Materials Catégorie Matériaux Montant/)
+  const receipt = () => printed(page, '_printSalesReceiptDoc', { owner: firm, amount: 9, customer_name: 'Open' })
+  expect(await receipt()).toMatch(/Received from: Open Amount received/)
+  await backend.sql(`insert into business_setups (client_id, lang) values ($1, 'fr')`, [firm])
+  expect(await receipt()).toMatch(/Reçu de : Open Montant reçu/)
+})
+
 test('a payment’s receipt says what was left then, and its number is always the same', async () => {
   const page = await printer({ as: 'owner' })
   const payment = { owner: firm, amount: 60, method: 'Cash', paid_on: '2026-02-03', recorded_by: idOf('bookkeeper') }

@@ -1,7 +1,9 @@
 import { logAudit } from '../business/audit'
+import { languageOf } from '../business/messages'
 import { supa } from '../core/client'
 import { openDialog } from '../core/dialog'
-import { html, type Markup, safe } from '../core/html'
+import { type Markup, safe } from '../core/html'
+import { getLang } from '../core/language'
 import { WF } from '../core/namespace'
 import { toast } from '../core/toast'
 import { openPaper } from './paper'
@@ -19,27 +21,43 @@ type Title = string | readonly [whose: string, kind: string, of: string | null |
 
 /** Shows a record's document in a window of its own, in the words of the business's industry. Its reader prints it. */
 export function printDocument(title: Title, body: string | Markup, printed?: Printed): void {
-  const name = titleOf(title)
-  const content = WF._termHtml?.(body) ?? String(body)
+  void show(title, body, getLang(), printed)
+}
+
+/** The same for a customer, a supplier or a worker: in the language of the office only if others are written to in it. */
+export async function printForOthers(title: Title, body: Markup, printed?: Printed): Promise<void> {
+  const language = getLang()
+  // Crews print what is theirs.
+  const isRead = language === 'en' || WF.worker || (await languageOf('')) === language
+  await show(title, body, isRead ? language : 'en', printed)
+}
+
+async function show(title: Title, body: string | Markup, language: string, printed?: Printed): Promise<void> {
+  const name = await titleOf(title)
   if (printed?.id) logAudit(printed.module || 'document', 'printed', printed.id, printed.label || name)
+  const content = `${WF._termHtml?.(body) ?? body}<p class="noprint print"><button type="button"><i data-ic=print></i>Print</button></p>`
   const paper = {
-    title: name.replace(/[<>]/g, '') || 'Document',
+    title: (await titleOf(title, language)).replace(/[<>]/g, '') || 'Document',
+    language,
     styles,
-    body: html`${safe(content)}<p class="noprint print"><button type="button"><i data-ic=print></i>Print</button></p>`,
+    body: safe(await wordedIn(language, content)),
     width: 880,
     height: 1000,
   }
   if (openPaper(paper)) return
   if (navigator.userActivation?.isActive) return void toast(BLOCKED)
-  void openAtPress(paper)
+  await openAtPress(paper)
 }
 
-function titleOf(title: Title): string {
-  const inTrade = (kind: string) => WF._termText?.(kind) ?? kind
+const wordedIn = async (language: string, text: string) =>
+  (language !== 'en' && (await WF.inLanguage?.(language, text))) || text
+
+async function titleOf(title: Title, language = 'en'): Promise<string> {
   // Before a dash stands whose document it is.
-  if (typeof title === 'string' || !title) return (title ?? '').replace(/[^—]+$/, inTrade)
-  const [whose, kind, of] = title
-  return `${whose} — ${[inTrade(kind), of].filter(Boolean).join(' ')}`
+  const parts = typeof title === 'string' ? /^(?:(.*) — )?(.*)$/s.exec(title)!.slice(1) : title
+  const [whose, kind = '', of] = parts
+  const said = await wordedIn(language, WF._termText?.(kind) ?? kind)
+  return [whose, [said, of].filter(Boolean).join(' ')].filter(Boolean).join(' — ')
 }
 
 const BLOCKED = 'Allow pop-ups to print this document.'

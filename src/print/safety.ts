@@ -1,7 +1,7 @@
 import { assessmentName, hazardName } from '../business/hazards'
 import { mapAddress } from '../core/device/position'
 import { fixed, fmtDate } from '../core/format'
-import { html, type Markup } from '../core/html'
+import { html, type Markup, ownWord } from '../core/html'
 import { letterhead } from './letterhead'
 import { printDocument } from './record'
 import {
@@ -21,8 +21,11 @@ type SignOff = Pick<SeenOf<'safety_ack'>, 'worker' | 'signed_at' | 'signature' |
 /** What people are called, by their ids. */
 type Names = ReadonlyMap<string, string> | Record<string, string>
 
+/** Each by itself, for those who read them in another language. */
+const listed = (names: string[]) => html`${names.map((name, at) => html`${at > 0 && ', '}<span>${name}</span>`)}`
+
 const stateOf = (status: string | null | undefined) =>
-  status === 'submitted' ? '✓ Submitted to office' : '⏳ Collecting signatures'
+  ownWord(status === 'submitted' ? '✓ Submitted to office' : '⏳ Collecting signatures')
 
 /** `site_label` names the place, also where that is a project. */
 export async function printAssessment(
@@ -36,11 +39,12 @@ export async function printAssessment(
   const day = fmtDate(assessment.assessment_date || assessment.created_at)
   const names = namesIn(people)
   const place = `${lat}, ${lng}`
+  const hazards = (assessment.risks ?? []).map(hazardName)
   const facts = factTable([
     ['Project / date', [site_label, day].filter(Boolean).join(' · ')],
-    ['Prepared by', names.get(created_by ?? '') ?? 'Foreman'],
+    ['Prepared by', names.get(created_by ?? '') ?? ownWord('Foreman')],
     ['Status', stateOf(assessment.status)],
-    ['Hazards identified', (assessment.risks ?? []).map(hazardName).join(', ') || 'No major hazards flagged'],
+    ['Hazards identified', hazards.length ? listed(hazards) : ownWord('No major hazards flagged')],
     ['Control measures', written(assessment.control_measures)],
     ['GPS location', lat != null && html`<a href="${mapAddress(place)}" target="_blank" rel="noopener">${place}</a>`],
   ])
@@ -60,14 +64,14 @@ export async function printToolboxTalk(
   const isChecklist = talk.kind === 'checklist'
   const ppe = talk.ppe ?? []
   const facts = factTable([
-    ['Topic', html`<b>${talk.title}</b>`],
-    ['Type', isChecklist ? 'Checklist' : 'Toolbox talk'],
+    ['Topic', html`<b data-no-tr>${talk.title}</b>`],
+    ['Type', ownWord(isChecklist ? 'Checklist' : 'Toolbox talk')],
     ['Date', dated(talk.topic_date)],
     ['Presented by', talk.presented_by],
     ['Status', stateOf(talk.status)],
     ['Hazards', written(talk.hazards)],
     ['Key points / discussion', written(talk.body)],
-    ['PPE required', ppe.join(', ')],
+    ['PPE required', ppe.length > 0 && listed(ppe)],
     ['Corrective actions', written(talk.actions)],
   ])
   const equipped = ({ ppe_confirmed }: SignOff) => (ppe.length ? (ppe_confirmed ? '✓' : '—') : 'n/a')
@@ -87,10 +91,10 @@ function signOffTable(
 ): Markup {
   const signed = (signOffs ?? []).filter(({ signed_at }) => signed_at)
   const rows = signed.map((signOff) => [
-    names.get(signOff.worker ?? '') ?? 'Worker',
+    names.get(signOff.worker ?? '') ?? ownWord('Worker'),
     fmtDate(signOff.signed_at),
     ...(equipped ? [equipped(signOff)] : []),
-    signOff.signature ? html`<img class="signature" src="${signOff.signature}" alt="Signature">` : 'signed',
+    signOff.signature ? html`<img class="signature" src="${signOff.signature}" alt="Signature">` : ownWord('signed'),
   ])
   const heads = ['Name', 'Signed', ...(equipped ? ['PPE'] : []), 'Signature']
   return html`<h2>Crew sign-off (${signed.length})</h2>${recordTable({ heads, rows, none: 'No signatures yet' })}`
@@ -142,7 +146,7 @@ export async function printIncidentRegister(register: IncidentRegister, business
       [who || '—', trade].filter(Boolean).join(' · '),
       job || '—',
       detail,
-      [readable(severity) || (KINDS.get(type ?? '') ?? type), status !== 'open' && status].filter(Boolean).join(' · '),
+      html`${[readable(severity) || (KINDS.get(type ?? '') ?? type), status !== 'open' && status].filter(Boolean).join(' · ')}`,
     ]),
     none: 'No incidents on record — clean sheet.',
   })

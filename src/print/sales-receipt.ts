@@ -2,10 +2,10 @@ import { dayOn } from '../business/document-date'
 import { restOf, takenBack } from '../business/owed'
 import { taxName } from '../business/tax-name'
 import { money, paperMoney } from '../core/format'
-import { html } from '../core/html'
+import { html, theirs } from '../core/html'
 import type { Database } from '../core/tables'
 import { letterhead } from './letterhead'
-import { printDocument } from './record'
+import { printForOthers } from './record'
 import { factTable, recordHead } from './record-parts'
 
 export type SalesReceipt = Partial<Database['public']['Tables']['sales_receipts']['Row']> & {
@@ -27,13 +27,13 @@ export async function printSalesReceipt(receipt: SalesReceipt, business?: string
     [taxName(`PST (${receipt.pst_pct ?? 0}%)`, settings), pst && money(receipt.tax_2_amount)],
     ['Discounts and charges', (gst || pst) && Math.abs(rest) > 0.005 && paperMoney(rest)],
     ['Amount received', html`<span class="tot">${money(receipt.amount)}</span>`],
-    ['Payment method', method],
+    ['Payment method', method && html`${method}`],
     ['Note', note],
   ])
-  printDocument(
+  await printForOthers(
     `${name} — ${title}`,
     html`${recordHead(header, title, received_on ? dayOn(settings, received_on) : '')}
-      ${customer_name && html`<p><b>Received from:</b> ${customer_name}</p>`}${facts}
+      ${customer_name && html`<p><b>Received from:</b> ${theirs(customer_name)}</p>`}${facts}
       ${back > 0 ? html`<p><b>${money(back)} taken back</b></p>` : html`<p class="paid">Payment received — thank you</p>`}`,
     { module: 'receipt', id: receipt.id, label: title },
   )

@@ -1,11 +1,11 @@
 import { dayOn } from '../business/document-date'
 import { leftToPay } from '../business/owed'
 import { money, today10 } from '../core/format'
-import { html } from '../core/html'
+import { html, theirs } from '../core/html'
 import type { Database } from '../core/tables'
 import { letterhead } from './letterhead'
-import { printDocument } from './record'
-import { factTable, recordHead, recordTable, signatureLines } from './record-parts'
+import { printForOthers } from './record'
+import { factTable, recordHead, recordTable, signatureLines, stateText } from './record-parts'
 
 type Tables = Database['public']['Tables']
 type Invoice = Pick<
@@ -47,19 +47,24 @@ export async function printStatement(
       money(invoice.amount),
       money(invoice.amount_paid),
       money(leftToPay(invoice)),
-      effStatus?.(invoice) ?? invoice.status,
+      stateText(effStatus?.(invoice) ?? invoice.status),
     ])
   const estimates = ests
     .filter(isSent)
-    .map(({ number, issued_on, amount, status }) => [number || '—', dayOn(settings, issued_on), money(amount), status])
+    .map(({ number, issued_on, amount, status }) => [
+      number || '—',
+      dayOn(settings, issued_on),
+      money(amount),
+      stateText(status),
+    ])
   const invoiceHeads = ['Invoice', 'Job', 'Issued', 'Due', '#Amount', '#Paid', '#Balance', 'Status']
-  printDocument(
+  await printForOthers(
     [name, 'Statement', customer.name],
-    html`${recordHead(header, 'Customer statement', customer.name ?? '')}
-      ${factTable([['Customer', html`<b>${customer.name}</b>${email && ` · ${email}`}${place && html`<br>${place}`}`]])}
+    html`${recordHead(header, 'Customer statement', theirs(customer.name) || '')}
+      ${factTable([['Customer', html`<span data-no-tr><b>${customer.name}</b>${email && ` · ${email}`}${place && html`<br>${place}`}</span>`]])}
       <table><tbody><tr><th>Total billed</th><td>${money(billed)}</td><th>Paid</th><td>${money(paid)}</td><th>Outstanding</th><td><span class="tot">${money(out)}</span></td></tr></tbody></table>
       <h2>Invoices</h2>${recordTable({ heads: invoiceHeads, rows: invoices, none: 'No invoices' })}
       <h2>Estimates</h2>${recordTable({ heads: ['Estimate', 'Date', '#Amount', 'Status'], rows: estimates, none: 'No estimates' })}
-      ${signatureLines(html`Questions? Contact <span data-no-tr>${name}</span>`, `Statement date ${dayOn(settings, today10())}`)}`,
+      ${signatureLines(html`Questions? Contact <span data-no-tr>${name}</span>`, html`Statement date ${dayOn(settings, today10())}`)}`,
   )
 }

@@ -125,7 +125,7 @@ function tell({ added, updated, remarks, stopped }: Outcome): void {
     ${stopped && html`<p class="msg err">Not all items were saved: ${stopped} Import the same file again then: what is there already isn't added twice.</p>`}
     ${
       listed.length > 0 &&
-      html`<table><thead><tr><th class="num">Line</th><th>Item</th><th>What happened</th></tr></thead>
+      html`<table><thead><tr><th class="num" data-meant="row">Line</th><th>Item</th><th>What happened</th></tr></thead>
         <tbody>${listed.map(({ line, name, text }) => html`<tr><td class="num">${line}</td><td data-no-tr>${name || '—'}</td><td>${text}</td></tr>`)}</tbody></table>`
     }
     <footer><button type="button" class="btn" data-cancel>Done</button></footer>

@@ -168,7 +168,7 @@ function record(shifts: Shift[]): Markup {
 function recordRow(shift: Shift): Markup {
   const { clock_in, clock_out, in_lat, in_lng, approved } = shift
   const coordinates = [in_lat, in_lng].map((part) => Number(part).toFixed(5)).join(', ')
-  return html`<tr><td>${nameOf(shift)}</td><td class="whole">${workDate(clock_in, crew.lunchCfg)}</td><td class="whole">${workTime(clock_in, crew.lunchCfg)}</td>
+  return html`<tr><td data-no-tr>${nameOf(shift)}</td><td class="whole">${workDate(clock_in, crew.lunchCfg)}</td><td class="whole">${workTime(clock_in, crew.lunchCfg)}</td>
     <td class="whole">${clock_out ? workTime(clock_out, crew.lunchCfg) : 'open'}</td><td>${fmtHrs(hoursSoFar(shift, crew.lunchCfg))}</td>
     <td>${place(shift)}${in_lat != null && in_lng != null && ` (${coordinates})`}</td><td>${approved ? 'approved' : 'pending'}</td></tr>`
 }

@@ -40,7 +40,7 @@ function record(shifts: Shift[], business: string): Markup {
       <div><h1 data-no-tr>${name}</h1><div class="muted">Pay stub &amp; work record — ${business}</div></div>
       <div class="muted r">Printed ${fmtDate(new Date())}</div>
     </div>
-    <table><tbody>${fact('Worker', html`<b>${name}</b>`)}${fact('Trade', [trade, level].filter(Boolean).join(' · ') || '—')}
+    <table><tbody>${fact('Worker', html`<b data-no-tr>${name}</b>`)}${fact('Trade', [trade, level].filter(Boolean).join(' · ') || '—')}
       ${rate && fact('Pay rate', rate)}
       ${fact('Pay period', `${cadence} · ${fmtDate(period.firstDay)} – ${fmtDate(period.lastDay)}`)}</tbody></table>
     ${attestation(_mtInPeriod(), name)}
@@ -66,7 +66,7 @@ function row(shift: Shift): Markup {
   const lunch = lunchNote(shift, crew.lunchCfg)
   const status = attested_at ? 'attested' : approved ? 'approved' : statusOf(shift)
   return html`<tr><td class="whole">${workDate(clock_in, crew.lunchCfg)}</td><td class="whole">${workTime(clock_in, crew.lunchCfg)}</td><td class="whole">${clock_out ? workTime(clock_out, crew.lunchCfg) : 'open'}</td>
-    <td>${fmtHrs(hoursSoFar(shift, crew.lunchCfg))}${lunch && html`<div class="muted">${lunch}</div>`}</td><td>${crew.jobName[job_id ?? ''] ?? '—'}</td><td>${place(shift)}</td><td>${status}</td></tr>`
+    <td>${fmtHrs(hoursSoFar(shift, crew.lunchCfg))}${lunch && html`<div class="muted">${lunch}</div>`}</td><td data-no-tr>${crew.jobName[job_id ?? ''] ?? '—'}</td><td>${place(shift)}</td><td>${status}</td></tr>`
 }
 
 function place({ in_lat, in_lng, geo_flag, geo_distance }: Shift): Markup {

@@ -1,7 +1,7 @@
 import { fmtDate, paperMoney } from '../../core/format'
-import { html } from '../../core/html'
+import { html, ownWord } from '../../core/html'
 import { letterhead } from '../letterhead'
-import { printDocument, signedPhotos } from '../record'
+import { printForOthers, signedPhotos } from '../record'
 import {
   byAndWhen,
   factTable,
@@ -31,20 +31,20 @@ export async function printChangeOrder(
   // What nobody has priced yet isn't free.
   const isPriced = Number(amount) !== 0 || order.status !== 'pending_field'
   const facts = factTable([
-    ['Change order', html`<b>${title}</b>`],
+    ['Change order', html`<b data-no-tr>${title}</b>`],
     ['Project', project || '—'],
     ['Description', description !== title && written(description)],
     ['Price', isPriced && amount != null ? paperMoney(amount) : '—'],
-    ['Status', stateText(STATES, order.status)],
+    ['Status', stateText(order.status, STATES)],
     ['Requested by', order.requested_by],
     ['Estimated hours', est_hours != null && `${est_hours}h`],
     ['Estimated materials', order.est_materials],
-    ['Field status', order.work_stalled && '⚠ Work stalled until approved'],
+    ['Field status', order.work_stalled && ownWord('⚠ Work stalled until approved')],
     ['Signed by', signer_name && byAndWhen(signer_name, order.signed_at)],
     ['Decision date', decided_at && fmtDate(decided_at)],
     ['Raised', created_at && fmtDate(created_at)],
   ])
-  printDocument(
+  await printForOthers(
     `${name} — Change order`,
     html`${recordHead(header, 'Change order')}${facts}${pictures(
       'Photos',

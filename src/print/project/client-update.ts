@@ -11,7 +11,7 @@ import { html, type Markup } from '../../core/html'
 import { pageAll } from '../../core/reading'
 import { toast } from '../../core/toast'
 import { letterhead } from '../letterhead'
-import { PHOTOS_OF_MAILS, printDocument, signedPhotos } from '../record'
+import { PHOTOS_OF_MAILS, printForOthers, signedPhotos } from '../record'
 import { signatureLines } from '../record-parts'
 import { type SiteLog, weekOf } from './week'
 
@@ -64,7 +64,7 @@ export async function clientUpdate(
     ${heading('Work completed this week')}
     ${work.length ? html`<ul>${work.map((line) => html`<li>${line}</li>`)}</ul>` : html`<p class="muted">No daily logs filed this week.</p>`}
     ${photos.length > 0 && html`${heading('Site photos')}<p>${photos.map((photo) => html`<img src="${photo}" alt="Site photo" style="max-width:100%;max-height:220px;margin:0 8px 8px 0"> `)}</p>`}
-    ${signatureLines(html`Questions? Contact <span data-no-tr>${biz}</span>`, `Update sent ${week[1]}`)}`
+    ${signatureLines(html`Questions? Contact <span data-no-tr>${biz}</span>`, html`Update sent ${week[1]}`)}`
   return { biz, html: body.text, body, customer: customer_name ?? '', jobName }
 }
 
@@ -79,7 +79,7 @@ function bar(done: number): Markup {
 
 export async function printClientUpdate(job: string, name: string | null | undefined, business: string): Promise<void> {
   const update = await clientUpdate(job, name, business).catch(tellUnread)
-  if (update) printDocument(`${update.biz} — Weekly update`, update.body)
+  if (update) await printForOthers(`${update.biz} — Weekly update`, update.body)
 }
 
 /** A client must not read that nothing was done because the office had no signal. */

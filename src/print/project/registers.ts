@@ -1,5 +1,5 @@
 import { money } from '../../core/format'
-import { html } from '../../core/html'
+import { html, ownWord } from '../../core/html'
 import { letterhead } from '../letterhead'
 import { printDocument } from '../record'
 import {
@@ -7,7 +7,6 @@ import {
   factTable,
   pictures,
   type RecordOf,
-  readable,
   recordHead,
   signatureLines,
   stateText,
@@ -29,7 +28,7 @@ export async function printPermit(
     ['Project', project || '—'],
     ['Issuing authority', permit.authority || '—'],
     ['Permit holder', holder || '—'],
-    ['Status', readable(permit.status)],
+    ['Status', stateText(permit.status)],
     ['Issued', dated(permit.issued_date)],
     ['Expires', dated(permit.expiry_date)],
   ])
@@ -46,16 +45,16 @@ export async function printProjectOrder(
 ): Promise<void> {
   const { name, header } = await letterhead(business)
   const facts = factTable([
-    ['Vendor', html`<b>${order.vendor}</b>`],
+    ['Vendor', html`<b data-no-tr>${order.vendor}</b>`],
     ['Project', project || '—'],
     ['Description', order.description || '—'],
     ['Amount', order.amount == null ? '—' : money(order.amount)],
-    ['Status', readable(order.status)],
+    ['Status', stateText(order.status)],
     ['Raised', dated(order.created_at)],
   ])
   printDocument(
     [name, 'PO', order.vendor],
-    html`${recordHead(header, 'Purchase order')}${facts}${signatureLines('Approved by', 'Received by')}`,
+    html`${recordHead(header, 'Purchase order')}${facts}${signatureLines('Approved by', ownWord('Received by'))}`,
   )
 }
 
@@ -72,9 +71,9 @@ export async function printSubmittal(
 ): Promise<void> {
   const { name, header } = await letterhead(business)
   const facts = factTable([
-    ['Submittal', html`<b>${submittal.title}</b>`],
+    ['Submittal', html`<b data-no-tr>${submittal.title}</b>`],
     ['Project', project || '—'],
-    ['Status', stateText(SUBMITTAL_STATES, submittal.status)],
+    ['Status', stateText(submittal.status, SUBMITTAL_STATES)],
     ['Submitted', dated(submittal.created_at)],
     ['Spec section', submittal.spec_section],
   ])
@@ -92,11 +91,11 @@ export async function printPunchItem(
 ): Promise<void> {
   const { name, header } = await letterhead(business)
   const facts = factTable([
-    ['Punch item', html`<b>${item.title}</b>`],
+    ['Punch item', html`<b data-no-tr>${item.title}</b>`],
     ['Project', project || '—'],
     ['Details', written(item.description)],
-    ['Assigned to', assignee || 'Unassigned'],
-    ['Status', item.status === 'done' ? '✅ Done' : '⏳ Open'],
+    ['Assigned to', assignee || ownWord('Unassigned')],
+    ['Status', stateText(item.status === 'done' ? '✅ Done' : '⏳ Open')],
     ['Completed', dated(item.done_at)],
     ['Raised', dated(item.created_at)],
   ])

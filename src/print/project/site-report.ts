@@ -1,5 +1,5 @@
 import { fmtDate } from '../../core/format'
-import { html } from '../../core/html'
+import { html, ownWord } from '../../core/html'
 import { letterhead } from '../letterhead'
 import { printDocument, signedPhotos } from '../record'
 import { bullets, factTable, pictures, type RecordOf, recordHead, recordTable, signatureLines } from '../record-parts'
@@ -28,19 +28,19 @@ export async function printSiteReport(
   const labor: LaborLine[] = Array.isArray(log.labor) ? log.labor : []
   const day = fmtDate(log.log_date)
   const facts = factTable([
-    ['Project', html`<b>${project || '—'}</b>`],
+    ['Project', html`<b data-no-tr>${project || '—'}</b>`],
     ['Date', day],
-    ['Report type', log.source === 'worker' && '👷 Worker report'],
-    ['Weather', log.weather || '—'],
+    ['Report type', log.source === 'worker' && ownWord('👷 Worker report')],
+    ['Weather', html`${log.weather || '—'}`],
     ['Work performed', bullets(log.work_done)],
-    ['Flags', flags.join(' · ')],
+    ['Flags', flags.length > 0 && html`${flags.join(' · ')}`],
     ['Delay detail', log.delay_detail],
     ['Incident detail', log.incident_detail],
   ])
   const people = recordTable({
     heads: ['Name', 'Trade', '#Hours', 'Task'],
     rows: labor.map(({ name: person, level, trade, hours, task }) => [
-      person || 'Crew',
+      person || ownWord('Crew'),
       [level, trade].filter(Boolean).join(' '),
       `${hours ?? 0}h`,
       task,

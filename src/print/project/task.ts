@@ -2,7 +2,16 @@ import { namesOf } from '../../business/people/names'
 import { html } from '../../core/html'
 import { letterhead } from '../letterhead'
 import { printDocument } from '../record'
-import { byAndWhen, factTable, pictures, type RecordOf, recordHead, signatureLines, written } from '../record-parts'
+import {
+  byAndWhen,
+  factTable,
+  pictures,
+  type RecordOf,
+  recordHead,
+  signatureLines,
+  stateText,
+  written,
+} from '../record-parts'
 
 type Step = { t: string; d?: boolean }
 
@@ -17,11 +26,11 @@ export async function printTask(task: RecordOf<'worker_tasks'>): Promise<void> {
   const completed = task.completed_at ?? task.done_at
   const steps: Step[] = Array.isArray(task.steps) ? task.steps : []
   const facts = factTable([
-    ['Task', html`<b>${task.title}</b>`],
+    ['Task', html`<b data-no-tr>${task.title}</b>`],
     ['Assigned to', nameOf(worker) ?? '—'],
-    ['Priority', task.priority || 'normal'],
+    ['Priority', stateText(task.priority || 'normal')],
     ['Category', task.category],
-    ['Status', task.status === 'done' ? '✅ Completed' : task.status || 'open'],
+    ['Status', stateText(task.status || 'open', new Map([['done', '✅ Completed']]))],
     ['Assigned by', byAndWhen(nameOf(assigned_by), task.created_at)],
     ['Completed by', completed && byAndWhen(nameOf(done_by) ?? nameOf(worker), completed)],
     [
@@ -30,7 +39,7 @@ export async function printTask(task: RecordOf<'worker_tasks'>): Promise<void> {
         ? byAndWhen(nameOf(reviewed_by), reviewed_at)
         : html`<span class="wait"><i data-ic=warn></i> Not yet reviewed</span>`,
     ],
-    ['Hours', actual_hours != null && `${actual_hours}h${budget_hours == null ? '' : ` / ${budget_hours}h budget`}`],
+    ['Hours', actual_hours != null && html`${actual_hours}h${budget_hours != null && ` / ${budget_hours}h budget`}`],
     ['Work done', written(task.completion_notes)],
     ['Instructions', written(task.description)],
     ['Notes', written(task.client_notes)],

@@ -1,13 +1,12 @@
 import { changedSinceSigned } from '../../business/changed-since'
 import { fmtDate, money } from '../../core/format'
-import { html, type Markup } from '../../core/html'
+import { html, type Markup, ownWord } from '../../core/html'
 import { letterhead } from '../letterhead'
-import { printDocument, signedPhotos } from '../record'
+import { printDocument, printForOthers, signedPhotos } from '../record'
 import {
   byAndWhen,
   factTable,
   pictures,
-  readable,
   recordHead,
   recordTable,
   type SeenOf,
@@ -48,8 +47,8 @@ export async function printWorkOrderForClient(
   const facts = factTable([
     ['Project', project || '—'],
     ['Customer', order.customer_name || '—'],
-    ['Status', readable(order.status)],
-    ['Raised by', byAndWhen(raisedBy || 'field', order.created_at)],
+    ['Status', stateText(order.status)],
+    ['Raised by', byAndWhen(raisedBy || ownWord('field'), order.created_at)],
     ['Note', order.note],
   ])
   const lines = recordTable({
@@ -57,14 +56,14 @@ export async function printWorkOrderForClient(
     rows: linesOf(order).map((line) => [
       line.description,
       quantity(line),
-      line.kind === 'material' ? 'Material' : 'Labor',
+      ownWord(line.kind === 'material' ? 'Material' : 'Labor'),
     ]),
     none: 'No lines',
   })
-  printDocument(
+  await printForOthers(
     `${name} — Work order`,
     html`${recordHead(header, 'Work order — authorization of extra work')}<h2 data-no-tr>${order.title || 'Work order'}</h2>${facts}<h2>Work performed</h2>${lines}
-      ${proof}${signatureLines('Client / authorized by', 'Contractor')}`,
+      ${proof}${signatureLines('Client / authorized by', ownWord('Contractor'))}`,
   )
 }
 
@@ -95,11 +94,11 @@ export async function printWorkOrder(
 ): Promise<void> {
   const [{ name, header }, proof] = await Promise.all([letterhead(business), proofOf(order)])
   const facts = factTable([
-    ['Work order', html`<b>${order.title || 'Work order'}</b>`],
+    ['Work order', html`<b data-no-tr>${order.title || 'Work order'}</b>`],
     ['Project', project || '—'],
     ['Customer', order.customer_name || '—'],
-    ['Status', stateText(STATES, order.status)],
-    ['Raised by', byAndWhen(raisedBy || 'Field', order.created_at)],
+    ['Status', stateText(order.status, STATES)],
+    ['Raised by', byAndWhen(raisedBy || ownWord('Field'), order.created_at)],
     ['Actioned by', order.decided_by_name && byAndWhen(order.decided_by_name, order.decided_at)],
     ['Note', written(order.note)],
   ])
@@ -108,9 +107,9 @@ export async function printWorkOrder(
     rows: linesOf(order).map((line) => [
       line.description,
       quantity(line),
-      line.kind || 'labor',
+      stateText(line.kind || 'labor'),
       Number(line.rate) ? money(line.rate) : '',
-      line.billed ? '✓ billed' : 'open',
+      stateText(line.billed ? '✓ billed' : 'open'),
     ]),
     none: 'No lines',
   })

@@ -5,8 +5,8 @@ import { mapLink } from '../../core/device/position'
 import { fmtDate, money, writeFor } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { letterhead } from '../letterhead'
-import { PHOTOS_OF_MAILS, printDocument } from '../record'
-import { factTable, recordHead, type SeenOf, signatureLines, written } from '../record-parts'
+import { PHOTOS_OF_MAILS, printForOthers } from '../record'
+import { factTable, recordHead, type SeenOf, signatureLines, stateText, written } from '../record-parts'
 import { photosOf } from './photos'
 import { timeBetween } from './time'
 
@@ -17,7 +17,7 @@ type Step = { t: string; d?: boolean }
 
 export async function printServiceVisit(visit: Visit, schedule?: Schedule): Promise<void> {
   const { title, body } = await serviceVisit(visit, schedule)
-  printDocument(title, body)
+  await printForOthers(title, body)
 }
 
 /** What a customer, or the family, gets of one visit of a recurring service. */
@@ -48,11 +48,11 @@ function factsOf(visit: Visit, schedule: Schedule | undefined, place: Place): Ma
   const { started_at: start, completed_at: end, price, lat, lng } = visit
   const onSite = [[start, end].flatMap((at) => (at ? workTime(at, place) : [])).join(' – '), timeBetween(start, end)]
   return factTable([
-    ['Service', html`<b>${schedule?.title || 'Service visit'}</b>`],
+    ['Service', html`<b data-no-tr>${schedule?.title || 'Service visit'}</b>`],
     ['Customer', schedule?.customer_name],
     ['Address', schedule?.address],
     ['Date', dayOfVisit(visit) ? fmtDate(dayOfVisit(visit)) : workDate(end, place)],
-    ['Status', visit.status === 'done' ? '✅ Completed' : visit.status],
+    ['Status', stateText(visit.status, new Map([['done', '✅ Completed']]))],
     ['On site', start && onSite.filter(Boolean).join(' · ')],
     ['Price', price != null && money(price)],
     ['Location proof', lat != null && lng != null && mapLink(lat, lng)],

@@ -46,7 +46,9 @@ export async function printRegister(business: string, data: Register): Promise<v
   const assets = assetRows(data)
   const name = (await run('_bizName', business)) || 'Your company'
   const rows = assets.map(
-    (asset) => html`<tr><td><b>${asset.name}</b>${asset.identifier && html`<br><small>${asset.identifier}</small>`}</td>
+    (
+      asset,
+    ) => html`<tr><td data-no-tr><b>${asset.name}</b>${asset.identifier && html`<br><small>${asset.identifier}</small>`}</td>
       <td>${asset.category}</td>
       <td>${[asset.status, asset.holder || asset.job].filter(Boolean).join(' · ')}</td>
       <td>${asset.location || (asset.job && 'On job')}</td><td>${asset.next_service ?? '—'}</td>

@@ -18,11 +18,11 @@ export async function warrCert(warranty: Warranty): Promise<void> {
   const category = warranty.category_line || WF.workType?.line(trade_key, trade_service_id)
   const body = html`<div class="hdr"><div><h1 data-no-tr>${giver}</h1><p class="muted">Warranty Certificate</p></div>
       <div class="r">${issued()}</div></div>
-    <p><b>${item || 'Covered work'}</b>${category && html`<br><span class="muted">${category}</span>`}</p>
+    <p><b data-no-tr>${item || 'Covered work'}</b>${category && html`<br><span class="muted">${category}</span>`}</p>
     ${covered(warranty)}
     <p class="muted">To make a claim under this warranty, contact us and quote the covered item above.</p>
     <div class="sign"><div>Authorized by ${giver}</div><div>Customer acknowledgement</div></div>`
-  await run('_printDoc', 'Warranty Certificate', body)
+  await run('_printForOthers', 'Warranty Certificate', body)
 }
 
 export async function warrCertEmail(warranty: Warranty): Promise<void> {
@@ -47,7 +47,7 @@ export async function warrCertEmail(warranty: Warranty): Promise<void> {
 
 function certEmailHtml(warranty: Warranty, giver: string): Markup {
   return html`<p>Warranty certificate</p>
-    <h2>${warranty.item || 'Covered work'}</h2>
+    <h2 data-no-tr>${warranty.item || 'Covered work'}</h2>
     ${covered(warranty)}
     <p>To make a claim under this warranty, reply to this email or contact us and quote the covered item above.</p>
     <p class="muted">${issued()} by ${giver}</p>`
@@ -57,8 +57,8 @@ function certEmailHtml(warranty: Warranty, giver: string): Markup {
 function covered(warranty: Warranty): Markup {
   const { customer_name, coverage, terms } = warranty
   const text = (title: string, words: string | null) =>
-    words && html`<h2>${title}</h2><p style="white-space:pre-line">${words}</p>`
-  return html`<table><tbody>${customer_name && html`<tr><th>Customer</th><td>${customer_name}</td></tr>`}
+    words && html`<h2>${title}</h2><p style="white-space:pre-line" data-no-tr>${words}</p>`
+  return html`<table><tbody>${customer_name && html`<tr><th>Customer</th><td data-no-tr>${customer_name}</td></tr>`}
       <tr><th>Coverage period</th><td>${coveragePeriod(warranty)}</td></tr></tbody></table>
     ${text('What this warranty covers', coverage)}${text('Terms & exclusions', terms)}`
 }
