@@ -21,6 +21,8 @@ create table if not exists time_entries (
   clock_out timestamptz,
   breaks jsonb default '[]' constraint breaks_readable check (wf.are_breaks(breaks)),
   active_break_start timestamptz,
+  -- All breaks as its worker's devices told them. Those above follow from these, unless the office has corrected the shift since.
+  punched_breaks jsonb,
   in_lat numeric,
   in_lng numeric,
   out_lat numeric,
@@ -137,42 +139,38 @@ create or replace function wf.is_ended(shift time_entries) returns boolean langu
     and not (shift.clock_out > shift.clock_in + interval '11:59:59' and shift.clock_out < shift.clock_in + interval '12:00:01')
 $$;
 
--- Two devices of a person may each know breaks that the other has never heard of, and both send whole shifts. A break is known by
--- its start. Whoever presses "End break" works again, so the first end after a start holds, whichever break the device meant. Of one
--- that was begun on both the later beginning takes no time, until an earlier end arrives. Whoever clocks out ends the one that runs, too. The
--- limit, the office and an archiving leave it running, so that it takes no time off.
+-- Two devices of a person may each know breaks that the other has never heard of, and both send whole shifts, in whatever order they find a
+-- signal. So the shift keeps all that they told, and its breaks follow from that. One is known by its start. Whoever presses "End break" works
+-- again: a break lasts from its first beginning to the first end after it, whichever break the device meant. Whoever clocks out ends the one that
+-- runs, too. The limit, the office and an archiving leave it running, so that it takes no time off.
 create or replace function wf.join_breaks(before time_entries, after time_entries) returns time_entries language plpgsql as $$
 declare
-  punched jsonb := coalesce(before.breaks, '[]') || coalesce(after.breaks, '[]');
+  punched jsonb := coalesce(before.punched_breaks, before.breaks, '[]') || coalesce(after.breaks, '[]');
   ended constant timestamptz := case when wf.is_ended(before) then least(before.clock_out, after.clock_out) when wf.is_ended(after) then after.clock_out end;
-  running timestamptz;
-  over timestamptz;
 begin
-  select began into running from unnest(array[before.active_break_start, after.active_break_start]) began
-  where began is not null and not exists (select from jsonb_array_elements(punched) b
-    where date_trunc('second', (b ->> 'start_time')::timestamptz) = date_trunc('second', began))
-  order by began limit 1;
-  over := least(ended, (wf.end_among(punched, running) #>> '{}')::timestamptz);
-  if running < over then
-    punched := punched || jsonb_build_object('id', gen_random_uuid(), 'start_time', running, 'end_time', least(over, now()));
-  end if;
-  after.active_break_start := case when over is null then running end;
-  select coalesce(jsonb_agg(known || case when until is null then '{}' when nth = 1 then jsonb_build_object('end_time', until)
-    else jsonb_build_object('end_time', known -> 'start_time') end order by place), '[]') into after.breaks
-  from (
-    select *, row_number() over (partition by until order by began) as nth
-    from (
-      select (array_agg(b order by (b ->> 'end_time')::timestamptz, place))[1] as known, min((b ->> 'start_time')::timestamptz) as began, min(place) as place
-      from jsonb_array_elements(punched) with ordinality punch (b, place)
-      group by date_trunc('second', (b ->> 'start_time')::timestamptz)) each_once
-    cross join lateral (select case when (known ->> 'end_time')::timestamptz >= began then wf.end_among(punched, began) end as until) ends) joined;
+  punched := punched || (
+    select coalesce(jsonb_agg(jsonb_build_object('id', gen_random_uuid(), 'start_time', began)), '[]')
+    from (select before.active_break_start as began union select after.active_break_start) running
+    where began is not null and not exists (select from jsonb_array_elements(punched) b
+      where date_trunc('second', (b ->> 'start_time')::timestamptz) = date_trunc('second', began)));
+  after.punched_breaks := (select jsonb_agg(distinct b) from jsonb_array_elements(punched) b);
+  perform wf.require_short(after.punched_breaks, 200, 'A shift can have at most %s breaks.');
+  with told as (
+    select b as break, (b ->> 'start_time')::timestamptz as began, (b ->> 'end_time')::timestamptz as over
+    from jsonb_array_elements(after.punched_breaks) b),
+  each_once as (
+    select distinct on (date_trunc('second', began)) * from told order by date_trunc('second', began), over, break),
+  joined as (
+    select distinct on (until) break, began, over, until
+    from each_once one cross join lateral (select case when over <= began then over else coalesce(
+      (select min(told.over) from told where told.over > one.began), case when began < ended then ended end) end as until) ends
+    order by until, began)
+  select coalesce(jsonb_agg(break || case when over = until then '{}' else jsonb_build_object('end_time', until) end order by began)
+    filter (where until is not null), '[]'), min(began) filter (where until is null and ended is null)
+  into after.breaks, after.active_break_start from joined;
   perform wf.require_short(after.breaks, 50, 'A shift can have at most %s breaks.');
   return after;
 end $$;
-create or replace function wf.end_among(breaks jsonb, began timestamptz) returns jsonb language sql stable as $$
-  select b -> 'end_time' from jsonb_array_elements(breaks) with ordinality punch (b, place)
-  where (b ->> 'end_time')::timestamptz > began order by (b ->> 'end_time')::timestamptz, place limit 1
-$$;
 
 -- Of a shift that the office has settled a phone still tells one thing: when a break was over that was left running. One that is ended after
 -- the shift, or with it, was forgotten. Whoever approved the hours looks at them again.
@@ -187,6 +185,7 @@ begin
     raise exception 'The office has already settled this shift. Ask them to correct it.' using errcode = '42501';
   end if;
   settled.breaks := coalesce(settled.breaks, '[]') || ended;
+  settled.punched_breaks := settled.punched_breaks || ended;
   settled.active_break_start := null;
   settled.flagged_review := settled.flagged_review or settled.approved;
   settled.approved := false; settled.approved_by := null; settled.approved_at := null;
@@ -224,6 +223,7 @@ begin
   new.attested_at := case tg_op when 'UPDATE' then old.attested_at end;
   new.attest_signature := case tg_op when 'UPDATE' then old.attest_signature end;
   new.unsigned_at := case tg_op when 'UPDATE' then old.unsigned_at end;
+  new.punched_breaks := case tg_op when 'UPDATE' then old.punched_breaks end;
   if tg_op = 'INSERT' then
     if not by_office then
       new.approved := false; new.approved_by := null; new.approved_at := null;
@@ -268,6 +268,7 @@ begin
         first.hours_accurate := coalesce(first.hours_accurate, old.hours_accurate, new.hours_accurate);
         first.flagged_review := new.flagged_review;
         first.breaks := new.breaks;
+        first.punched_breaks := new.punched_breaks;
         first.active_break_start := null;
         new := first;
       end if;
@@ -291,6 +292,7 @@ begin
   if new.edited_at is distinct from old.edited_at then
     new.edited_by := auth.uid();
     new.punched_until := null;
+    new.punched_breaks := null;
   end if;
   return new;
 end $$;

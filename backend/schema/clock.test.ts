@@ -339,6 +339,18 @@ test('breaks that two devices of a person punched are all in the shift, each onc
   await save('left on a break', coffee.start_time, [])
   expect(await save('left on a break', null, [], { clock_out: '2026-04-08T17:00Z' })).toBe('15–17')
   expect(await save('left on a break', null, [coffee]), 'ended in time, by a phone without signal').toBe('15–16')
+
+  // The phone still shows the coffee break when lunch is over, of which only the tablet knows.
+  const punches: [string | null, object[]][] = [
+    [null, [coffee]],
+    [lunch.start_time, []],
+    [null, [{ ...coffee, end_time: lunch.end_time }]],
+  ]
+  for (const order of ['012', '021', '102', '120', '201', '210']) {
+    let breaks = ''
+    for (const at of order) breaks = await save(`in the order ${order}`, ...punches[Number(at)]!)
+    expect(breaks, order).toBe('15–16, 17–18')
+  }
 })
 
 test('a shift ends once, whatever a second device still shows', async () => {

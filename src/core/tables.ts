@@ -1722,6 +1722,7 @@ export interface Database {
         note: string | null
         out_lat: number | null
         out_lng: number | null
+        punched_breaks: Json | null
         punched_until: string | null
         task_id: string | null
         task_notes: string | null

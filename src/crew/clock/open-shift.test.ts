@@ -115,3 +115,17 @@ test('the office puts the start right, the phone knows the breaks', () => {
     active_break_start: ago(1),
   })
 })
+
+test('a break that was ended on one phone is over on the other, whichever that had shown', () => {
+  const rest = (from: number, to: number) => ({ start_time: ago(from), end_time: ago(to) })
+  const breaksOn = (kept: Partial<Shift>, known: Partial<Shift>) =>
+    judge({ kept: { ...shift('a', 8), ...kept }, backend: [{ ...shift('a', 8), ...known }] }).open
+  expect(breaksOn({ active_break_start: ago(6.9) }, { breaks: [rest(7, 6)] })).toMatchObject({
+    breaks: [rest(7, 6)],
+    active_break_start: null,
+  })
+  expect(breaksOn({ breaks: [rest(7, 2)] }, { breaks: [rest(7, 6)], active_break_start: ago(3) })).toMatchObject({
+    breaks: [rest(7, 6), rest(3, 2)],
+    active_break_start: null,
+  })
+})

@@ -90,15 +90,26 @@ function asCorrected(kept: Shift, known: Shift): Shift {
   return { ...kept, clock_in, job_id, cost_category, clock_out: null, ...joinedBreaks(kept, known) }
 }
 
-/** The person may have punched others on another phone. A break is known by its start, and its earlier end holds; the database joins them alike. */
+/**
+ * The person may have punched others on another phone. The database joins them alike: a break is known by its start, and lasts from its first
+ * beginning to the first end after it.
+ */
 function joinedBreaks(kept: Shift, known: Shift): Pick<Shift, 'breaks' | 'active_break_start'> {
   const startOf = ({ start_time }: Break) => Date.parse(start_time ?? '')
   const endOf = ({ end_time }: Break) => Date.parse(end_time ?? '') || Infinity
-  const breaks = new Map<number, Break>()
-  for (const punched of [...(known.breaks ?? []), ...(kept.breaks ?? [])] as Break[]) {
-    const same = breaks.get(startOf(punched))
-    if (!same || endOf(punched) < endOf(same)) breaks.set(startOf(punched), punched)
+  const told = [known, kept]
+    .flatMap(({ breaks, active_break_start }) => [...((breaks ?? []) as Break[]), { start_time: active_break_start }])
+    .filter(({ start_time }) => start_time)
+    .sort((one, other) => startOf(one) - startOf(other) || endOf(one) - endOf(other))
+  const ends = told.filter(({ end_time }) => end_time).sort((one, other) => endOf(one) - endOf(other))
+  const joined = new Map<string | null, Break>()
+  for (const [place, one] of told.entries()) {
+    if (place && startOf(told[place - 1]!) === startOf(one)) continue
+    const last = endOf(one) <= startOf(one) ? one : ends.find((other) => endOf(other) > startOf(one))
+    const end_time = last?.end_time ?? null
+    if (!joined.has(end_time)) joined.set(end_time, { ...one, end_time })
   }
-  const running = [kept, known].find(({ active_break_start: since }) => since && !breaks.has(Date.parse(since)))
-  return { breaks: [...breaks.values()], active_break_start: running?.active_break_start ?? null }
+  const running = joined.get(null)
+  joined.delete(null)
+  return { breaks: [...joined.values()], active_break_start: running?.start_time ?? null }
 }
