@@ -18,9 +18,10 @@ const NOTHING: Facts = {
   brand: null,
 }
 
-/** What this phone learned when it last had signal. */
+/** What this phone learned when it last had signal. The release that kept it may have known less than this one. */
 export function keptFacts(person: string): Facts | null {
-  return recallData(crewFactsKey(person))
+  const kept = recallData(crewFactsKey(person))
+  return kept && { ...NOTHING, ...kept }
 }
 
 export function forgetFacts(person: string): void {
