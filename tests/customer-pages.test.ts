@@ -202,7 +202,7 @@ test('a customer finds their papers, projects and visits on one page, and opens 
 })
 
 test.each([
-  ['share', 9],
+  ['share', 10],
   ['quote', 15],
   ['request', 16],
   ['estimate', 16],

@@ -52,6 +52,14 @@ test('letters and texts follow the language in which a customer reads their invo
     /Die Rechnung <b>INV-7<\/b> über <b>\$1\.280,00<\/b> ist überfällig \(Fälligkeit: .*2020.*\)\./,
   )
 
+  // Whoever chooses another language reads the amounts in it, too.
+  const amount = page.locator('.tot').first()
+  expect(await amount.innerText()).toMatch(/\d,\d\d$/)
+  await page.locator('.wf-langsel').first().selectOption('en')
+  await expect.poll(() => amount.innerText()).toMatch(/\d\.\d\d$/)
+  await page.locator('.wf-langsel').first().selectOption('de')
+  await page.getByRole('heading', { name: 'RECHNUNG' }).waitFor()
+
   // What the office looks at says nothing about its customer.
   const preview = await openPage(backend, `share.html?t=${linkTo('invoice 467')}`, { as: 'owner', locale: 'fr-CA' })
   await preview.getByRole('heading', { name: 'FACTURE' }).waitFor()
