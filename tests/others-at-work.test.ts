@@ -24,6 +24,14 @@ test('pages that are open show what others have changed, and load anew for whoev
   await expect.poll(() => owner.locator('#ib-gst-rate').inputValue(), { timeout: 15_000 }).toBe('7')
   await crew.locator('#job-select', { hasText: 'Aldridge kitchen' }).waitFor({ state: 'attached', timeout: 40_000 })
 
+  // What happens while the line is down is told to nobody.
+  await office.evaluate(() => window.WF.supa.realtime.disconnect())
+  await backend.sql(`update client_settings set gst_rate = 8 where client_id = $1`, [firm])
+  await office.evaluate(() => window.WF.supa.realtime.connect())
+  await expect
+    .poll(() => office.evaluate((business) => window.__clientSettings?.[business]?.gst_rate, firm), { timeout: 25_000 })
+    .toBe(8)
+
   await office.evaluate(() => Object.assign(window, { isOld: true }))
   await backend.sql(`update private.profiles set staff_role = 'staff' where id = $1`, [idOf('office')])
   await office.waitForFunction(() => !('isOld' in window))
