@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { dice, firm } from '../backend/seed/world'
+import { dice } from '../backend/seed/world'
 import { backendForTest } from './backend'
 import { choose, openPage } from './browser'
 
@@ -20,20 +20,101 @@ interface Work {
 
 const DIALOG = { save: 'dialog .dlg-ok' }
 const WORK: Work[] = [
-  { view: 'customers', rows: '#cu-list tr', open: 'edit', field: '#cu-phone', mine: 'phone', save: '#cu-form .btn', table: 'customers', theirs: ['name', 'notes', 'city'] },
-  { view: 'items', rows: '#it-list tr', open: 'edit', field: '#it-sku', mine: 'sku', save: '#it-form .btn', table: 'items', theirs: ['name', 'description'] },
-  { view: 'team-tasks', rows: '#wt-list tr', open: 'Edit', field: '#dlg-description', mine: 'description', ...DIALOG, table: 'worker_tasks', theirs: ['title'] },
-  { view: 'equipment', rows: '#equip-list li', open: 'Edit', field: '#dlg-location', mine: 'location', ...DIALOG, table: 'equipment', theirs: ['name', 'notes'] },
-  { view: 'team-jobs', rows: '#jobs-list tr', open: 'Open project', field: '#jd-notes', mine: 'notes', save: '#jd-stage [data-do=save]', table: 'private.jobs', theirs: ['name', 'address'] },
-  { view: 'team-workers', rows: '#workers-list tr', open: 'Details', field: '#wd-worker_notes', mine: 'worker_notes', save: '#wd-save', table: 'private.profiles', theirs: ['job_title', 'address'] },
-  { view: 'expenses', rows: '#exp-list tr', open: 'Edit', field: '#c-exp-note', mine: 'note', save: '#c-exp-submit', table: 'expenses', theirs: ['vendor'] },
-  { view: 'recurring', rows: '#rec-list tr', open: 'Edit', field: '#rec-subject', mine: 'subject', save: '#rec-submit', table: 'recurring_invoices', theirs: ['category'] },
-  { view: 'warranty', rows: '#warr-list li', open: 'Edit', field: '#dlg-terms', mine: 'terms', ...DIALOG, table: 'warranties', theirs: ['item', 'coverage'] },
+  {
+    view: 'customers',
+    rows: '#cu-list tr',
+    open: 'edit',
+    field: '#cu-phone',
+    mine: 'phone',
+    save: '#cu-form .btn',
+    table: 'customers',
+    theirs: ['name', 'notes', 'city'],
+  },
+  {
+    view: 'items',
+    rows: '#it-list tr',
+    open: 'edit',
+    field: '#it-sku',
+    mine: 'sku',
+    save: '#it-form .btn',
+    table: 'items',
+    theirs: ['name', 'description'],
+  },
+  {
+    view: 'team-tasks',
+    rows: '#wt-list tr',
+    open: 'Edit',
+    field: '#dlg-description',
+    mine: 'description',
+    ...DIALOG,
+    table: 'worker_tasks',
+    theirs: ['title'],
+  },
+  {
+    view: 'equipment',
+    rows: '#equip-list li',
+    open: 'Edit',
+    field: '#dlg-location',
+    mine: 'location',
+    ...DIALOG,
+    table: 'equipment',
+    theirs: ['name', 'notes'],
+  },
+  {
+    view: 'team-jobs',
+    rows: '#jobs-list tr',
+    open: 'Open project',
+    field: '#jd-notes',
+    mine: 'notes',
+    save: '#jd-stage [data-do=save]',
+    table: 'private.jobs',
+    theirs: ['name', 'address'],
+  },
+  {
+    view: 'team-workers',
+    rows: '#workers-list tr',
+    open: 'Details',
+    field: '#wd-worker_notes',
+    mine: 'worker_notes',
+    save: '#wd-save',
+    table: 'private.profiles',
+    theirs: ['job_title', 'address'],
+  },
+  {
+    view: 'expenses',
+    rows: '#exp-list tr',
+    open: 'Edit',
+    field: '#c-exp-note',
+    mine: 'note',
+    save: '#c-exp-submit',
+    table: 'expenses',
+    theirs: ['vendor'],
+  },
+  {
+    view: 'recurring',
+    rows: '#rec-list tr',
+    open: 'Edit',
+    field: '#rec-subject',
+    mine: 'subject',
+    save: '#rec-submit',
+    table: 'recurring_invoices',
+    theirs: ['category'],
+  },
+  {
+    view: 'warranty',
+    rows: '#warr-list li',
+    open: 'Edit',
+    field: '#dlg-terms',
+    mine: 'terms',
+    ...DIALOG,
+    table: 'warranties',
+    theirs: ['item', 'coverage'],
+  },
 ]
 
 const SEED = Number(process.env.TEST_SEED ?? Math.floor(Date.now() / 86_400_000))
 
-test("what somebody has begun outlasts what others change, and is saved over none of it", async () => {
+test('what somebody has begun outlasts what others change, and is saved over none of it', async () => {
   const random = dice(SEED)
   const upTo = (most: number) => Math.floor(random() * most)
   const backend = await backendForTest()
@@ -63,9 +144,9 @@ test("what somebody has begun outlasts what others change, and is saved over non
     expect(await page.locator(field).inputValue(), `${view}: what was typed`).toBe(typed)
     await page.locator(save).click()
     const stored = () => backend.sql(`select ${[mine, ...theirs].join(', ')} from ${table} where id = $1`, [id])
-    await expect.poll(stored, { message: view, timeout: 15_000 }).toEqual([
-      { [mine]: typed, ...Object.fromEntries(theirs.map((column) => [column, said])) },
-    ])
+    await expect
+      .poll(stored, { message: view, timeout: 15_000 })
+      .toEqual([{ [mine]: typed, ...Object.fromEntries(theirs.map((column) => [column, said])) }])
   }
 })
 

@@ -63,6 +63,8 @@ function begin(): void {
   $<HTMLTextAreaElement>('flha-controls')!.value = ''
   $<HTMLInputElement>('flha-date')!.value = today10()
   say('flha-msg')
+  // The app stays open for days, and the office goes on planning.
+  offerPlaces()
   prioritizeHazards()
   void _applyPackSiteSelect()
 }

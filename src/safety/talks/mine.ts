@@ -109,7 +109,6 @@ function offerForm(): void {
   const buttons = html`<p class="msg" id="ws-msg" role="status"></p>
     <div class="acts"><button class="btn" id="ws-post">Post to crew</button><button type="button" class="btn quiet" id="ws-cancel">Cancel</button></div>`
   drawTalkForm('ws', 'Your name', buttons)
-  draw($('ws-job'), html`${WF.worker!.ledJobs.map((job) => html`<option value="${job.id}">${job.name}</option>`)}`)
   page = formPage({
     formId: 'ws-form',
     label: '＋ New toolbox talk / checklist',
@@ -120,6 +119,7 @@ function offerForm(): void {
   page.addBtn.addEventListener('click', () => {
     clearTalk('ws')
     renewTalkDay('ws')
+    offerLed()
     $<HTMLSelectElement>('ws-kind')!.selectedIndex = 0
     id = uuid()
     say('ws-msg')
@@ -129,6 +129,15 @@ function offerForm(): void {
     event.preventDefault()
     void busy($('ws-post'), post)
   })
+}
+
+/** The jobs that the person leads by now. The one chosen before stays. */
+function offerLed(): void {
+  const select = $<HTMLSelectElement>('ws-job')!
+  const { value } = select
+  const { ledJobs } = WF.worker!
+  draw(select, html`${ledJobs.map((job) => html`<option value="${job.id}">${job.name}</option>`)}`)
+  if (ledJobs.some(({ id }) => id === value)) select.value = value
 }
 
 async function post(): Promise<void> {
