@@ -48,8 +48,8 @@ leadView({
 function row({ job_id, title, status, work_stalled }: ChangeRequest): Markup {
   const [pill, text] = Object.hasOwn(STATES, status) ? STATES[status]! : ['', status]
   const stalled = work_stalled && status !== 'approved'
-  return html`<tr data-of="${job_id}"><td><div>${title}${stalled && html` <span class="pill overdue">stalled</span>`}</div></td>
-    <td><span class="pill ${pill}">${text}</span></td></tr>`
+  return html`<tr data-of="${job_id}"><td class="ac-title"><div>${title}${stalled && html` <span class="pill overdue">stalled</span>`}</div></td>
+    <td class="ac-lead"><div><span class="pill ${pill}">${text}</span></div></td></tr>`
 }
 
 function openChangeRequest(job?: string): void {

@@ -108,8 +108,6 @@ test('a daily report is filed once, though its change request took a second try'
   await page.getByRole('button', { name: 'Send the change request again' }).click()
   const logs = (text: string) => page.locator('#logs-list [data-of]', { hasText: text })
   await logs('Hung the drains').waitFor()
-  await page.getByLabel(`Filter ${known.project.name}`).fill('roof')
-  await logs('Hung the drains').waitFor({ state: 'hidden' })
 
   const reports = await backend.sql(
     'select wf.today(employer) - log_date as days_ago, job_id, work_done, labor, photos, change_request from site_logs',
@@ -127,6 +125,15 @@ test('a daily report is filed once, though its change request took a second try'
   expect(await backend.sql('select title, status, created_by from change_orders')).toEqual([
     { title: 'Move the sink', status: 'pending_field', created_by: idOf('lead') },
   ])
+
+  const filter = page.getByLabel(`Filter ${known.project.name}`)
+  expect(await filter.count()).toBe(0)
+  await backend.sql(
+    "insert into site_logs (employer, job_id, created_by, work_done) select employer, job_id, created_by, 'Closed the roof' from site_logs",
+  )
+  await page.reload()
+  await filter.fill('roof')
+  await logs('Hung the drains').waitFor({ state: 'hidden' })
 })
 
 test('a report whose photos take their time stays what it was when it was sent, and none is lost', async () => {

@@ -54,10 +54,10 @@ leadView({
 })
 
 function row({ job_id, log_date, work_done, source, material_delay, safety_incident, weather }: SiteLog): Markup {
-  return html`<tr data-of="${job_id}"><td class="date">${fmtDate(log_date)}</td>
-    <td><div>${work_done?.split('\n')[0] || '—'}${source === 'worker' && html` <span class="pill plain">worker</span>`}
+  return html`<tr data-of="${job_id}"><td class="date ac-title">${fmtDate(log_date)}</td>
+    <td class="ac-lead"><div>${work_done?.split('\n')[0] || '—'}${source === 'worker' && html` <span class="pill plain">worker</span>`}
       ${material_delay && html` <span class="pill overdue">delay</span>`}${safety_incident && html` <span class="pill overdue">safety</span>`}</div></td>
-    <td>${weather}</td></tr>`
+    <td class="ac-lead">${weather}</td></tr>`
 }
 
 function openDailyReport(job?: string): void {

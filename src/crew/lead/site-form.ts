@@ -62,7 +62,7 @@ export function resetSiteForm(name: 'dr' | 'cr', job?: string): void {
   showChosen($(`${name}-chosen`)!, [])
 }
 
-/** Draws the records of each job under its name, with the way to add one there and to look for one. */
+/** Draws the records of each job under its name, with the way to add one there and, among several, to look for one. */
 export function drawByJob(
   list: string,
   columns: number,
@@ -79,7 +79,10 @@ export function drawByJob(
       return html`${jobHead(job, columns)}
         <tr data-nohit><td colspan="${columns}"><div class="with-acts">
           <button type="button" class="btn quiet" data-do="new" data-job="${job.id}" aria-label="${label} for ${job.name}"><i data-ic=add></i><span class="pic">＋ </span>${label}</button>
-          <label class="find"><i data-ic=search></i><input type="search" data-search="${job.id}" value="${typed.get(job.id)}" placeholder="Filter…" aria-label="Filter ${job.name}" autocomplete="off"></label>
+          ${
+            rows.length > 1 &&
+            html`<label class="find"><i data-ic=search></i><input type="search" data-search="${job.id}" value="${typed.get(job.id)}" placeholder="Filter…" aria-label="Filter ${job.name}" autocomplete="off"></label>`
+          }
         </div></td></tr>
         ${rows.length ? rows : html`<tr data-nohit><td colspan="${columns}">${none}</td></tr>`}`
     })}`,
