@@ -36,7 +36,7 @@ export default async function core(compare: Compare): Promise<void> {
         called: 'invoices',
         columns: [
           { head: 'Number', text: ({ id }: Line) => `INV-${id}`, as: 'id' },
-          { head: 'Customer', text: ({ name }: Line) => name, as: 'clip' },
+          { head: 'Customer', text: ({ name }: Line) => name, as: 'long' },
           { head: 'Date', text: () => '2026-03-05' },
           { head: 'Amount', text: ({ id }: Line) => `$${id}.00`, as: 'num' },
           { head: 'Status', text: ({ state }: Line) => state },

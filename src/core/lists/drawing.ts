@@ -58,7 +58,7 @@ export function drawing<Row extends { id: string }>(declared: Shown<Row>) {
   function row(record: Row): Markup {
     const cells = shown().map(({ head, text, cell, typed, as }) => {
       const said = text?.(record)
-      return html`<td class="${as}" data-label="${head}"${typed && html` data-no-tr`}${as?.includes('clip') && html` title="${said}"`}>${cell ? cell(record) : (said ?? '—') || '—'}</td>`
+      return html`<td class="${as}" data-label="${head}"${typed && html` data-no-tr`}>${cell ? cell(record) : (said ?? '—') || '—'}</td>`
     })
     const classes = rowAs?.(record)
     return html`<tr data-id="${record.id}"${classes && html` class="${classes}"`}>${cells}</tr>`

@@ -154,7 +154,7 @@ export function barOver(body: HTMLElement): HTMLElement {
 
 function head<Row>({ head: name, as = '', sort, hint }: Column<Row>): Markup {
   // How its cells sit on a card is nothing to the head.
-  const kind = as.split(' ').filter((one) => !['ac-title', 'ac-lead', 'ac-third', 'clip', 'id'].includes(one))
+  const kind = as.split(' ').filter((one) => !['ac-title', 'ac-lead', 'ac-third', 'id'].includes(one))
   if (!name) return html`<td></td>`
   return html`<th class="${kind.join(' ')}"${hint && html` title="${hint}"`}>${sort ? html`<button type="button" data-sort="${sort}">${name}</button>` : name}</th>`
 }

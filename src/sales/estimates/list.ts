@@ -54,7 +54,7 @@ export const estimates = table<Estimate>({
       head: 'Customer',
       text: ({ customer_name }) => customer_name,
       cell: customerCell,
-      as: 'clip ac-lead',
+      as: 'long ac-lead',
       sort: 'customer_name',
     },
     { head: 'Subject', text: ({ subject }) => subject, cell: null },

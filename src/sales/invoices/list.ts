@@ -24,7 +24,7 @@ export const invoices = table<Invoice>({
   columns: [
     { head: 'Invoice', text: ({ number }) => number, cell: numberCell, as: 'id', sort: 'number' },
     { head: 'Customer', text: ({ customer_name }) => customer_name, cell: null },
-    { head: 'Description', text: subjectOf, cell: subjectCell, as: 'clip ac-lead', sort: 'subject' },
+    { head: 'Description', text: subjectOf, cell: subjectCell, as: 'long ac-lead', sort: 'subject' },
     { head: 'Issued', text: ({ issued_on }) => fmtDate(issued_on), as: 'date ac-off', sort: 'issued_on' },
     { head: 'Due', text: ({ due_on }) => fmtDate(due_on), as: 'date ac-third', sort: 'due_on' },
     { head: 'Amount', text: ({ amount }) => money(amount), as: 'num ac-third', sort: 'amount' },
