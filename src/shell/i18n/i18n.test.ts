@@ -171,7 +171,8 @@ test('without a translation service our own texts show, and the rest stays Engli
     document.body.insertAdjacentHTML(
       'beforeend',
       '<h2 id="others">Super-admins</h2><h2>My tasks</h2><p id="open"><b class="pill">Open</b> <a class="mini">Open</a></p>' +
-        '<p id="written" data-no-tr>Deposit — 30% of estimate EST-7<br>Open the invoice</p>',
+        '<p id="written" data-no-tr>Deposit — 30% of estimate EST-7<br>Open the invoice</p>' +
+        '<pre id="list">• Keep a fire extinguisher on site for all hot work.\n• Assess an alarm from outside, and never go in alone.</pre>',
     ),
   )
   await page.getByRole('heading', { name: 'Mes tâches' }).waitFor()
@@ -179,6 +180,9 @@ test('without a translation service our own texts show, and the rest stays Engli
   expect(await page.locator('#others').innerText()).toBe('Super-admins')
   // Among people's own words only what the application wrote there itself.
   expect(await page.locator('#written').innerText()).toBe('Acompte — 30% du devis EST-7\nOpen the invoice')
+  expect(await page.locator('#list').innerText()).toBe(
+    '• Gardez un extincteur sur place pour tout travail par point chaud.\n• Évaluez une alarme de l’extérieur, et n’entrez jamais seul.',
+  )
 })
 
 test('phrases that a page learns of once it speaks already are said, too', async () => {

@@ -39,6 +39,9 @@ export function addPhrases(more: Files): void {
 /** Our own translation of an English text, wherever it stands on a page, as far as the language has been loaded. */
 export function ownTranslation(source: string, language: string, isLabel = false, place = ''): string | undefined {
   const known = books.get(language)
+  // Reminders that the application has put into a list.
+  const lines = source.startsWith('• ') ? source.split('\n').map((line) => known?.records(line)) : [undefined]
+  if (!lines.includes(undefined)) return lines.join('\n')
   return place === WRITTEN ? known?.records(source) : known?.page(source, isLabel, place)
 }
 

@@ -2832,4 +2832,98 @@ export const phrases: Phrases = {
   'pay stub': 'Lohnzettel',
   'Crew time': 'Stunden des Teams',
   'written: Covered work': 'Abgedeckte Arbeit',
+  'written: Test the air before anybody enters a trench or pit, and again after every break.':
+    'Messen Sie die Luft, bevor jemand in einen Graben oder eine Grube steigt, und nach jeder Pause noch einmal.',
+  'written: Prove that a circuit is dead with a meter before you touch it.':
+    'Stellen Sie mit dem Messgerät fest, dass der Stromkreis spannungsfrei ist, bevor Sie ihn berühren.',
+  'written: Look over insulated gloves for cuts and pinholes before every use.':
+    'Prüfen Sie isolierende Handschuhe vor jedem Gebrauch auf Schnitte und feine Löcher.',
+  'written: Lock out and tag out every energised circuit you work on.':
+    'Schalten Sie jeden Stromkreis, an dem Sie arbeiten, frei, sichern Sie ihn gegen Wiedereinschalten und kennzeichnen Sie ihn.',
+  'written: Check torch fittings for leaks with soapy water before you light them.':
+    'Prüfen Sie die Anschlüsse des Brenners mit Seifenwasser auf Lecks, bevor Sie ihn anzünden.',
+  'written: Keep a fire extinguisher on site for all hot work.':
+    'Halten Sie bei allen Heißarbeiten einen Feuerlöscher bereit.',
+  'written: Check torch and regulator fittings for leaks before you open the gas.':
+    'Prüfen Sie die Anschlüsse von Brenner und Druckregler auf Lecks, bevor Sie das Gas öffnen.',
+  'written: Switch on a calibrated gas detector before work starts, and keep it on you.':
+    'Schalten Sie vor Arbeitsbeginn ein kalibriertes Gaswarngerät ein und tragen Sie es bei sich.',
+  'written: Keep an extinguisher within reach during hot work.':
+    'Halten Sie bei Heißarbeiten einen Feuerlöscher griffbereit.',
+  'written: Switch off the power and verify it before you open a panel.':
+    'Schalten Sie den Strom ab und prüfen Sie es, bevor Sie eine Abdeckung öffnen.',
+  'written: Handle refrigerant with gauges and recovery, in a ventilated space.':
+    'Arbeiten Sie mit Kältemittel nur mit Manometern und Absauggerät, in einem belüfteten Raum.',
+  'written: Tie off on rooftop units before you leave the ladder.':
+    'Sichern Sie sich bei Dachgeräten mit dem Gurt, bevor Sie die Leiter verlassen.',
+  'written: Ventilate the room before you braze refrigerant lines.':
+    'Lüften Sie den Raum, bevor Sie Kältemittelleitungen hartlöten.',
+  'written: Wear eye protection whenever you work with refrigerant.':
+    'Tragen Sie bei jeder Arbeit mit Kältemittel Augenschutz.',
+  'written: Make sure the recovery machine works before you open a system.':
+    'Vergewissern Sie sich, dass das Absauggerät funktioniert, bevor Sie eine Anlage öffnen.',
+  'written: Shore or slope the walls before anybody goes in.':
+    'Verbauen oder böschen Sie die Wände, bevor jemand hineingeht.',
+  'written: Have a flagger spot mobile equipment near people.':
+    'Lassen Sie Maschinen in der Nähe von Menschen von einem Einweiser führen.',
+  'written: Never mix cleaning chemicals — bleach with ammonia or acid gives off a toxic gas.':
+    'Mischen Sie nie Reinigungsmittel: Chlorbleiche mit Ammoniak oder Säure setzt giftiges Gas frei.',
+  'written: Read the safety data sheet, and wear gloves and eye protection for concentrates.':
+    'Lesen Sie das Sicherheitsdatenblatt und tragen Sie bei Konzentraten Handschuhe und Augenschutz.',
+  'written: Put out wet-floor signs first, and mop in sections so people can get past.':
+    'Stellen Sie zuerst die Warnschilder „Rutschgefahr“ auf und wischen Sie abschnittsweise, damit man vorbeikommt.',
+  'written: Working alone? Agree a check-in time and keep your phone charged and on you.':
+    'Sie arbeiten allein? Vereinbaren Sie, wann Sie sich melden, und tragen Sie das geladene Telefon bei sich.',
+  'written: Keep three points of contact on ladders and step-stools.':
+    'Halten Sie auf Leitern und Tritten immer drei Kontaktpunkte.',
+  'written: Pick up sharps with tongs only, and drop them straight into a sharps container.':
+    'Nehmen Sie spitze Gegenstände nur mit der Zange auf und werfen Sie sie sofort in den Sicherheitsbehälter.',
+  'written: Unplug equipment before you clean near water or empty a tank.':
+    'Ziehen Sie den Stecker, bevor Sie in der Nähe von Wasser reinigen oder einen Tank leeren.',
+  "written: Report pets, aggressive occupants or unsafe premises, and leave if you don't feel safe.":
+    'Melden Sie Haustiere, aggressive Bewohner oder unsichere Räume, und gehen Sie, wenn Sie sich nicht sicher fühlen.',
+  'written: Follow the lone-visit protocol: check in when you arrive and when you leave.':
+    'Halten Sie sich an die Regeln für Besuche allein: Melden Sie sich bei Ankunft und beim Gehen.',
+  'written: Use a lift or a second person for transfers. Never lift a client alone.':
+    'Nutzen Sie zum Umsetzen einen Lifter oder eine zweite Person. Heben Sie nie jemanden allein.',
+  'written: Clean your hands before and after care, and wear gloves for any body fluid.':
+    'Reinigen Sie die Hände vor und nach der Pflege und tragen Sie bei Körperflüssigkeiten Handschuhe.',
+  'written: Never recap a needle. Keep a sharps container in your kit.':
+    'Setzen Sie nie die Kappe auf eine benutzte Nadel. Führen Sie einen Nadelbehälter mit.',
+  'written: Stay calm and give space when behaviour changes. Leave and call if it turns unsafe.':
+    'Bleiben Sie ruhig und halten Sie Abstand, wenn sich das Verhalten ändert. Wird es gefährlich, gehen Sie und rufen Sie an.',
+  'written: Ask for pets to be secured in another room before you start care.':
+    'Lassen Sie Haustiere in ein anderes Zimmer bringen, bevor Sie beginnen.',
+  'written: Plan the route, leave on time and keep your phone out of reach while you drive.':
+    'Planen Sie die Strecke, fahren Sie rechtzeitig los und lassen Sie das Telefon beim Fahren außer Reichweite.',
+  'written: Walk the property before you mow: look for stones, stumps, wires and sprinkler heads.':
+    'Gehen Sie das Grundstück vor dem Mähen ab: Achten Sie auf Steine, Stümpfe, Drähte und Sprinkler.',
+  'written: Wear hearing and eye protection with every mower, trimmer and blower.':
+    'Tragen Sie bei jedem Mäher, Trimmer und Laubbläser Gehör- und Augenschutz.',
+  'written: Chainsaw: chaps, helmet and gloves on, feet firm, and never cut above shoulder height.':
+    'Motorsäge: Schnittschutzhose, Helm und Handschuhe an, fester Stand, und nie über Schulterhöhe sägen.',
+  'written: Wear protection to mix pesticides, read the label first and log every application.':
+    'Tragen Sie beim Anmischen von Pflanzenschutzmitteln Schutzkleidung, lesen Sie zuerst das Etikett und notieren Sie jede Anwendung.',
+  'written: Hot day? Take a shade break every hour and drink water before you are thirsty.':
+    'Heißer Tag? Machen Sie jede Stunde Pause im Schatten und trinken Sie, bevor Sie Durst haben.',
+  'written: Wear high visibility and set out cones before you work beside a road.':
+    'Tragen Sie Warnkleidung und stellen Sie Leitkegel auf, bevor Sie an einer Straße arbeiten.',
+  'written: Check hitch pin, chains, lights and straps before every trailer move.':
+    'Prüfen Sie Kupplungsbolzen, Ketten, Lichter und Gurte vor jeder Fahrt mit dem Anhänger.',
+  "written: Observe and report. Don't engage physically beyond your licence and training.":
+    'Beobachten und melden. Greifen Sie nicht körperlich ein, wenn es über Ihre Zulassung und Ausbildung hinausgeht.',
+  'written: On a lone post, check in on schedule and keep your radio or phone charged.':
+    'Melden Sie sich auf einem Einzelposten zu den festen Zeiten und halten Sie Funkgerät oder Telefon geladen.',
+  'written: Talk first: calm voice, open hands, space. Call the police when it goes beyond your authority.':
+    'Erst reden: ruhige Stimme, offene Hände, Abstand. Rufen Sie die Polizei, wenn es über Ihre Befugnisse hinausgeht.',
+  'written: Carry a light and wear high visibility on every night patrol.':
+    'Tragen Sie bei jedem Nachtrundgang eine Lampe und Warnkleidung.',
+  'written: Assess an alarm from outside, and never go in alone.':
+    'Beurteilen Sie einen Alarm von außen und gehen Sie nie allein hinein.',
+  'written: Vehicle patrol: no phone while driving, park facing the exit, log every visit.':
+    'Streife im Fahrzeug: kein Telefon am Steuer, in Richtung Ausfahrt parken, jeden Besuch eintragen.',
+  'written: Dress for the weather on long posts, and take your warm-up or shade breaks.':
+    'Ziehen Sie sich auf langen Posten dem Wetter entsprechend an und machen Sie Pausen im Warmen oder im Schatten.',
+  'written: Pick up sharps and biohazards only with tools, never by hand.':
+    'Heben Sie spitze Gegenstände und biologisch gefährliches Material nur mit Werkzeug auf, nie mit der Hand.',
 }

@@ -2806,4 +2806,97 @@ export const phrases: Phrases = {
   'pay stub': 'recibo de nómina',
   'Crew time': 'Horas de la cuadrilla',
   'written: Covered work': 'Trabajo cubierto',
+  'written: Test the air before anybody enters a trench or pit, and again after every break.':
+    'Mide el aire antes de que alguien entre en una zanja o un foso, y otra vez después de cada pausa.',
+  'written: Prove that a circuit is dead with a meter before you touch it.':
+    'Comprueba con un medidor que el circuito no tiene tensión antes de tocarlo.',
+  'written: Look over insulated gloves for cuts and pinholes before every use.':
+    'Revisa los guantes aislantes antes de cada uso: sin cortes ni agujeros.',
+  'written: Lock out and tag out every energised circuit you work on.':
+    'Bloquea y etiqueta todo circuito con tensión en el que trabajes.',
+  'written: Check torch fittings for leaks with soapy water before you light them.':
+    'Antes de encender el soplete, busca fugas en las conexiones con agua y jabón.',
+  'written: Keep a fire extinguisher on site for all hot work.':
+    'Ten un extintor en el lugar en todo trabajo en caliente.',
+  'written: Check torch and regulator fittings for leaks before you open the gas.':
+    'Antes de abrir el gas, busca fugas en las conexiones del soplete y del regulador.',
+  'written: Switch on a calibrated gas detector before work starts, and keep it on you.':
+    'Enciende un detector de gas calibrado antes de empezar y llévalo encima.',
+  'written: Keep an extinguisher within reach during hot work.':
+    'Ten un extintor al alcance durante el trabajo en caliente.',
+  'written: Switch off the power and verify it before you open a panel.':
+    'Corta la corriente y compruébalo antes de abrir un panel.',
+  'written: Handle refrigerant with gauges and recovery, in a ventilated space.':
+    'Maneja el refrigerante con manómetros y recuperación, en un lugar ventilado.',
+  'written: Tie off on rooftop units before you leave the ladder.':
+    'En equipos de azotea, engancha el arnés antes de dejar la escalera.',
+  'written: Ventilate the room before you braze refrigerant lines.':
+    'Ventila el lugar antes de soldar tuberías de refrigerante.',
+  'written: Wear eye protection whenever you work with refrigerant.':
+    'Usa protección para los ojos siempre que trabajes con refrigerante.',
+  'written: Make sure the recovery machine works before you open a system.':
+    'Comprueba que la máquina de recuperación funciona antes de abrir un sistema.',
+  'written: Shore or slope the walls before anybody goes in.':
+    'Apuntala las paredes o dales talud antes de que entre nadie.',
+  'written: Have a flagger spot mobile equipment near people.':
+    'Pon a un señalero que guíe las máquinas cerca de la gente.',
+  'written: Never mix cleaning chemicals — bleach with ammonia or acid gives off a toxic gas.':
+    'Nunca mezcles productos de limpieza: la lejía con amoníaco o ácido suelta un gas tóxico.',
+  'written: Read the safety data sheet, and wear gloves and eye protection for concentrates.':
+    'Lee la ficha de seguridad y usa guantes y protección para los ojos con los concentrados.',
+  'written: Put out wet-floor signs first, and mop in sections so people can get past.':
+    'Pon primero los avisos de suelo mojado y friega por partes para que la gente pueda pasar.',
+  'written: Working alone? Agree a check-in time and keep your phone charged and on you.':
+    '¿Trabajas solo? Acuerda una hora para dar señales y lleva encima el teléfono cargado.',
+  'written: Keep three points of contact on ladders and step-stools.':
+    'Mantén tres puntos de apoyo en escaleras y taburetes.',
+  'written: Pick up sharps with tongs only, and drop them straight into a sharps container.':
+    'Recoge los objetos punzantes solo con pinzas y échalos directo al contenedor.',
+  'written: Unplug equipment before you clean near water or empty a tank.':
+    'Desenchufa los equipos antes de limpiar cerca del agua o vaciar un tanque.',
+  "written: Report pets, aggressive occupants or unsafe premises, and leave if you don't feel safe.":
+    'Avisa de mascotas, personas agresivas o lugares inseguros, y vete si no te sientes a salvo.',
+  'written: Follow the lone-visit protocol: check in when you arrive and when you leave.':
+    'Sigue el protocolo de visitas a solas: avisa al llegar y al salir.',
+  'written: Use a lift or a second person for transfers. Never lift a client alone.':
+    'Usa una grúa o la ayuda de otra persona para los traslados. Nunca levantes a un cliente solo.',
+  'written: Clean your hands before and after care, and wear gloves for any body fluid.':
+    'Límpiate las manos antes y después de atender, y usa guantes con cualquier fluido corporal.',
+  'written: Never recap a needle. Keep a sharps container in your kit.':
+    'Nunca vuelvas a tapar una aguja. Lleva un contenedor para punzantes en tu equipo.',
+  'written: Stay calm and give space when behaviour changes. Leave and call if it turns unsafe.':
+    'Mantén la calma y da espacio si cambia el comportamiento. Si hay peligro, sal y llama.',
+  'written: Ask for pets to be secured in another room before you start care.':
+    'Pide que dejen a las mascotas en otra habitación antes de empezar.',
+  'written: Plan the route, leave on time and keep your phone out of reach while you drive.':
+    'Planea la ruta, sal a tiempo y deja el teléfono fuera de tu alcance al conducir.',
+  'written: Walk the property before you mow: look for stones, stumps, wires and sprinkler heads.':
+    'Recorre el terreno antes de cortar: busca piedras, tocones, cables y aspersores.',
+  'written: Wear hearing and eye protection with every mower, trimmer and blower.':
+    'Usa protección para oídos y ojos con toda cortadora, desbrozadora y sopladora.',
+  'written: Chainsaw: chaps, helmet and gloves on, feet firm, and never cut above shoulder height.':
+    'Motosierra: zahones, casco y guantes puestos, pies firmes, y nunca cortes por encima del hombro.',
+  'written: Wear protection to mix pesticides, read the label first and log every application.':
+    'Usa protección para mezclar pesticidas, lee antes la etiqueta y anota cada aplicación.',
+  'written: Hot day? Take a shade break every hour and drink water before you are thirsty.':
+    '¿Hace calor? Descansa a la sombra cada hora y bebe agua antes de tener sed.',
+  'written: Wear high visibility and set out cones before you work beside a road.':
+    'Ponte ropa de alta visibilidad y coloca conos antes de trabajar junto a una calle.',
+  'written: Check hitch pin, chains, lights and straps before every trailer move.':
+    'Revisa el pasador, las cadenas, las luces y las correas antes de mover el remolque.',
+  "written: Observe and report. Don't engage physically beyond your licence and training.":
+    'Observa e informa. No intervengas físicamente más allá de tu licencia y formación.',
+  'written: On a lone post, check in on schedule and keep your radio or phone charged.':
+    'Si estás solo en el puesto, repórtate a las horas fijadas y mantén cargada la radio o el teléfono.',
+  'written: Talk first: calm voice, open hands, space. Call the police when it goes beyond your authority.':
+    'Primero habla: voz tranquila, manos abiertas, distancia. Llama a la policía si excede tu autoridad.',
+  'written: Carry a light and wear high visibility on every night patrol.':
+    'Lleva linterna y ropa de alta visibilidad en toda ronda nocturna.',
+  'written: Assess an alarm from outside, and never go in alone.': 'Evalúa una alarma desde fuera y nunca entres solo.',
+  'written: Vehicle patrol: no phone while driving, park facing the exit, log every visit.':
+    'Patrulla en vehículo: sin teléfono al conducir, estaciona hacia la salida y anota cada visita.',
+  'written: Dress for the weather on long posts, and take your warm-up or shade breaks.':
+    'En puestos largos, vístete según el clima y toma tus descansos para calentarte o a la sombra.',
+  'written: Pick up sharps and biohazards only with tools, never by hand.':
+    'Recoge objetos punzantes y residuos biológicos solo con herramientas, nunca con la mano.',
 }

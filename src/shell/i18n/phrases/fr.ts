@@ -2819,4 +2819,98 @@ export const phrases: Phrases = {
   'pay stub': 'fiche de paie',
   'Crew time': 'Heures de l’équipe',
   'written: Covered work': 'Travail couvert',
+  'written: Test the air before anybody enters a trench or pit, and again after every break.':
+    'Contrôlez l’air avant que quiconque descende dans une tranchée ou une fosse, et de nouveau après chaque pause.',
+  'written: Prove that a circuit is dead with a meter before you touch it.':
+    'Vérifiez à l’appareil que le circuit est hors tension avant d’y toucher.',
+  'written: Look over insulated gloves for cuts and pinholes before every use.':
+    'Avant chaque usage, vérifiez que les gants isolants n’ont ni coupure ni trou.',
+  'written: Lock out and tag out every energised circuit you work on.':
+    'Consignez et étiquetez chaque circuit sous tension sur lequel vous travaillez.',
+  'written: Check torch fittings for leaks with soapy water before you light them.':
+    'Avant d’allumer le chalumeau, cherchez les fuites aux raccords avec de l’eau savonneuse.',
+  'written: Keep a fire extinguisher on site for all hot work.':
+    'Gardez un extincteur sur place pour tout travail par point chaud.',
+  'written: Check torch and regulator fittings for leaks before you open the gas.':
+    'Avant d’ouvrir le gaz, cherchez les fuites aux raccords du chalumeau et du détendeur.',
+  'written: Switch on a calibrated gas detector before work starts, and keep it on you.':
+    'Allumez un détecteur de gaz étalonné avant de commencer, et gardez-le sur vous.',
+  'written: Keep an extinguisher within reach during hot work.':
+    'Gardez un extincteur à portée de main pendant le travail par point chaud.',
+  'written: Switch off the power and verify it before you open a panel.':
+    'Coupez le courant et vérifiez-le avant d’ouvrir un panneau.',
+  'written: Handle refrigerant with gauges and recovery, in a ventilated space.':
+    'Manipulez le frigorigène avec manomètres et récupération, dans un lieu aéré.',
+  'written: Tie off on rooftop units before you leave the ladder.':
+    'Sur un toit, attachez votre harnais avant de quitter l’échelle.',
+  'written: Ventilate the room before you braze refrigerant lines.':
+    'Aérez la pièce avant de braser des conduites de frigorigène.',
+  'written: Wear eye protection whenever you work with refrigerant.':
+    'Portez une protection des yeux chaque fois que vous travaillez avec du frigorigène.',
+  'written: Make sure the recovery machine works before you open a system.':
+    'Assurez-vous que l’appareil de récupération fonctionne avant d’ouvrir un circuit.',
+  'written: Shore or slope the walls before anybody goes in.':
+    'Étayez ou talutez les parois avant que quiconque descende.',
+  'written: Have a flagger spot mobile equipment near people.':
+    'Faites guider les engins par un signaleur près des personnes.',
+  'written: Never mix cleaning chemicals — bleach with ammonia or acid gives off a toxic gas.':
+    'Ne mélangez jamais les produits de nettoyage : l’eau de Javel avec de l’ammoniaque ou un acide dégage un gaz toxique.',
+  'written: Read the safety data sheet, and wear gloves and eye protection for concentrates.':
+    'Lisez la fiche de données de sécurité, et portez gants et protection des yeux pour les concentrés.',
+  'written: Put out wet-floor signs first, and mop in sections so people can get past.':
+    'Posez d’abord les panneaux « sol mouillé », et lavez par sections pour laisser passer les gens.',
+  'written: Working alone? Agree a check-in time and keep your phone charged and on you.':
+    'Vous travaillez seul ? Convenez d’une heure pour donner des nouvelles, et gardez votre téléphone chargé sur vous.',
+  'written: Keep three points of contact on ladders and step-stools.':
+    'Gardez trois points d’appui sur les échelles et marchepieds.',
+  'written: Pick up sharps with tongs only, and drop them straight into a sharps container.':
+    'Ramassez les objets piquants avec une pince uniquement, et jetez-les aussitôt dans le conteneur prévu.',
+  'written: Unplug equipment before you clean near water or empty a tank.':
+    'Débranchez les appareils avant de nettoyer près de l’eau ou de vider un réservoir.',
+  "written: Report pets, aggressive occupants or unsafe premises, and leave if you don't feel safe.":
+    'Signalez les animaux, les occupants agressifs ou les lieux dangereux, et partez si vous ne vous sentez pas en sécurité.',
+  'written: Follow the lone-visit protocol: check in when you arrive and when you leave.':
+    'Suivez le protocole des visites en solo : signalez votre arrivée et votre départ.',
+  'written: Use a lift or a second person for transfers. Never lift a client alone.':
+    'Utilisez un lève-personne ou l’aide d’un collègue pour les transferts. Ne soulevez jamais un client seul.',
+  'written: Clean your hands before and after care, and wear gloves for any body fluid.':
+    'Lavez-vous les mains avant et après les soins, et portez des gants pour tout liquide corporel.',
+  'written: Never recap a needle. Keep a sharps container in your kit.':
+    'Ne recapuchonnez jamais une aiguille. Gardez un conteneur à aiguilles dans votre trousse.',
+  'written: Stay calm and give space when behaviour changes. Leave and call if it turns unsafe.':
+    'Restez calme et gardez vos distances si le comportement change. Si cela devient dangereux, sortez et appelez.',
+  'written: Ask for pets to be secured in another room before you start care.':
+    'Demandez que les animaux soient enfermés dans une autre pièce avant de commencer.',
+  'written: Plan the route, leave on time and keep your phone out of reach while you drive.':
+    'Préparez l’itinéraire, partez à l’heure et gardez le téléphone hors de portée au volant.',
+  'written: Walk the property before you mow: look for stones, stumps, wires and sprinkler heads.':
+    'Parcourez le terrain avant de tondre : cherchez pierres, souches, fils et arroseurs.',
+  'written: Wear hearing and eye protection with every mower, trimmer and blower.':
+    'Portez une protection des oreilles et des yeux avec toute tondeuse, débroussailleuse ou souffleur.',
+  'written: Chainsaw: chaps, helmet and gloves on, feet firm, and never cut above shoulder height.':
+    'Tronçonneuse : jambières, casque et gants, pieds bien calés, et ne coupez jamais au-dessus des épaules.',
+  'written: Wear protection to mix pesticides, read the label first and log every application.':
+    'Protégez-vous pour mélanger les pesticides, lisez d’abord l’étiquette et notez chaque application.',
+  'written: Hot day? Take a shade break every hour and drink water before you are thirsty.':
+    'Il fait chaud ? Faites une pause à l’ombre toutes les heures et buvez avant d’avoir soif.',
+  'written: Wear high visibility and set out cones before you work beside a road.':
+    'Portez un gilet haute visibilité et posez des cônes avant de travailler au bord d’une route.',
+  'written: Check hitch pin, chains, lights and straps before every trailer move.':
+    'Vérifiez la goupille, les chaînes, les feux et les sangles avant chaque départ avec la remorque.',
+  "written: Observe and report. Don't engage physically beyond your licence and training.":
+    'Observez et signalez. N’intervenez pas physiquement au-delà de votre permis et de votre formation.',
+  'written: On a lone post, check in on schedule and keep your radio or phone charged.':
+    'Seul à votre poste, donnez des nouvelles aux heures prévues et gardez la radio ou le téléphone chargé.',
+  'written: Talk first: calm voice, open hands, space. Call the police when it goes beyond your authority.':
+    'Parlez d’abord : voix calme, mains ouvertes, distance. Appelez la police si cela dépasse vos pouvoirs.',
+  'written: Carry a light and wear high visibility on every night patrol.':
+    'Portez une lampe et un gilet haute visibilité à chaque ronde de nuit.',
+  'written: Assess an alarm from outside, and never go in alone.':
+    'Évaluez une alarme de l’extérieur, et n’entrez jamais seul.',
+  'written: Vehicle patrol: no phone while driving, park facing the exit, log every visit.':
+    'Ronde en véhicule : pas de téléphone au volant, garez-vous face à la sortie, notez chaque passage.',
+  'written: Dress for the weather on long posts, and take your warm-up or shade breaks.':
+    'Pour les longues gardes, habillez-vous selon la météo et prenez vos pauses au chaud ou à l’ombre.',
+  'written: Pick up sharps and biohazards only with tools, never by hand.':
+    'Ramassez objets piquants et déchets biologiques uniquement avec des outils, jamais à la main.',
 }

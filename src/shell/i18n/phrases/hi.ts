@@ -2731,4 +2731,90 @@ export const phrases: Phrases = {
   'pay stub': 'वेतन पर्ची',
   'Crew time': 'टीम के घंटे',
   'written: Covered work': 'वारंटी वाला काम',
+  'written: Test the air before anybody enters a trench or pit, and again after every break.':
+    'किसी के खाई या गड्ढे में उतरने से पहले हवा जाँचें, और हर ब्रेक के बाद फिर से।',
+  'written: Prove that a circuit is dead with a meter before you touch it.':
+    'सर्किट छूने से पहले मीटर से पक्का करें कि उसमें करंट नहीं है।',
+  'written: Look over insulated gloves for cuts and pinholes before every use.':
+    'हर बार पहनने से पहले इंसुलेटेड दस्तानों में कट और बारीक छेद देखें।',
+  'written: Lock out and tag out every energised circuit you work on.':
+    'जिस चालू सर्किट पर काम करें, उसे लॉकआउट और टैगआउट करें।',
+  'written: Check torch fittings for leaks with soapy water before you light them.':
+    'टॉर्च जलाने से पहले उसके जोड़ों में साबुन के पानी से रिसाव जाँचें।',
+  'written: Keep a fire extinguisher on site for all hot work.': 'आग या गर्मी वाले हर काम में साइट पर अग्निशामक रखें।',
+  'written: Check torch and regulator fittings for leaks before you open the gas.':
+    'गैस खोलने से पहले टॉर्च और रेगुलेटर के जोड़ों में रिसाव जाँचें।',
+  'written: Switch on a calibrated gas detector before work starts, and keep it on you.':
+    'काम शुरू करने से पहले जाँचा हुआ गैस डिटेक्टर चालू करें और अपने पास रखें।',
+  'written: Keep an extinguisher within reach during hot work.': 'आग या गर्मी वाले काम में अग्निशामक पहुँच में रखें।',
+  'written: Switch off the power and verify it before you open a panel.': 'पैनल खोलने से पहले बिजली बंद करें और जाँच लें।',
+  'written: Handle refrigerant with gauges and recovery, in a ventilated space.':
+    'रेफ़्रिजरेंट का काम गेज और रिकवरी मशीन के साथ, हवादार जगह में करें।',
+  'written: Tie off on rooftop units before you leave the ladder.': 'छत की यूनिट पर सीढ़ी छोड़ने से पहले सुरक्षा रस्सी बाँधें।',
+  'written: Ventilate the room before you braze refrigerant lines.': 'रेफ़्रिजरेंट की लाइन टाँकने से पहले कमरे में हवा आने दें।',
+  'written: Wear eye protection whenever you work with refrigerant.':
+    'रेफ़्रिजरेंट के साथ काम करते समय हमेशा आँखों की सुरक्षा पहनें।',
+  'written: Make sure the recovery machine works before you open a system.':
+    'सिस्टम खोलने से पहले पक्का करें कि रिकवरी मशीन चलती है।',
+  'written: Shore or slope the walls before anybody goes in.': 'किसी के उतरने से पहले दीवारों को सहारा दें या ढलान बनाएँ।',
+  'written: Have a flagger spot mobile equipment near people.':
+    'लोगों के पास चलती मशीनों को रास्ता दिखाने के लिए एक आदमी रखें।',
+  'written: Never mix cleaning chemicals — bleach with ammonia or acid gives off a toxic gas.':
+    'सफ़ाई के रसायन कभी न मिलाएँ — ब्लीच के साथ अमोनिया या तेज़ाब से ज़हरीली गैस निकलती है।',
+  'written: Read the safety data sheet, and wear gloves and eye protection for concentrates.':
+    'सुरक्षा डेटा शीट पढ़ें, और गाढ़े रसायन के लिए दस्ताने और आँखों की सुरक्षा पहनें।',
+  'written: Put out wet-floor signs first, and mop in sections so people can get past.':
+    'पहले गीले फ़र्श का बोर्ड लगाएँ, और हिस्सों में पोंछा लगाएँ ताकि लोग निकल सकें।',
+  'written: Working alone? Agree a check-in time and keep your phone charged and on you.':
+    'अकेले काम कर रहे हैं? हालचाल बताने का समय तय करें और चार्ज किया फ़ोन अपने पास रखें।',
+  'written: Keep three points of contact on ladders and step-stools.': 'सीढ़ी और स्टूल पर हमेशा तीन जगह से पकड़ बनाए रखें।',
+  'written: Pick up sharps with tongs only, and drop them straight into a sharps container.':
+    'नुकीली चीज़ें सिर्फ़ चिमटे से उठाएँ और सीधे शार्प्स के डिब्बे में डालें।',
+  'written: Unplug equipment before you clean near water or empty a tank.':
+    'पानी के पास सफ़ाई या टंकी खाली करने से पहले मशीन का प्लग निकालें।',
+  "written: Report pets, aggressive occupants or unsafe premises, and leave if you don't feel safe.":
+    'पालतू जानवर, आक्रामक लोग या असुरक्षित जगह की सूचना दें, और सुरक्षित न लगे तो निकल जाएँ।',
+  'written: Follow the lone-visit protocol: check in when you arrive and when you leave.':
+    'अकेले विज़िट के नियम मानें: पहुँचने पर और निकलते समय सूचना दें।',
+  'written: Use a lift or a second person for transfers. Never lift a client alone.':
+    'उठाने-बिठाने के लिए लिफ़्ट या दूसरे व्यक्ति की मदद लें। ग्राहक को कभी अकेले न उठाएँ।',
+  'written: Clean your hands before and after care, and wear gloves for any body fluid.':
+    'देखभाल से पहले और बाद में हाथ साफ़ करें, और शरीर के किसी भी द्रव के लिए दस्ताने पहनें।',
+  'written: Never recap a needle. Keep a sharps container in your kit.':
+    'सुई पर दोबारा ढक्कन कभी न लगाएँ। अपने किट में शार्प्स का डिब्बा रखें।',
+  'written: Stay calm and give space when behaviour changes. Leave and call if it turns unsafe.':
+    'व्यवहार बदले तो शांत रहें और दूरी दें। ख़तरा लगे तो निकलें और फ़ोन करें।',
+  'written: Ask for pets to be secured in another room before you start care.':
+    'देखभाल शुरू करने से पहले पालतू जानवरों को दूसरे कमरे में बंद करवाएँ।',
+  'written: Plan the route, leave on time and keep your phone out of reach while you drive.':
+    'रास्ता पहले तय करें, समय पर निकलें और गाड़ी चलाते समय फ़ोन पहुँच से दूर रखें।',
+  'written: Walk the property before you mow: look for stones, stumps, wires and sprinkler heads.':
+    'घास काटने से पहले पूरी जगह देखें: पत्थर, ठूँठ, तार और स्प्रिंकलर।',
+  'written: Wear hearing and eye protection with every mower, trimmer and blower.':
+    'हर मोवर, ट्रिमर और ब्लोअर के साथ कान और आँखों की सुरक्षा पहनें।',
+  'written: Chainsaw: chaps, helmet and gloves on, feet firm, and never cut above shoulder height.':
+    'चेनसॉ: चैप्स, हेलमेट और दस्ताने पहनें, पैर जमाएँ, और कंधे से ऊपर कभी न काटें।',
+  'written: Wear protection to mix pesticides, read the label first and log every application.':
+    'कीटनाशक मिलाते समय सुरक्षा पहनें, पहले लेबल पढ़ें और हर छिड़काव दर्ज करें।',
+  'written: Hot day? Take a shade break every hour and drink water before you are thirsty.':
+    'गर्मी है? हर घंटे छाँव में रुकें और प्यास लगने से पहले पानी पिएँ।',
+  'written: Wear high visibility and set out cones before you work beside a road.':
+    'सड़क के पास काम से पहले चमकीली जैकेट पहनें और कोन लगाएँ।',
+  'written: Check hitch pin, chains, lights and straps before every trailer move.':
+    'ट्रेलर हिलाने से पहले हर बार पिन, ज़ंजीरें, लाइट और पट्टे जाँचें।',
+  "written: Observe and report. Don't engage physically beyond your licence and training.":
+    'देखें और सूचना दें। अपने लाइसेंस और प्रशिक्षण से बाहर हाथापाई न करें।',
+  'written: On a lone post, check in on schedule and keep your radio or phone charged.':
+    'अकेली पोस्ट पर तय समय पर सूचना दें और रेडियो या फ़ोन चार्ज रखें।',
+  'written: Talk first: calm voice, open hands, space. Call the police when it goes beyond your authority.':
+    'पहले बात करें: शांत आवाज़, खुले हाथ, दूरी। मामला आपके अधिकार से बाहर हो तो पुलिस बुलाएँ।',
+  'written: Carry a light and wear high visibility on every night patrol.':
+    'रात की हर गश्त में टॉर्च रखें और चमकीली जैकेट पहनें।',
+  'written: Assess an alarm from outside, and never go in alone.': 'अलार्म को बाहर से परखें, और कभी अकेले अंदर न जाएँ।',
+  'written: Vehicle patrol: no phone while driving, park facing the exit, log every visit.':
+    'गाड़ी से गश्त: चलाते समय फ़ोन नहीं, निकास की ओर मुँह करके पार्क करें, हर दौरा दर्ज करें।',
+  'written: Dress for the weather on long posts, and take your warm-up or shade breaks.':
+    'लंबी पोस्ट पर मौसम के हिसाब से कपड़े पहनें, और गर्माने या छाँव के ब्रेक लें।',
+  'written: Pick up sharps and biohazards only with tools, never by hand.':
+    'नुकीली और संक्रामक चीज़ें सिर्फ़ औज़ार से उठाएँ, हाथ से कभी नहीं।',
 }

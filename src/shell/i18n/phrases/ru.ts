@@ -2776,4 +2776,96 @@ export const phrases: Phrases = {
   'pay stub': 'расчётный листок',
   'Crew time': 'Часы бригады',
   'written: Covered work': 'Работа по гарантии',
+  'written: Test the air before anybody enters a trench or pit, and again after every break.':
+    'Проверьте воздух, прежде чем кто-то спустится в траншею или яму, и ещё раз после каждого перерыва.',
+  'written: Prove that a circuit is dead with a meter before you touch it.':
+    'Прежде чем касаться цепи, убедитесь прибором, что она обесточена.',
+  'written: Look over insulated gloves for cuts and pinholes before every use.':
+    'Перед каждым применением осматривайте диэлектрические перчатки: нет ли порезов и проколов.',
+  'written: Lock out and tag out every energised circuit you work on.':
+    'Каждую цепь, на которой работаете, отключите, заблокируйте и повесьте табличку.',
+  'written: Check torch fittings for leaks with soapy water before you light them.':
+    'Прежде чем зажечь горелку, проверьте соединения мыльной водой на утечку.',
+  'written: Keep a fire extinguisher on site for all hot work.':
+    'При любых огневых работах держите на месте огнетушитель.',
+  'written: Check torch and regulator fittings for leaks before you open the gas.':
+    'Прежде чем открыть газ, проверьте на утечку соединения горелки и редуктора.',
+  'written: Switch on a calibrated gas detector before work starts, and keep it on you.':
+    'До начала работы включите поверенный газоанализатор и держите его при себе.',
+  'written: Keep an extinguisher within reach during hot work.': 'При огневых работах держите огнетушитель под рукой.',
+  'written: Switch off the power and verify it before you open a panel.':
+    'Прежде чем открыть панель, отключите питание и убедитесь в этом.',
+  'written: Handle refrigerant with gauges and recovery, in a ventilated space.':
+    'С хладагентом работайте с манометрами и установкой сбора, в проветриваемом месте.',
+  'written: Tie off on rooftop units before you leave the ladder.':
+    'На крыше закрепите страховку, прежде чем сойти с лестницы.',
+  'written: Ventilate the room before you braze refrigerant lines.':
+    'Проветрите помещение, прежде чем паять трубки с хладагентом.',
+  'written: Wear eye protection whenever you work with refrigerant.':
+    'При работе с хладагентом всегда защищайте глаза.',
+  'written: Make sure the recovery machine works before you open a system.':
+    'Прежде чем вскрыть систему, убедитесь, что установка сбора работает.',
+  'written: Shore or slope the walls before anybody goes in.':
+    'Укрепите стенки или сделайте откосы, прежде чем кто-то спустится.',
+  'written: Have a flagger spot mobile equipment near people.': 'Рядом с людьми технику должен направлять сигнальщик.',
+  'written: Never mix cleaning chemicals — bleach with ammonia or acid gives off a toxic gas.':
+    'Никогда не смешивайте чистящие средства: хлорный отбеливатель с аммиаком или кислотой выделяет ядовитый газ.',
+  'written: Read the safety data sheet, and wear gloves and eye protection for concentrates.':
+    'Прочитайте паспорт безопасности, а с концентратами работайте в перчатках и защитных очках.',
+  'written: Put out wet-floor signs first, and mop in sections so people can get past.':
+    'Сначала поставьте знаки «Мокрый пол» и мойте участками, чтобы люди могли пройти.',
+  'written: Working alone? Agree a check-in time and keep your phone charged and on you.':
+    'Работаете в одиночку? Договоритесь, когда выходить на связь, и держите заряженный телефон при себе.',
+  'written: Keep three points of contact on ladders and step-stools.':
+    'На лестнице и стремянке всегда держитесь тремя точками опоры.',
+  'written: Pick up sharps with tongs only, and drop them straight into a sharps container.':
+    'Острые предметы берите только щипцами и сразу кладите в специальный контейнер.',
+  'written: Unplug equipment before you clean near water or empty a tank.':
+    'Прежде чем убирать возле воды или сливать бак, выньте вилку из розетки.',
+  "written: Report pets, aggressive occupants or unsafe premises, and leave if you don't feel safe.":
+    'Сообщайте о животных, агрессивных жильцах и опасных помещениях и уходите, если не чувствуете себя в безопасности.',
+  'written: Follow the lone-visit protocol: check in when you arrive and when you leave.':
+    'Соблюдайте порядок визитов в одиночку: сообщите, когда пришли и когда ушли.',
+  'written: Use a lift or a second person for transfers. Never lift a client alone.':
+    'Пересаживайте с подъёмником или вдвоём. Никогда не поднимайте подопечного в одиночку.',
+  'written: Clean your hands before and after care, and wear gloves for any body fluid.':
+    'Мойте руки до и после ухода, а при контакте с жидкостями тела надевайте перчатки.',
+  'written: Never recap a needle. Keep a sharps container in your kit.':
+    'Никогда не надевайте колпачок на использованную иглу. Держите при себе контейнер для игл.',
+  'written: Stay calm and give space when behaviour changes. Leave and call if it turns unsafe.':
+    'Если поведение меняется, сохраняйте спокойствие и дистанцию. Если становится опасно, уйдите и позвоните.',
+  'written: Ask for pets to be secured in another room before you start care.':
+    'Попросите закрыть животных в другой комнате, прежде чем начать.',
+  'written: Plan the route, leave on time and keep your phone out of reach while you drive.':
+    'Спланируйте путь, выезжайте вовремя и за рулём держите телефон вне досягаемости.',
+  'written: Walk the property before you mow: look for stones, stumps, wires and sprinkler heads.':
+    'Перед стрижкой обойдите участок: нет ли камней, пней, проводов и оросителей.',
+  'written: Wear hearing and eye protection with every mower, trimmer and blower.':
+    'С любой косилкой, триммером и воздуходувкой защищайте уши и глаза.',
+  'written: Chainsaw: chaps, helmet and gloves on, feet firm, and never cut above shoulder height.':
+    'Бензопила: защитные штаны, каска и перчатки, устойчивая стойка, и никогда не пилите выше плеч.',
+  'written: Wear protection to mix pesticides, read the label first and log every application.':
+    'Смешивайте пестициды в защите, сначала прочитайте этикетку и записывайте каждую обработку.',
+  'written: Hot day? Take a shade break every hour and drink water before you are thirsty.':
+    'Жарко? Каждый час отдыхайте в тени и пейте воду, не дожидаясь жажды.',
+  'written: Wear high visibility and set out cones before you work beside a road.':
+    'Перед работой у дороги наденьте сигнальный жилет и расставьте конусы.',
+  'written: Check hitch pin, chains, lights and straps before every trailer move.':
+    'Перед каждой поездкой с прицепом проверьте палец сцепки, цепи, огни и ремни.',
+  "written: Observe and report. Don't engage physically beyond your licence and training.":
+    'Наблюдайте и докладывайте. Не применяйте силу сверх того, что позволяют лицензия и подготовка.',
+  'written: On a lone post, check in on schedule and keep your radio or phone charged.':
+    'На одиночном посту выходите на связь по графику и держите рацию или телефон заряженными.',
+  'written: Talk first: calm voice, open hands, space. Call the police when it goes beyond your authority.':
+    'Сначала говорите: спокойный голос, открытые ладони, дистанция. Вызовите полицию, если это выходит за ваши полномочия.',
+  'written: Carry a light and wear high visibility on every night patrol.':
+    'В ночной обход берите фонарь и надевайте сигнальный жилет.',
+  'written: Assess an alarm from outside, and never go in alone.':
+    'Оценивайте тревогу снаружи и никогда не входите в одиночку.',
+  'written: Vehicle patrol: no phone while driving, park facing the exit, log every visit.':
+    'Патруль на машине: без телефона за рулём, ставьте машину к выезду, записывайте каждый заезд.',
+  'written: Dress for the weather on long posts, and take your warm-up or shade breaks.':
+    'На долгом посту одевайтесь по погоде и делайте перерывы в тепле или в тени.',
+  'written: Pick up sharps and biohazards only with tools, never by hand.':
+    'Острое и биологически опасное берите только инструментом, никогда руками.',
 }

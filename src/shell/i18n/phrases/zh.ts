@@ -2684,4 +2684,81 @@ export const phrases: Phrases = {
   'pay stub': '工资单',
   'Crew time': '班组工时',
   'written: Covered work': '保修工作',
+  'written: Test the air before anybody enters a trench or pit, and again after every break.':
+    '任何人进入沟槽或基坑前先检测空气，每次休息后再次检测。',
+  'written: Prove that a circuit is dead with a meter before you touch it.': '触碰电路前先用仪表确认已断电。',
+  'written: Look over insulated gloves for cuts and pinholes before every use.':
+    '每次使用前检查绝缘手套有无割痕和针孔。',
+  'written: Lock out and tag out every energised circuit you work on.': '对所作业的每条带电线路上锁挂牌。',
+  'written: Check torch fittings for leaks with soapy water before you light them.':
+    '点燃焊炬前用肥皂水检查接头是否漏气。',
+  'written: Keep a fire extinguisher on site for all hot work.': '所有动火作业现场必须配备灭火器。',
+  'written: Check torch and regulator fittings for leaks before you open the gas.':
+    '打开气阀前检查焊炬和减压器接头是否漏气。',
+  'written: Switch on a calibrated gas detector before work starts, and keep it on you.':
+    '开工前打开经校准的气体检测仪并随身携带。',
+  'written: Keep an extinguisher within reach during hot work.': '动火作业时灭火器放在伸手可及处。',
+  'written: Switch off the power and verify it before you open a panel.': '打开面板前先断电并确认。',
+  'written: Handle refrigerant with gauges and recovery, in a ventilated space.':
+    '处理制冷剂时使用压力表和回收设备，并保持通风。',
+  'written: Tie off on rooftop units before you leave the ladder.': '屋顶设备作业时，离开梯子前先系好安全带。',
+  'written: Ventilate the room before you braze refrigerant lines.': '焊接制冷剂管路前先给房间通风。',
+  'written: Wear eye protection whenever you work with refrigerant.': '凡接触制冷剂作业必须佩戴护目用品。',
+  'written: Make sure the recovery machine works before you open a system.': '打开系统前确认回收机工作正常。',
+  'written: Shore or slope the walls before anybody goes in.': '人员进入前先对沟壁支护或放坡。',
+  'written: Have a flagger spot mobile equipment near people.': '移动设备靠近人员时须有专人指挥。',
+  'written: Never mix cleaning chemicals — bleach with ammonia or acid gives off a toxic gas.':
+    '切勿混用清洁剂：漂白剂遇氨或酸会产生有毒气体。',
+  'written: Read the safety data sheet, and wear gloves and eye protection for concentrates.':
+    '阅读安全数据表，使用浓缩液时戴手套和护目用品。',
+  'written: Put out wet-floor signs first, and mop in sections so people can get past.':
+    '先放置“小心地滑”标志，分段拖地以便行人通过。',
+  'written: Working alone? Agree a check-in time and keep your phone charged and on you.':
+    '独自作业？约定报平安的时间，手机充好电并随身携带。',
+  'written: Keep three points of contact on ladders and step-stools.': '在梯子和踏凳上始终保持三点接触。',
+  'written: Pick up sharps with tongs only, and drop them straight into a sharps container.':
+    '只用夹子捡拾锐器，并直接投入锐器盒。',
+  'written: Unplug equipment before you clean near water or empty a tank.': '在水边清洁或清空水箱前先拔掉设备插头。',
+  "written: Report pets, aggressive occupants or unsafe premises, and leave if you don't feel safe.":
+    '发现宠物、有攻击性的住户或不安全场所要报告，感到不安全就离开。',
+  'written: Follow the lone-visit protocol: check in when you arrive and when you leave.':
+    '遵守单独上门规程：到达和离开时都要报到。',
+  'written: Use a lift or a second person for transfers. Never lift a client alone.':
+    '转移时使用升降机或由第二人协助。切勿独自抬起客户。',
+  'written: Clean your hands before and after care, and wear gloves for any body fluid.':
+    '护理前后清洁双手，接触任何体液时戴手套。',
+  'written: Never recap a needle. Keep a sharps container in your kit.': '切勿给针头重新盖帽。工具包里备好锐器盒。',
+  'written: Stay calm and give space when behaviour changes. Leave and call if it turns unsafe.':
+    '对方行为异常时保持冷静、留出空间。若有危险，离开并打电话。',
+  'written: Ask for pets to be secured in another room before you start care.':
+    '开始护理前请对方把宠物关到另一个房间。',
+  'written: Plan the route, leave on time and keep your phone out of reach while you drive.':
+    '规划路线、准时出发，驾驶时把手机放在够不着的地方。',
+  'written: Walk the property before you mow: look for stones, stumps, wires and sprinkler heads.':
+    '割草前先巡查场地：留意石头、树桩、电线和喷头。',
+  'written: Wear hearing and eye protection with every mower, trimmer and blower.':
+    '使用割草机、修剪机和吹风机时佩戴护耳和护目用品。',
+  'written: Chainsaw: chaps, helmet and gloves on, feet firm, and never cut above shoulder height.':
+    '链锯：穿防护腿套，戴头盔和手套，站稳，切勿在肩部以上切割。',
+  'written: Wear protection to mix pesticides, read the label first and log every application.':
+    '配制农药时穿戴防护，先读标签，每次施用都要记录。',
+  'written: Hot day? Take a shade break every hour and drink water before you are thirsty.':
+    '天热？每小时到阴凉处休息，口渴之前就喝水。',
+  'written: Wear high visibility and set out cones before you work beside a road.': '在路边作业前穿反光衣并摆好路锥。',
+  'written: Check hitch pin, chains, lights and straps before every trailer move.':
+    '每次移动拖车前检查挂钩销、链条、车灯和绑带。',
+  "written: Observe and report. Don't engage physically beyond your licence and training.":
+    '观察并报告。不要超出您的执照和培训范围进行肢体干预。',
+  'written: On a lone post, check in on schedule and keep your radio or phone charged.':
+    '单人值守时按时报到，对讲机或手机保持有电。',
+  'written: Talk first: calm voice, open hands, space. Call the police when it goes beyond your authority.':
+    '先沟通：语气平静、双手张开、保持距离。超出权限时报警。',
+  'written: Carry a light and wear high visibility on every night patrol.': '每次夜间巡逻都要带手电并穿反光衣。',
+  'written: Assess an alarm from outside, and never go in alone.': '在外部判断警报情况，切勿独自进入。',
+  'written: Vehicle patrol: no phone while driving, park facing the exit, log every visit.':
+    '车辆巡逻：驾驶时不用手机，车头朝出口停放，记录每次到访。',
+  'written: Dress for the weather on long posts, and take your warm-up or shade breaks.':
+    '长时间值守时按天气着装，并按时取暖或到阴凉处休息。',
+  'written: Pick up sharps and biohazards only with tools, never by hand.':
+    '锐器和生物危害物只能用工具捡拾，切勿徒手。',
 }
