@@ -29,6 +29,13 @@ test('a driver takes a run from the shelf to the door, and a suspended one is ou
   await page.getByText('Try again').click()
   await page.locator('#dv-list', { hasText: 'D-0031' }).waitFor()
   await expectAccessible(page)
+  // Dispatch gives them another one meanwhile.
+  const [other] = await backend.sql(
+    `update deliveries given set status = 'pending', driver_staff_id = own.driver_staff_id from deliveries own
+     where own.id = $1 and given.id = (select id from deliveries where id <> $1 and employer = own.employer limit 1) returning given.ref`,
+    [id],
+  )
+  await page.locator('#dv-list', { hasText: other!.ref }).waitFor()
   await page.click('#dv-list >> text=D-0031')
   await expectAccessible(page)
 
