@@ -1,4 +1,6 @@
 import { today10 } from './format'
+import { unsentIn } from './half-done'
+import { draw, type Markup } from './html'
 import { $ } from './page'
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
@@ -20,6 +22,19 @@ export function put(id: string, text: string | null | undefined, label = UNNAMED
   field.value = value
   // A field that searches for choices shows the one that its select holds.
   field.dispatchEvent(new Event('put'))
+}
+
+/**
+ * Fills a chooser anew. What is chosen stays so. While somebody fills its form in, so does what isn't offered any more: another
+ * choice would slip into what they send.
+ */
+export function offerAnew(select: HTMLSelectElement, options: Markup): void {
+  const [chosen] = select.selectedOptions
+  draw(select, options)
+  if (!chosen) return
+  const isOffered = [...select.options].some(({ value }) => value === chosen.value)
+  if (isOffered) select.value = chosen.value
+  else if (chosen.value && select.form && unsentIn(select.form).length) select.add(chosen)
 }
 
 /** For a form that opens: the page may have been open overnight, and a day that nobody chose goes with the calendar. */

@@ -1,3 +1,4 @@
+import { offerAnew } from '../../core/controls'
 import { explain } from '../../core/failure'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup, safe } from '../../core/html'
@@ -114,10 +115,8 @@ export async function isMade(
   return !answer.error && hasChanged(answer)
 }
 
-/** Offers the jobs that the person leads; a choice that was made stays. */
+/** Offers the jobs that the person leads. */
 export function offerLedJobs(id: string): void {
-  const select = $<HTMLSelectElement>(id)!
-  const chosen = select.value
-  draw(select, html`${crew.ledJobs.map((job) => html`<option value="${job.id}">${job.name}</option>`)}`)
-  if (crew.ledJobs.some((job) => job.id === chosen)) select.value = chosen
+  const jobs = crew.ledJobs.map((job) => html`<option value="${job.id}">${job.name}</option>`)
+  offerAnew($<HTMLSelectElement>(id)!, html`${jobs}`)
 }

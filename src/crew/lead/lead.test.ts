@@ -172,6 +172,28 @@ test('a report whose photos take their time stays what it was when it was sent, 
   ])
 })
 
+test('a report that is being written stays with its site, though the office closes it meanwhile', async () => {
+  const site = known.project.id
+  await backend.sql('insert into private.jobs (employer, name, lead_worker) values ($1, $2, $3)', [
+    firm,
+    'Another site',
+    idOf('lead'),
+  ])
+  const page = await openPage(backend, 'worker.html#view-logs', { as: 'lead', ...PHONE })
+  await page.getByRole('button', { name: 'New daily log', exact: true }).click()
+  await page.selectOption('#dr-project-sel', site)
+  await page.locator('#dr-work').fill('Swept up')
+  await page.locator('#dr-work').blur()
+  await backend.sql('update private.jobs set active = false where id = $1', [site])
+  const listed = () => page.locator('#logs-list').textContent()
+  await expect.poll(listed, { timeout: 30_000 }).not.toContain(known.project.name)
+  await page.getByRole('button', { name: 'Submit report' }).click()
+  const stored = () => backend.sql(`select job_id from site_logs where work_done = 'Swept up'`)
+  await expect.poll(stored, { timeout: 15_000 }).toEqual([{ job_id: site }])
+  await backend.sql('update private.jobs set active = true where id = $1', [site])
+  await backend.sql(`delete from private.jobs where name = 'Another site'`)
+})
+
 test('a lead of hundreds of visits asks for them in addresses that any server takes', async () => {
   await backend.sql(
     `with visits as (insert into private.jobs (employer, name, lead_worker)

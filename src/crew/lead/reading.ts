@@ -45,7 +45,8 @@ interface Listed extends Omit<Crew, 'people' | 'onJob'> {
 
 /** Reads it whole, or fails: a list that is missing would pass for one that is empty. */
 export async function readCrew(): Promise<Crew> {
-  const { places, people, ...lists } = await crewView<Listed>('led')
+  // The office may have given them another job to lead, or closed one.
+  const [{ places, people, ...lists }] = await Promise.all([crewView<Listed>('led'), crew.learn()])
   return {
     ...lists,
     people: new Map(people.map((person) => [person.id, person])),

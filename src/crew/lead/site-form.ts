@@ -6,6 +6,7 @@ import { $, say } from '../../core/page'
 import { toast } from '../../core/toast'
 import { crew, type Job } from '../context'
 import { showChosen } from '../files'
+import { offerLedJobs } from './board'
 import { jobHead } from './job-head'
 
 /** What the forms of the site have in common: their page, their way back, pictures and dictation. */
@@ -58,7 +59,8 @@ export function resetSiteForm(name: 'dr' | 'cr', job?: string): void {
   const select = $<HTMLSelectElement>(`${name}-project-sel`)!
   const chosen = job || select.value
   $<HTMLFormElement>(`${name}-form`)!.reset()
-  select.value = chosen
+  offerLedJobs(select.id)
+  if (crew.ledJobs.some(({ id }) => id === chosen)) select.value = chosen
   showChosen($(`${name}-chosen`)!, [])
 }
 

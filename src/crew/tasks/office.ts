@@ -5,6 +5,7 @@ import { namesOf } from '../../business/people/names'
 import { type Person, readPeople, whoWorks } from '../../business/people/people'
 import { busy, isBusy } from '../../core/busy'
 import { supa } from '../../core/client'
+import { offerAnew } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -116,11 +117,10 @@ async function read(business: string): Promise<Office> {
 }
 
 function drawOffice(data: Office): void {
-  const select = $<HTMLSelectElement>('wt-worker')!
-  const chosen = select.value
-  const people = whoWorks(data.people)
-  draw(select, html`${people.map((person) => html`<option value="${person.id}">${displayName(person)}</option>`)}`)
-  if (people.some(({ id }) => id === chosen)) select.value = chosen
+  const people = whoWorks(data.people).map(
+    (person) => html`<option value="${person.id}">${displayName(person)}</option>`,
+  )
+  offerAnew($<HTMLSelectElement>('wt-worker')!, html`${people}`)
   const noRequests = html`<li>No client requests yet. Share your public request link to receive them.</li>`
   draw($('clt-list'), data.requests.length ? html`${data.requests.map((task) => requestRow(task, data))}` : noRequests)
   showTasks(data)

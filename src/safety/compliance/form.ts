@@ -1,6 +1,6 @@
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
-import { put, textIn } from '../../core/controls'
+import { offerAnew, put, textIn } from '../../core/controls'
 import { explain } from '../../core/failure'
 import { displayName } from '../../core/format'
 import { draw, html } from '../../core/html'
@@ -31,10 +31,9 @@ export function wireEndorsementForm(compliance: View<unknown>): void {
 
 export function offerCrew(members: Member[]): void {
   crew = members
-  const chosen = textIn('comp-end-worker')
   const name = (member: Member) => displayName({ ...member, business: null })
-  draw($('comp-end-worker'), html`${crew.map((one) => html`<option value="${one.id}">${name(one)}</option>`)}`)
-  if (crew.some(({ id }) => id === chosen)) put('comp-end-worker', chosen)
+  const people = crew.map((one) => html`<option value="${one.id}">${name(one)}</option>`)
+  offerAnew($<HTMLSelectElement>('comp-end-worker')!, html`${people}`)
   offerCertificates()
 }
 

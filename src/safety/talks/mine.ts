@@ -1,5 +1,6 @@
 import { talkParts } from '../../business/signing'
 import { busy } from '../../core/busy'
+import { offerAnew } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
 import { explain } from '../../core/failure'
 import { fmtDate } from '../../core/format'
@@ -131,13 +132,10 @@ function offerForm(): void {
   })
 }
 
-/** The jobs that the person leads by now. The one chosen before stays. */
+/** The jobs that the person leads by now. */
 function offerLed(): void {
-  const select = $<HTMLSelectElement>('ws-job')!
-  const { value } = select
-  const { ledJobs } = WF.worker!
-  draw(select, html`${ledJobs.map((job) => html`<option value="${job.id}">${job.name}</option>`)}`)
-  if (ledJobs.some(({ id }) => id === value)) select.value = value
+  const jobs = WF.worker!.ledJobs.map((job) => html`<option value="${job.id}">${job.name}</option>`)
+  offerAnew($<HTMLSelectElement>('ws-job')!, html`${jobs}`)
 }
 
 async function post(): Promise<void> {

@@ -3,9 +3,10 @@ import { fmtHrs, hrs } from '../../business/hours'
 import { eachOnce, readPeople } from '../../business/people/people'
 import { settingsOf } from '../../business/settings'
 import { busy, isBusy } from '../../core/busy'
+import { offerAnew } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
 import { explain } from '../../core/failure'
-import { draw, html } from '../../core/html'
+import { html } from '../../core/html'
 import { formPage } from '../../core/lists/form-page'
 import { WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
@@ -50,14 +51,12 @@ async function offerWorkers(): Promise<void> {
   }
   // Also who has left: their last hours may come in late.
   const crew = eachOnce(everybody ?? []).filter(({ role }) => role === 'worker')
-  const chosen = select.value
-  draw(
+  offerAnew(
     select,
     crew.length
       ? html`${crew.map(({ id, full_name, business: firm }) => html`<option value="${id}">${full_name || firm || 'Worker'}</option>`)}`
       : html`<option value="">No workers yet</option>`,
   )
-  if (crew.some(({ id }) => id === chosen)) select.value = chosen
 }
 
 const typed = () =>

@@ -1,5 +1,6 @@
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
+import { offerAnew } from '../../core/controls'
 import { getLoc } from '../../core/device/position'
 import { explain } from '../../core/failure'
 import { money } from '../../core/format'
@@ -143,13 +144,7 @@ function onHand(material: string, place: Place | undefined): number {
   return Number(place?.lines.find(({ material_id }) => material_id === material)?.on_hand) || 0
 }
 
-/** Fills a chooser anew. What is chosen stays so. */
-export function offer(id: string, options: Markup): void {
-  const select = $<HTMLSelectElement>(id)!
-  const { value } = select
-  draw(select, options)
-  if ([...select.options].some((option) => option.value === value)) select.value = value
-}
+export const offer = (id: string, options: Markup) => offerAnew($<HTMLSelectElement>(id)!, options)
 
 export function placeOptions(places: Place[]): Markup {
   return html`${places.map(({ location_id, name, kind }) => html`<option value="${location_id}">${name}${KINDS[kind]}</option>`)}`
