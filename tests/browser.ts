@@ -88,6 +88,11 @@ export async function choose(record: Locator, action: string): Promise<void> {
   await record.page().locator('.sheet').getByRole('button', { name: action }).click()
 }
 
+/** Takes the page's line down: it hears nothing of what others do, and shows how things stood. */
+export async function hearNothing(page: Page): Promise<void> {
+  await page.evaluate(() => void window.WF.supa!.removeAllChannels())
+}
+
 /** For `page.route`: the backend gets what the page sends, and the page no answer. */
 export async function loseAnswer(route: Route): Promise<void> {
   await route.fetch()

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf, known } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../tests/backend'
-import { choose, openPage } from '../../tests/browser'
+import { choose, hearNothing, openPage } from '../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -126,8 +126,7 @@ test('two weeks of hours and a job’s materials are one invoice, and what other
   }
   const [taken] = await unbilled()
   await tick()
-  // Its line is down, so it hears nothing of the rate that the owner has raised.
-  await page.evaluate(() => void window.WF.supa!.removeAllChannels())
+  await hearNothing(page)
   const before = await page.locator('#bt-sel-amt').innerText()
   await backend.sql('update private.profiles set bill_rate = coalesce(bill_rate, 60) + 10 where employer = $1', [firm])
   await create.click()

@@ -4,7 +4,7 @@ import { raiseAlarms } from '../../backend/lone-workers'
 import { firm, idOf } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../tests/backend'
-import { loseAnswer, openPage, PHONE, tellTime } from '../../tests/browser'
+import { hearNothing, loseAnswer, openPage, PHONE, tellTime } from '../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -151,7 +151,7 @@ test('whoever works alone and doesn’t check in raises the alarm, and a list th
   await office.reload()
   await alone.getByRole('button', { name: 'End timer' }).waitFor()
   // Neither hears of what the other does.
-  for (const page of [office, phone]) await page.evaluate(() => void window.WF.supa!.removeAllChannels())
+  for (const page of [office, phone]) await hearNothing(page)
   const deadline = () => backend.sql(`select due_at from safety_checkins where status = 'active'`)
   const shown = await deadline()
   await phone.clock.setFixedTime(Date.now())

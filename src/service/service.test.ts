@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { day, firm, idOf, known } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { addLooker, keepDays, startBackend, type TestBackend } from '../../tests/backend'
-import { choose, openPage, PHONE } from '../../tests/browser'
+import { choose, hearNothing, openPage, PHONE } from '../../tests/browser'
 import { weekdayOf } from '../business/visits/dates'
 import { fmtDate } from '../core/format'
 
@@ -69,8 +69,7 @@ test('a weekly plan makes its visits, and what was done is billed once', async (
   const late = await openPage(backend, 'dashboard.html#view-services', { as: 'office' })
   await late.getByRole('tab', { name: 'Upcoming visits' }).click()
   await late.locator('#svc-visits tr', { hasText: '✓ done' }).first().waitFor()
-  // Its line is down, so it hears nothing of what the others do.
-  await late.evaluate(() => void window.WF.supa!.removeAllChannels())
+  await hearNothing(late)
   const bill = (somebody: Page) => somebody.getByRole('button', { name: 'Create invoice' }).click()
   await bill(page)
   await page.getByText(/Draft invoice INV-\d{6} for \$169.05 created/).waitFor()

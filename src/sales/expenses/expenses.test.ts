@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { addLooker, startBackend, type TestBackend } from '../../../tests/backend'
-import { choose, loseAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+import { choose, hearNothing, loseAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 import type {} from './start'
 
 let backend: TestBackend
@@ -146,7 +146,7 @@ test('a receipt from the field counts once the office agrees', async () => {
   await expect.poll(() => rowOf(page, 'Lunch for two').count()).toBe(0)
   expect(await stored('Lunch for two')).toBeUndefined()
   // A colleague has agreed to it meanwhile, of which a page whose line is down hears nothing.
-  await page.evaluate(() => void window.WF.supa!.removeAllChannels())
+  await hearNothing(page)
   await backend.sql(`update expenses set approved = true where vendor = 'Taxi'`)
   await reject('Taxi')
   await page.getByText('somebody else was faster').waitFor()

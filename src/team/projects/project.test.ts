@@ -2,7 +2,7 @@ import type { Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { firm, idOf, known } from '../../../backend/seed/world'
 import { backendForTest } from '../../../tests/backend'
-import { loseAnswer, openPage, PHONE } from '../../../tests/browser'
+import { hearNothing, loseAnswer, openPage, PHONE } from '../../../tests/browser'
 
 const photo = {
   name: 'wall.gif',
@@ -92,8 +92,7 @@ test('what others did meanwhile stays, and what was typed and not saved is not s
   await page.fill('#jd-progress', '99')
   await page.getByRole('button', { name: 'Punch list' }).click()
   await page.locator('#punch-list', { hasText: 'Caulk the tub' }).waitFor()
-  // Its line is down, so it hears nothing of what the others do.
-  await page.evaluate(() => void window.WF.supa!.removeAllChannels())
+  await hearNothing(page)
   const done = { status: 'done', done_by: idOf('lead'), done_photo: 'data:image/gif;base64,R0lGODlhAQABAAAAACw=' }
   await backend.sql('update punch_items set status = $2, done_by = $3, done_photo = $4 where id = $1', [
     id,
@@ -175,7 +174,7 @@ test('nobody approves extra work at a price that a colleague has changed meanwhi
   await page.locator('.stages button', { hasText: known.project.name }).click()
   const approve = page.locator('#co-list tr', { hasText: 'Hose bib' }).getByRole('button', { name: 'Approve' })
   await approve.waitFor()
-  await page.evaluate(() => void window.WF.supa!.removeAllChannels())
+  await hearNothing(page)
   await backend.sql(`update private.change_orders set amount = 900 where title = 'Hose bib'`)
   await approve.click()
   await page.getByText('somebody else was faster').waitFor()

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { firm, idOf, known } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { choose, loseAnswer, openPage } from '../../../tests/browser'
+import { choose, hearNothing, loseAnswer, openPage } from '../../../tests/browser'
 import { lastPaid, suggestCost } from './prices'
 import { mailTo } from './supplier-mail'
 
@@ -38,6 +38,7 @@ test('a request is priced with what was paid last and ordered; what comes too la
   expect(await page.locator('#mo-q-vendor').inputValue()).toBe('Emco')
 
   // The crew needs more meanwhile.
+  await hearNothing(page)
   const changed = [{ name: 'copper pipe', qty: 20, unit: 'ft', cost: null }]
   await backend.client('office').from('purchase_orders').update({ items: changed }).eq('id', wanted)
   await page.locator('#mo-q-order').click()
