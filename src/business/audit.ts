@@ -1,4 +1,5 @@
 import { supa } from '../core/client'
+import { writeFor } from '../core/format'
 import { lacksColumn } from '../core/missing-column'
 import { personOnDevice } from '../core/person'
 
@@ -19,6 +20,9 @@ export function actingPerson(): string | null {
   return window.__auditActor || (personOnDevice()?.id ?? null)
 }
 
+/** What a line is about. Amounts and days in it are stored in English, so it comes as a function where it has any. */
+type Label = string | null | (() => string)
+
 /**
  * Leaves a line in the audit trail. It never holds up or stops what it records. `business`: whose record it was, where a console shows
  * those of many and the record is gone. Of others the database knows.
@@ -27,7 +31,7 @@ export async function logAdmin(
   action: string,
   targetType?: string | null,
   targetId?: string | number | null,
-  label?: string | null,
+  label?: Label,
   detail?: unknown,
   business?: string | null,
 ): Promise<void> {
@@ -37,7 +41,7 @@ export async function logAdmin(
     action,
     target_type: targetType || null,
     target_id: targetId == null || targetId === '' ? null : String(targetId),
-    target_label: label || null,
+    target_label: (typeof label === 'function' ? writeFor('en', label) : label) || null,
     detail: detail ?? null,
   }
   const rich = {
@@ -59,7 +63,7 @@ export function logAudit(
   module: string,
   action: string,
   recordId?: string | number | null,
-  label?: string | null,
+  label?: Label,
   detail?: unknown,
   business?: string | null,
 ): Promise<void> {

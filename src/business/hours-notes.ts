@@ -1,4 +1,4 @@
-import { firstOf, fmtMoment } from '../core/format'
+import { firstOf, fmtMoment, writeFor } from '../core/format'
 
 const LONGEST = 1000
 /** As much of the notes as stands in a list where nobody has corrected the shift. */
@@ -13,7 +13,8 @@ export function stampedNotes(
 ): string {
   const by = actorName ? `by ${actorName} ` : ''
   const why = reason.trim() ? `: ${reason.trim()}` : ''
-  const stamp = firstOf(`${isNew ? ADDED : ADJUSTED}${by}(${fmtMoment(new Date())})${why}`, LONGEST)
+  const at = writeFor('en', () => fmtMoment(new Date()))
+  const stamp = firstOf(`${isNew ? ADDED : ADJUSTED}${by}(${at})${why}`, LONGEST)
   const room = Math.max(0, LONGEST - stamp.length - SEPARATOR.length)
   return [firstOf(notes?.trim() ?? '', room), stamp].filter(Boolean).join(SEPARATOR)
 }

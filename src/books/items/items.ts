@@ -61,7 +61,8 @@ const items: Table<Item> = catalogManager<'items', Item>({
       const { name, rate } = rows.find((item) => item.id === id)!
       const price = await askPrice(button, Number(rate) || 0)
       if (price === null) return false
-      if (await quickPatch(id, { rate: price })) logAudit('item', 'price changed', id, `${name} → ${money(price)}`)
+      if (await quickPatch(id, { rate: price }))
+        logAudit('item', 'price changed', id, () => `${name} → ${money(price)}`)
       return true
     },
     export: () => exportItems(business()),

@@ -60,9 +60,10 @@ export async function correctPayment(invoice: PaidInvoice): Promise<boolean> {
 }
 
 function record({ id, number, amount_paid: before }: PaidInvoice, received: number, reason: string): void {
-  const label = received
-    ? `Payment received on ${number ?? ''} set to ${money(received)}`
-    : `Payment on ${number ?? ''} reversed — was ${money(before)}`
   const why = reason && received < before - SLACK ? ` — ${reason}` : ''
-  logAudit('invoice', received ? 'payment_edited' : 'payment_reversed', id, label + why)
+  const label = () =>
+    received
+      ? `Payment received on ${number ?? ''} set to ${money(received)}${why}`
+      : `Payment on ${number ?? ''} reversed — was ${money(before)}${why}`
+  logAudit('invoice', received ? 'payment_edited' : 'payment_reversed', id, label)
 }

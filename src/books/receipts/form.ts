@@ -54,7 +54,7 @@ async function save(receipts: View<unknown>): Promise<void> {
   if (customer?.tax_exempt) Object.assign(receipt, splitOf(receipt.amount, 'exempt', { gst: 0, pst: 0 }))
   const { error, id: stored } = await saveNew('sales_receipts', { ...receipt, id, ...(customer_id && { customer_id }) })
   if (error) return say(MESSAGE, whyUnsaved('receipt', error), 'err')
-  logAudit('receipt', 'created', stored, `${receipt.customer_name ?? 'Receipt'} · ${money(receipt.amount)}`)
+  logAudit('receipt', 'created', stored, () => `${receipt.customer_name ?? 'Receipt'} · ${money(receipt.amount)}`)
   id = uuid()
   $<HTMLFormElement>('sr-form')!.reset()
   $('sr-customer')!.dataset.custId = ''

@@ -58,8 +58,8 @@ export async function editPayment(invoice: Invoice, payment: Payment): Promise<b
       return error && `Couldn't update the payment: ${explain(error.message)}`
     },
   })
-  const change = saved?.p_amount === payment.amount ? 'corrected' : `set to ${invMoney(saved?.p_amount)}`
-  if (saved) logAudit('invoice', 'payment_edited', invoice.id, `Payment on ${invoice.number ?? ''} ${change}`)
+  const change = () => (saved?.p_amount === payment.amount ? 'corrected' : `set to ${invMoney(saved?.p_amount)}`)
+  if (saved) logAudit('invoice', 'payment_edited', invoice.id, () => `Payment on ${invoice.number ?? ''} ${change()}`)
   return isTried
 }
 
@@ -70,8 +70,7 @@ export async function deletePayment(
   goneBack: number,
   isLocked: boolean,
 ): Promise<boolean> {
-  const amount = invMoney(payment.amount)
-  const title = `Delete the ${amount} payment on ${called(invoice)}?`
+  const title = `Delete the ${invMoney(payment.amount)} payment on ${called(invoice)}?`
   const note =
     isLocked && payment.amount > 0
       ? `The books of its day are locked, so it stays there, and ${invMoney(payment.amount - goneBack)} is taken off today.`
@@ -91,7 +90,8 @@ export async function deletePayment(
     },
   })
   if (isDeleted) {
-    logAudit('invoice', 'payment_deleted', invoice.id, `Removed ${amount} payment on ${invoice.number ?? ''}`)
+    const label = () => `Removed ${invMoney(payment.amount)} payment on ${invoice.number ?? ''}`
+    logAudit('invoice', 'payment_deleted', invoice.id, label)
   }
   return isTried
 }

@@ -70,12 +70,11 @@ export async function openPaymentActions(id: string): Promise<void> {
 }
 
 async function askBack(payment: Payment, name: string): Promise<void> {
-  const amount = money(payment.amount)
   const { worker_confirmed_at: confirmed } = payment
   const known = confirmed ? `This worker confirmed they received this payment on ${fmtDate(confirmed)}. ` : ''
   const values = await openDialog({
     title: '↩︎ Request money back',
-    note: `${known}Ask ${name} to return this ${amount}. It stays on record (not voided) — they'll see the request and confirm once returned. Enter a reason.`,
+    note: `${known}Ask ${name} to return this ${money(payment.amount)}. It stays on record (not voided) — they'll see the request and confirm once returned. Enter a reason.`,
     fields: [{ name: 'reason', label: 'Reason', placeholder: 'e.g. overpayment, wrong amount', required: true }],
     validate: ({ reason }) => !reason.trim() && 'A reason is required.',
     okText: 'Send request',
@@ -84,7 +83,7 @@ async function askBack(payment: Payment, name: string): Promise<void> {
   const reason = values.reason.trim()
   const columns = { return_requested_at: new Date().toISOString(), return_reason: reason, return_confirmed_at: null }
   if (!(await change(payment, columns, "Couldn't send the request"))) return
-  void logAudit('payroll', 'request_return', payment.id, `${name} · ${amount}`, reason)
+  void logAudit('payroll', 'request_return', payment.id, () => `${name} · ${money(payment.amount)}`, reason)
   void notifyEmail(
     emailOf(payment.worker),
     () => `Payment return requested · ${money(payment.amount)}`,

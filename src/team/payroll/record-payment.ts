@@ -98,7 +98,7 @@ export async function _recordPay(worker: string): Promise<void> {
         ...(values.paid_on && { paid_on: values.paid_on }),
       })
       if (error) return isConnectionLost(error.message) ? LOST : `Couldn't save the payment: ${explain(error.message)}`
-      void logAudit('payroll', 'paid', id, `${nameOf(worker)} · ${money(amount)}`)
+      void logAudit('payroll', 'paid', id, () => `${nameOf(worker)} · ${money(amount)}`)
     },
   })
   if (isSent) void load()

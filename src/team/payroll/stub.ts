@@ -32,7 +32,7 @@ export function printStub(payment: Payment, name: string): void {
 
 /** The same from the history of payments, whose trail tells of it. */
 export function printFromHistory(payment: Payment, name: string): void {
-  void logAudit('payroll', 'printed', payment.id, `${name} · ${money(payment.amount)}`)
+  void logAudit('payroll', 'printed', payment.id, () => `${name} · ${money(payment.amount)}`)
   printStub(payment, name)
 }
 

@@ -52,7 +52,7 @@ async function askWhy(length: number): Promise<string | null> {
     okText: 'Approve anyway',
     fields: [{ name: 'reason', label: `Reason for approving a ${hours}-hour shift`, type: 'textarea', required: true }],
   })
-  return values && `✔ Approved ${hours}h shift — ${values.reason.trim()}`
+  return values && `✔ Approved ${length.toFixed(1)}h shift — ${values.reason.trim()}`
 }
 
 export async function edit(id: string): Promise<boolean> {

@@ -157,7 +157,7 @@ export async function openPOBuilder(business: string, saved: () => Promise<unkno
         return refuse(`Couldn't save: ${explain((error as Error).message)}`)
       }
     }
-    void logAdmin(order ? 'edit_po' : 'create_po', 'purchase_order', id, `${vendor} ${money(amount)}`)
+    void logAdmin(order ? 'edit_po' : 'create_po', 'purchase_order', id, () => `${vendor} ${money(amount)}`)
     dialog.close()
     tell()
     await saved()

@@ -64,7 +64,7 @@ export async function commitOrder(id: string, version?: number): Promise<Outcome
   const { data, error } = await supa.rpc('order_purchase', { p_po: id, p_version: version })
   if (error) throw new Error(error.message)
   const outcome = data as Outcome
-  void logAdmin('order_po', 'purchase_order', id, `${outcome.vendor} ${money(outcome.amount)}`)
+  void logAdmin('order_po', 'purchase_order', id, () => `${outcome.vendor} ${money(outcome.amount)}`)
   return outcome
 }
 

@@ -194,9 +194,8 @@ async function approve(): Promise<boolean> {
     return true
   }
   const outcome = data as Outcome
-  const amount = money(outcome.amount)
-  void logAdmin('order_materials', 'material_order', id, `${outcome.vendor} ${amount}`)
-  const posted = `📦 Ordered by ${await decider()} — ${amount} posted to expenses ✓ — job cost counts when lines are confirmed or stock is issued`
+  void logAdmin('order_materials', 'material_order', id, () => `${outcome.vendor} ${money(outcome.amount)}`)
+  const posted = `📦 Ordered by ${await decider()} — ${money(outcome.amount)} posted to expenses ✓ — job cost counts when lines are confirmed or stock is issued`
   closeMO()
   tellOrdered(outcome, posted)
   return true

@@ -1,9 +1,14 @@
-import { money } from '../../core/format'
+import { money, writeFor } from '../../core/format'
 import type { Order, Supplier } from './order'
 import { costOf } from './request'
 
 /** The address that opens the device's mail program with an order to its supplier. */
-export function mailTo(order: Order, { name, email, account_number }: Supplier): string {
+export function mailTo(order: Order, supplier: Supplier): string {
+  const [subject, text] = writeFor('en', () => letter(order, supplier)).map(encodeURIComponent)
+  return `mailto:${encodeURIComponent(supplier.email!)}?subject=${subject}&body=${text}`
+}
+
+function letter(order: Order, { name, account_number }: Supplier): [subject: string, text: string] {
   const { po_number, items, amount, expected_date } = order
   const lines = items.map((item) => {
     const cost = costOf(item)
@@ -23,6 +28,5 @@ export function mailTo(order: Order, { name, email, account_number }: Supplier):
     '',
     'Thanks.',
   ]
-  const [subject, text] = [`Purchase order ${po_number}`, body.join('\n')].map(encodeURIComponent)
-  return `mailto:${encodeURIComponent(email!)}?subject=${subject}&body=${text}`
+  return [`Purchase order ${po_number}`, body.join('\n')]
 }
