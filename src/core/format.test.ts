@@ -43,3 +43,23 @@ test.each([
   // What the page itself says stays its reader's.
   expect(fixed(0.5, 1)).toBe('0.5')
 })
+
+test('whoever reads English on a German phone reads English figures, too, and the trail keeps them in English', async () => {
+  const page = await workbench(backend, { as: 'owner', locale: 'de-DE' })
+  const written = () =>
+    page.evaluate(async () => {
+      const { fixed, fmtDate, money } = await load('/src/core/format.ts')
+      return [money(1218.1), fixed(37.83, 2), fmtDate('2026-03-05')].join(' ').replace(/\s/g, ' ')
+    })
+  expect(await written()).toBe('$1.218,10 37,83 5. März 2026')
+  await page.evaluate(async () => {
+    const { money } = await load('/src/core/format.ts')
+    const { logAudit } = await load('/src/business/audit.ts')
+    await logAudit('payroll', 'paid', 'p-7', () => money(1218.1))
+  })
+  const [line] = await backend.sql(`select target_label from admin_audit where target_id = 'p-7'`)
+  expect(line!.target_label).toBe('$1,218.10')
+  await page.evaluate(() => localStorage.setItem('wrenfold_lang', 'en'))
+  await page.reload()
+  expect(await written()).toBe('$1,218.10 37.83 Mar 5, 2026')
+})

@@ -23,11 +23,15 @@ const language = () => recipient ?? getLang()
 
 export const isEnglish = () => language() === 'en'
 
-/** Readers of English see what their device writes. Others have a dialect there, as in Québec, or the one that most around us speak. */
+/**
+ * Readers of English see what their device writes, if that is English, too. Others have a dialect there, as in Québec, or the one
+ * that most around us speak.
+ */
 export function locale(): string | undefined {
   const theirs = language()
-  if (theirs === 'en' && !recipient) return undefined
-  const own = globalThis.navigator?.languages?.find((one) => one.startsWith(theirs))
+  const { language: device, languages } = globalThis.navigator ?? {}
+  if (theirs === 'en' && !recipient && (!device || device.startsWith('en'))) return undefined
+  const own = languages?.find((one) => one.startsWith(theirs))
   return own ?? (theirs === 'es' ? 'es-US' : theirs)
 }
 
@@ -76,8 +80,13 @@ export function fmtCount(count: number): string {
 
 /** A figure with so many decimals, as hours and kilometres have them. Files and fields take `toFixed`. */
 export function fixed(value: number, decimals: number): string {
-  const text = value.toFixed(decimals)
-  return isEnglish() ? text : text.replace('.', amounts().format(0)[1]!)
+  return figure(value.toFixed(decimals))
+}
+
+/** A figure as it is stored, such as a quantity or a percentage. */
+export function figure(value: number | string | null | undefined): string {
+  const text = String(value ?? '')
+  return isEnglish() ? text : text.replace(/^(-?\d*)\.(?=\d+$)/, `$1${amounts().format(0)[1]}`)
 }
 
 /** What stands before the amounts of the business that the page shows, "$" or "kr ". `setCurrency` sets it. */

@@ -1,6 +1,6 @@
 import { isLow } from '../../business/materials/materials'
 import { type Place, taxName } from '../../business/tax-name'
-import { money } from '../../core/format'
+import { figure, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import type { Column } from '../../core/lists/drawing'
 import type { Database } from '../../core/tables'
@@ -36,7 +36,7 @@ export const columnsIn = (place: () => Place): Column<Item>[] => [
 function nameCell(item: Item): Markup {
   const material = stockOf(item)
   return html`<b data-no-tr>${item.name}</b><div class="marks">${typeOf(item) && html`<span class="pill plain">${typeOf(item)}</span>`}
-    ${material && html`<span class="pill ${isLow(material) ? 'unpaid' : 'paid'}" title="Warehouse stock on hand">${Number(material.qty_on_hand)} in stock${isLow(material) && html`<span class="pic"> ⚠</span>`}</span>`}</div>`
+    ${material && html`<span class="pill ${isLow(material) ? 'unpaid' : 'paid'}" title="Warehouse stock on hand">${figure(material.qty_on_hand)} in stock${isLow(material) && html`<span class="pic"> ⚠</span>`}</span>`}</div>`
 }
 
 function rateCell(item: Item): Markup {

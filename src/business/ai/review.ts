@@ -1,4 +1,4 @@
-import { money } from '../../core/format'
+import { figure, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import type { Bill } from './bill'
@@ -14,8 +14,8 @@ export function reviewMarkup(bill: Bill, notice?: string): Markup {
     <table>
       <thead><tr><th>Item</th><th class="num">Qty</th><th class="num">Unit</th><th class="num">Amount</th></tr></thead>
       <tbody>${lines.map(
-        (line) => html`<tr><td>${line.description}</td><td class="num">${line.qty}</td>
-          <td class="num">${line.unit_price}</td><td class="num">${line.amount}</td></tr>`,
+        (line) => html`<tr><td>${line.description}</td><td class="num">${figure(line.qty)}</td>
+          <td class="num">${figure(line.unit_price)}</td><td class="num">${figure(line.amount)}</td></tr>`,
       )}${lines.length === 0 && html`<tr><td colspan="4">No line items detected</td></tr>`}</tbody>
     </table>
     <p class="note">Pick what to create — you can edit everything before saving.</p>

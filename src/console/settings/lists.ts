@@ -3,6 +3,7 @@ import type { SettingsRow } from '../../business/settings'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { whyUnsaved } from '../../core/failure'
+import { figure } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
@@ -41,7 +42,7 @@ const LISTS: List[] = [
       // Quebec's has three decimals, and documents charge what stands here.
       pct: Number(required('tax-pct', 'Enter a name and rate.')),
     }),
-    cells: ({ name, pct }) => html`<td><b>${name}</b></td><td class="num">${pct}%</td>`,
+    cells: ({ name, pct }) => html`<td><b>${name}</b></td><td class="num">${figure(pct)}%</td>`,
     added: 'Tax added ✓',
     none: 'No custom taxes yet.',
   },

@@ -4,7 +4,7 @@ import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { hydratePhotos } from '../../core/device/photos'
 import { openDialog } from '../../core/dialog'
-import { fmtDate } from '../../core/format'
+import { figure, fmtDate } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { showModal } from '../../core/modal'
@@ -56,7 +56,7 @@ export async function _openTaskDetail(id: string): Promise<void> {
       ['Assigned by', `${name(assigned_by)} · ${fmtDate(task.created_at)}`],
       ['Completed by', done && `${name(done_by ?? worker)} · ${fmtDate(done)}`],
       ['Due', task.due_date && fmtDate(task.due_date)],
-      ['Hours', hours && `${hours}h${budget ? ` / ${budget}h budget` : ''}`],
+      ['Hours', hours && `${figure(hours)}h${budget ? ` / ${figure(budget)}h budget` : ''}`],
       ['Instructions', task.description],
       ['Work done', task.completion_notes],
       ['Notes', task.client_notes && asRequested(task.client_notes)],

@@ -1,6 +1,6 @@
 import { leaverMark } from '../../business/people/leaver'
 import { asRequested } from '../../business/preferred-time'
-import { fmtDate } from '../../core/format'
+import { figure, fmtDate } from '../../core/format'
 import { html, type Markup, theirs } from '../../core/html'
 import { pictured } from '../../core/label'
 import type { Office } from './office'
@@ -36,7 +36,7 @@ function requestState(task: Task, { names, people }: Office): Markup {
     const facts = [
       completed_at && fmtDate(completed_at),
       name && `by ${name}`,
-      actual_hours && `${actual_hours}h logged${budget_hours ? ` / ${budget_hours}h budget` : ''}`,
+      actual_hours && `${figure(actual_hours)}h logged${budget_hours ? ` / ${figure(budget_hours)}h budget` : ''}`,
     ]
     return html`<span class="pills"><span class="pill paid"><span class="pic">✓ </span>Completed</span>
       ${!completed_signed && !reviewed_at && html`<span class="pill unpaid" title="An apprentice recorded this work — a journeyman or the office still needs to sign it off as up to code.">awaiting sign-off</span>`}

@@ -5,7 +5,7 @@ import { supa } from '../../core/client'
 import { hydratePhotos } from '../../core/device/photos'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { fmtDate } from '../../core/format'
+import { figure, fmtDate } from '../../core/format'
 import { html } from '../../core/html'
 import { pictured } from '../../core/label'
 import { showModal } from '../../core/modal'
@@ -22,7 +22,7 @@ export async function openTaskReview(id: string, changed: () => unknown): Promis
   const { actual_hours, budget_hours, completed_signed, reviewed_at, completion_notes, category, client_notes } = task
   const facts = [
     `Completed ${fmtDate(task.completed_at ?? task.done_at)}`,
-    actual_hours != null && `${actual_hours}h${budget_hours ? ` / ${budget_hours}h budget` : ''}`,
+    actual_hours != null && `${figure(actual_hours)}h${budget_hours ? ` / ${figure(budget_hours)}h budget` : ''}`,
     completed_signed && 'signed up-to-code',
   ]
   const photos = [

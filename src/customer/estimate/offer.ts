@@ -1,7 +1,7 @@
 import { changedBeside } from '../../business/changed-since'
 import { asksByOption, depositOf, type EstimateOption, optionName, partsOf } from '../../business/estimate-options'
 import { lineText, type StoredLine } from '../../business/lines'
-import { invMoney } from '../../core/format'
+import { figure, invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { type Company, companyBlock, dayText, footer } from '../company'
 import { signingFields } from './signing'
@@ -122,7 +122,7 @@ function lineRow(line: StoredLine): Markup {
   const { name, detail } = lineText(line)
   return html`<tr>
     <td data-no-tr><b>${name}</b>${detail && html`<small>${detail}</small>`}</td>
-    <td class="num">${line.qty} × ${invMoney(line.rate)}</td><td class="num">${invMoney(line.amount)}</td>
+    <td class="num">${figure(line.qty)} × ${invMoney(line.rate)}</td><td class="num">${invMoney(line.amount)}</td>
   </tr>`
 }
 

@@ -1,7 +1,7 @@
 import { lineText, type StoredLine } from '../../business/lines'
 import { balanceOf, isCancelled, isSettled, restOf, takenBack } from '../../business/owed'
 import { taxName } from '../../business/tax-name'
-import { invMoney } from '../../core/format'
+import { figure, invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { type Company, companyBlock, dayText, footer } from '../company'
 import { canPayOnline } from './online'
@@ -128,7 +128,7 @@ function lineRow(line: StoredLine): Markup {
   const { name, detail } = lineText(line)
   return html`<tr>
     <td data-no-tr><b>${name}</b>${detail && html`<small>${detail}</small>`}</td>
-    <td class="num">${line.qty}</td><td class="num">${invMoney(line.rate)}</td><td class="num">${invMoney(line.amount)}</td>
+    <td class="num">${figure(line.qty)}</td><td class="num">${invMoney(line.rate)}</td><td class="num">${invMoney(line.amount)}</td>
   </tr>`
 }
 

@@ -2,7 +2,7 @@ import { logAdmin } from '../../business/audit'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { fmtDate } from '../../core/format'
+import { fmtCount, fmtDate } from '../../core/format'
 import { html, mailAddress } from '../../core/html'
 import { stored } from '../../core/lists/portions'
 import { table } from '../../core/lists/table'
@@ -41,10 +41,10 @@ const counts = view<Record<'affiliates' | 'active' | 'suspended' | 'referred', n
     return data as never
   },
   draw({ affiliates, active, suspended, referred }) {
-    $('ros-total')!.textContent = affiliates.toLocaleString()
-    $('ros-active')!.textContent = active.toLocaleString()
-    $('ros-suspended')!.textContent = suspended.toLocaleString()
-    $('ros-referred')!.textContent = referred.toLocaleString()
+    $('ros-total')!.textContent = fmtCount(affiliates)
+    $('ros-active')!.textContent = fmtCount(active)
+    $('ros-suspended')!.textContent = fmtCount(suspended)
+    $('ros-referred')!.textContent = fmtCount(referred)
   },
 })
 

@@ -1,6 +1,7 @@
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
+import { fmtCount } from '../../core/format'
 import { html } from '../../core/html'
 import { heldTable } from '../../core/lists/held'
 import { $, say } from '../../core/page'
@@ -51,7 +52,7 @@ export const dictionary = view<Sku[]>({
   },
   draw(all) {
     list.show(all)
-    $('pw-gsku')!.textContent = all.length.toLocaleString()
+    $('pw-gsku')!.textContent = fmtCount(all.length)
   },
   respond: { delete: remove },
 })

@@ -1,5 +1,5 @@
 import { supa } from '../../core/client'
-import { fmtDate, fmtTime } from '../../core/format'
+import { fmtCount, fmtDate, fmtTime } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { $ } from '../../core/page'
 import { view } from '../../core/view'
@@ -32,7 +32,7 @@ export const health = view<Health>({
     return data as unknown as Health
   },
   draw(all) {
-    for (const [place, name] of Object.entries(FIGURES)) $(place)!.textContent = all[name].toLocaleString()
+    for (const [place, name] of Object.entries(FIGURES)) $(place)!.textContent = fmtCount(all[name])
     $('ed-whfail')!
       .closest('.tile')!
       .classList.toggle('late', all.webhook_fail_24h > 0)

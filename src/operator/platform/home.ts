@@ -1,5 +1,5 @@
 import { supa } from '../../core/client'
-import { fmtTime } from '../../core/format'
+import { fmtCount, fmtTime } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $, hasView, setBadge } from '../../core/page'
 import { view } from '../../core/view'
@@ -102,7 +102,7 @@ function needs(figures: Figures): Markup {
 
 function platform(figures: Figures): Markup {
   const tile = (value: number, label: string, warns = false) =>
-    html`<div${warns && html` class="warn"`}><dt>${label}</dt><dd>${value.toLocaleString()}</dd></div>`
+    html`<div${warns && html` class="warn"`}><dt>${label}</dt><dd>${fmtCount(value)}</dd></div>`
   return html`<section>
     <header><h2>Platform</h2></header>
     <dl>${[

@@ -1,5 +1,5 @@
 import { supa } from '../../core/client'
-import { fmtDate } from '../../core/format'
+import { fmtCount, fmtDate } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { $ } from '../../core/page'
 import { view } from '../../core/view'
@@ -32,7 +32,7 @@ export const overview = view<Overview>({
   draw(all) {
     const counts = { ...all, onclock: all.on_clock }
     for (const name of SUMS) showSum(`pl-${name}`, all.sums, (sum) => sum[name])
-    for (const name of COUNTS) $(`pl-${name}`)!.textContent = counts[name].toLocaleString()
+    for (const name of COUNTS) $(`pl-${name}`)!.textContent = fmtCount(counts[name])
     draw(
       $('pl-recent'),
       html`${all.recent.map(({ name, role, created_at }) => html`<tr><td data-no-tr><b>${name}</b></td><td>${role || '—'}</td><td class="date">${fmtDate(created_at)}</td></tr>`)}`,

@@ -1,4 +1,5 @@
 import { supa } from '../../core/client'
+import { fmtCount } from '../../core/format'
 import { $ } from '../../core/page'
 import { view } from '../../core/view'
 import { showSum } from '../currencies'
@@ -32,7 +33,7 @@ export const warehouse = view<Stock>({
   },
   draw(all) {
     showSum('pw-value', all.inventory_value, ({ value }) => value)
-    for (const [name, place] of Object.entries(PLACES)) $(place)!.textContent = Number(all[name]).toLocaleString()
+    for (const [name, place] of Object.entries(PLACES)) $(place)!.textContent = fmtCount(Number(all[name]))
   },
   blank() {
     for (const place of ['pw-value', ...Object.values(PLACES)]) $(place)!.textContent = '—'

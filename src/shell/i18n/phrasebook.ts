@@ -1,3 +1,4 @@
+import { figure, fmtCount, writeFor } from '../../core/format'
 import { digitsIn } from '../../core/money'
 import { dayIn } from './days'
 
@@ -61,7 +62,12 @@ export function phrasebook(phrases: Iterable<readonly [string, string]>, languag
       if (isLoose !== isLabel) continue
       const [, ...found] = english.exec(text) ?? []
       if (!found.length) continue
-      const fillings = new Map(values.map((name, at) => [name, look(found[at]!) ?? found[at]!]))
+      const fillings = new Map(
+        values.map((name, at) => {
+          const value = found[at]!
+          return [name, look(value) ?? (name[1] === 'n' ? figureIn(value, language) : value)]
+        }),
+      )
       const count = Number(digitsIn(found[values.indexOf('{n0}')] ?? '', Infinity, language) ?? undefined)
       const form = FORM_OF[numbers.select(count)]
       const inForm = own.replace(
@@ -110,6 +116,18 @@ const isLoose = (english: string) =>
   /\{\d\}/.test(english) && english.replace(VALUE, '').match(/\p{L}+|[:,]/gu)!.length < 2
 
 const lettersIn = (english: string) => english.replace(VALUE, '').length
+
+const ENGLISH_FIGURE = /^([^\d.,]*)(\d{1,3}(?:,\d{3})+|\d+)(\.(?:\d{1,2}|\d+(?=%)))([^\d.,]*)$/
+
+/** A figure as the backend and stored lines write it, "$1,250.00", "2.5" or "9.975%", in another language. */
+function figureIn(text: string, language: string): string {
+  const [, before = '', whole, decimals, after = ''] = ENGLISH_FIGURE.exec(text) ?? []
+  if (!whole) return text
+  return writeFor(language, () => {
+    const grouped = whole.includes(',') ? fmtCount(Number(whole.replaceAll(',', ''))) : whole
+    return `${before}${grouped}${figure(`0${decimals}`).slice(1)}${after}`
+  })
+}
 
 const FIGURE = '([^ ]*\\d[^ ]*)'
 const DAY = '((?=.*\\d)[^ ]+(?: [^ ]+){0,4})'

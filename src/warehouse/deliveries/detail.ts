@@ -1,4 +1,4 @@
-import { fmtDate } from '../../core/format'
+import { figure, fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { redrawRow } from '../../core/lists/rows'
@@ -63,11 +63,11 @@ function line(item: DeliveryItem, canChange: boolean): Markup {
   const count = item.picked_qty ?? 0
   const isShort = count > 0 && count < qty
   const counted = canChange
-    ? html`<div class="picked"><input inputmode="decimal" value="${count}" data-do="pick" aria-label="Picked count for ${material}"> <span>of ${qty}</span>
+    ? html`<div class="picked"><input inputmode="decimal" value="${count}" data-do="pick" aria-label="Picked count for ${material}"> <span>of ${figure(qty)}</span>
       ${isShort && html`<button type="button" class="mini" data-do="short" aria-label="Ship short: ${material}">Ship short</button>`}</div>`
-    : html`<b class="${picked ? 'more' : 'part'}">${count} / ${qty}</b>`
+    : html`<b class="${picked ? 'more' : 'part'}">${figure(count)} / ${figure(qty)}</b>`
   return html`<tr data-id="${id}"><td><b>${material}</b></td>
-    <td class="x" data-label="Ordered">${qty}${short_from_qty != null && html`<small> shipped short from ${short_from_qty}${short_reason && `: ${short_reason}`}</small>`}</td>
+    <td class="x" data-label="Ordered">${figure(qty)}${short_from_qty != null && html`<small> shipped short from ${figure(short_from_qty)}${short_reason && `: ${short_reason}`}</small>`}</td>
     <td data-label="Picked">${counted}</td>
     <td class="x" data-label="Packed"><label class="tick"><input type="checkbox" data-do="pack" aria-label="Packed: ${material}"${packed && html` checked`}${!canChange && html` disabled`}></label></td></tr>`
 }

@@ -1,6 +1,7 @@
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
+import { figure } from '../../core/format'
 import { html } from '../../core/html'
 import { pictured } from '../../core/label'
 import { type Asked, stored } from '../../core/lists/portions'
@@ -53,7 +54,7 @@ export const runs = table<Delivery>({
     { head: 'Driver', text: ({ driver }) => driver, typed: true },
     {
       head: 'Items',
-      text: ({ items }) => items.map(({ material, qty }) => `${material} ×${qty}`).join(', '),
+      text: ({ items }) => items.map(({ material, qty }) => `${material} ×${figure(qty)}`).join(', '),
       typed: true,
     },
     { head: 'Status', text: ({ status }) => status.replaceAll('_', ' '), cell: ({ status }) => statusPill(status) },

@@ -1,4 +1,4 @@
-import { dateFormat, readDate } from '../../core/format'
+import { dateFormat, figure, readDate } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { type Delivery, type DeliveryItem, destination, statusPill } from '../deliveries/delivery'
@@ -24,7 +24,7 @@ export function runCard(run: Delivery, isActive: boolean): Markup {
     <span class="name"><b>${ref || 'Delivery'}</b>${statusPill(status)}</span>
     <span data-no-tr>${pictured(destination(run))}</span>
     <small>from ${source || '—'} · ${count}${picked}</small>
-    <small>${items.map(({ material, qty }) => `${material} ×${qty}`).join(', ')}</small>
+    <small>${items.map(({ material, qty }) => `${material} ×${figure(qty)}`).join(', ')}</small>
   </button></li>`
 }
 
@@ -48,7 +48,7 @@ export function runView(run: Delivery): Markup {
 const isFull = ({ qty, picked_qty }: DeliveryItem) => qty > 0 && Number(picked_qty ?? 0) >= qty
 
 export function countOf(item: DeliveryItem): Markup {
-  return html`<b class="${isFull(item) ? 'full-count' : 'open-count'}">${item.picked_qty ?? 0} / ${item.qty}</b>`
+  return html`<b class="${isFull(item) ? 'full-count' : 'open-count'}">${figure(item.picked_qty ?? 0)} / ${figure(item.qty)}</b>`
 }
 
 function openLine(item: DeliveryItem): Markup {

@@ -3,7 +3,7 @@ import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { fmtDate, money } from '../../core/format'
+import { figure, fmtDate, money } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { html, type Markup } from '../../core/html'
 import { onPill } from '../../core/label'
@@ -276,6 +276,6 @@ function actionsCell({ status, vendor, by, po_number }: Line): Markup {
 }
 
 const itemLine = ({ name, qty, unit }: OrderItem): Markup =>
-  html`<div>${name}${Boolean(qty) && html` <span class="muted">×${qty}${unit && ` ${unit}`}</span>`}</div>`
+  html`<div>${name}${Boolean(qty) && html` <span class="muted">×${figure(qty)}${unit && ` ${unit}`}</span>`}</div>`
 
 publish({ initTeamMaterials })

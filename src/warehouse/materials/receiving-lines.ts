@@ -1,5 +1,5 @@
 import { supa } from '../../core/client'
-import { money } from '../../core/format'
+import { figure, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import type { Database } from '../../core/tables'
 import { less } from '../quantity'
@@ -42,7 +42,7 @@ export function lineRow(line: Line, { job_id }: Order): Markup {
   const isOpen = fulfilment && !isIn(line)
   return html`<tr data-id="${id}"><td><b>${name}</b></td>
     <td class="m" data-label="Goes">${goes}</td>
-    <td data-label="Ordered">${[qty || '', unit].filter(Boolean).join(' ')}</td>
+    <td data-label="Ordered">${[figure(qty || ''), unit].filter(Boolean).join(' ')}</td>
     <td data-label="Done">${doneOf(line)}</td>
     <td class="q num" data-label="Now">${isOpen ? quantityField(line) : '—'}</td>
     <td class="r num" data-label="Unit cost">${isOpen ? costField(line) : line.confirmed_at && money(line.confirmed_unit_cost)}</td></tr>`

@@ -1,4 +1,5 @@
 import { materials } from '../../business/materials/materials'
+import { figure } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
@@ -54,7 +55,7 @@ async function read(business: string): Promise<Shortage[]> {
 }
 
 function row({ name, from, to, quantity, unit }: Shortage, place: number): Markup {
-  const amount = html`<b>${quantity}${unit && ` ${unit}`}</b>`
+  const amount = html`<b>${figure(quantity)}${unit && ` ${unit}`}</b>`
   const [action, button, act] = from
     ? [
         html`<span class="pic">🔁 </span>Move ${amount} from <span data-no-tr>${from.name}</span>`,

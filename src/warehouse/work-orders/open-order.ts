@@ -5,7 +5,7 @@ import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { fmtDate, money } from '../../core/format'
+import { figure, fmtDate, money } from '../../core/format'
 import { draw, html, type Markup, theirs } from '../../core/html'
 import { hasGoodNumbers } from '../../core/number-fields'
 import { $, say } from '../../core/page'
@@ -119,7 +119,7 @@ function closeOrder(): void {
 }
 
 const billedRow = ({ description, qty, unit, kind }: Line): Markup => html`<tr class="billed">
-  <td></td><td data-no-tr>${description}</td><td class="q num" data-label="Qty">${qty}</td><td class="q" data-label="Unit">${unit}</td>
+  <td></td><td data-no-tr>${description}</td><td class="q num" data-label="Qty">${figure(qty)}</td><td class="q" data-label="Unit">${unit}</td>
   <td class="m" data-label="Kind">${kind === 'material' ? 'Material' : 'Labor'}</td>
   <td colspan="3"><span class="pill paid"><span class="pic">✓ </span>invoiced</span></td></tr>`
 

@@ -3,7 +3,7 @@ import { supa } from '../../../core/client'
 import { copyText } from '../../../core/copy'
 import { openDialog } from '../../../core/dialog'
 import { explain } from '../../../core/failure'
-import { currencySign, invMoney, money } from '../../../core/format'
+import { currencySign, figure, invMoney, money } from '../../../core/format'
 import { hasChanged } from '../../../core/has-changed'
 import { draw, html, type Markup } from '../../../core/html'
 import { heldTable } from '../../../core/lists/held'
@@ -105,7 +105,7 @@ function titleCell(order: ChangeOrder): Markup {
   const floor = floorOf(order, floorRate)
   const details = [
     requested_by && `Requested by: ${requested_by}`,
-    est_hours && `Est. ${est_hours} hrs`,
+    est_hours && `Est. ${figure(est_hours)} hrs`,
     est_materials && `Materials: ${est_materials}`,
   ].filter(Boolean)
   return html`<div><b>${title}</b>
