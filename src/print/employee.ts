@@ -1,4 +1,4 @@
-import { currencySign } from '../core/format'
+import { currencySign, figure } from '../core/format'
 import { html, ownWord } from '../core/html'
 import { letterhead } from './letterhead'
 import { printDocument } from './record'
@@ -18,8 +18,8 @@ export async function printEmployee(person: SeenOf<'profiles'>, business: string
     ['Status', stateText(person.employment_status || 'Active')],
     ['Hire date', dated(person.hire_date)],
     ['Pay type', stateText(person.pay_type || 'Hourly')],
-    ['Pay rate', pay_rate != null && html`${currencySign()}${pay_rate}/hr`],
-    ['Bill rate', bill_rate != null && html`${currencySign()}${bill_rate}/hr`],
+    ['Pay rate', pay_rate != null && html`${currencySign()}${figure(pay_rate)}/hr`],
+    ['Bill rate', bill_rate != null && html`${currencySign()}${figure(bill_rate)}/hr`],
     ['Crew lead', ownWord(person.is_lead ? 'Yes' : 'No')],
     ['Overtime eligible', ownWord(person.overtime_eligible === false ? 'No' : 'Yes')],
     ['Certification #', person.cert_no],

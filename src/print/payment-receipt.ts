@@ -21,21 +21,25 @@ export async function printPaymentReceipt(
   const { name, header, settings } = await letterhead(invoice?.owner || payment.owner)
   const recordedBy = recorder || (await nameOf(payment.recorded_by))
   const { invoice_amount: total, balance_after: left } = payment
-  const received = dayOn(settings, payment.paid_on || payment.created_at)
-  const facts = factTable([
-    ['Invoice', invoice?.number],
-    ['Customer', invoice?.customer_name],
-    ['Amount received', html`<span class="tot">${money(payment.amount)}</span>`],
-    ['Method', html`${payment.method || '—'}`],
-    ['Date received', received],
-    ['Note', payment.note],
-    ['Invoice total', invoice && total != null && money(total)],
-    [
-      'Balance after this payment',
-      invoice && left != null && html`${money(Math.max(0, left))}${!isOwed({ amount: left }) && ' (paid in full)'}`,
-    ],
-    ['Recorded by', recordedBy && signedOff(html`<b data-no-tr>${recordedBy}</b>`, payment.created_at)],
-  ])
-  const head = recordHead(header, 'Payment receipt', `Received ${received}`)
-  await printForOthers(`${name} — Payment receipt`, html`${head}${facts}${signatureLines('Received by', name)}`)
+  const received = () => dayOn(settings, payment.paid_on || payment.created_at)
+  const facts = () =>
+    factTable([
+      ['Invoice', invoice?.number],
+      ['Customer', invoice?.customer_name],
+      ['Amount received', html`<span class="tot">${money(payment.amount)}</span>`],
+      ['Method', html`${payment.method || '—'}`],
+      ['Date received', received()],
+      ['Note', payment.note],
+      ['Invoice total', invoice && total != null && money(total)],
+      [
+        'Balance after this payment',
+        invoice && left != null && html`${money(Math.max(0, left))}${!isOwed({ amount: left }) && ' (paid in full)'}`,
+      ],
+      ['Recorded by', recordedBy && signedOff(html`<b data-no-tr>${recordedBy}</b>`, payment.created_at)],
+    ])
+  await printForOthers(
+    `${name} — Payment receipt`,
+    () =>
+      html`${recordHead(header, 'Payment receipt', `Received ${received()}`)}${facts()}${signatureLines('Received by', name)}`,
+  )
 }

@@ -5,7 +5,7 @@ import { fmtDate, fmtPeriod, money, writeFor } from '../core/format'
 import { html, type Markup } from '../core/html'
 import type { Database } from '../core/tables'
 import { letterhead } from './letterhead'
-import { printForOthers } from './record'
+import { languageForOthers, printForOthers } from './record'
 import { factTable, recordHead, signatureLines } from './record-parts'
 
 type WorkerPayment = Partial<Database['public']['Tables']['worker_payments']['Row']>
@@ -18,7 +18,7 @@ const WHY_VOID = {
 /** Prints what a crew member gets for one payment. */
 export async function printPayslip(payment: WorkerPayment, worker: string, business: string): Promise<void> {
   const { name, body } = await payslip(payment, worker, business)
-  await printForOthers(`${name} — Pay stub`, body)
+  await printForOthers(`${name} — Pay stub`, () => body)
 }
 
 /** The same to be shown in the app, or mailed to an address. */
@@ -35,12 +35,14 @@ async function payslip(payment: WorkerPayment, worker: string, business: string,
   const [{ name, header }, recordedBy, language] = await Promise.all([
     letterhead(business),
     nameOf(payment.recorded_by),
-    to && languageOf(to),
+    to ? languageOf(to) : languageForOthers(),
   ])
   const facts = writeFor(language, () => factsOf(payment, worker, recordedBy))
   // A mail comes on the business's paper already.
   if (to) return { name, body: html`<h2>Pay stub</h2>${facts}` }
-  const head = recordHead(header, `Pay stub · ${payRef(payment.id)}`, `Paid ${fmtDate(payment.paid_on)}`)
+  const head = writeFor(language, () =>
+    recordHead(header, `Pay stub · ${payRef(payment.id)}`, `Paid ${fmtDate(payment.paid_on)}`),
+  )
   return { name, body: html`${head}${facts}${!whyVoid(payment) && signatureLines('Received by', name)}` }
 }
 

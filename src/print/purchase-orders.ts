@@ -1,4 +1,4 @@
-import { invMoney, money } from '../core/format'
+import { figure, invMoney, money } from '../core/format'
 import { html, type Markup, ownWord } from '../core/html'
 import { letterhead } from './letterhead'
 import { printDocument, printForOthers } from './record'
@@ -61,21 +61,22 @@ export async function printPurchaseOrder(
   const { po_number: number, vendor, notes } = order
   const account = supplier?.account_number && `Acct ${supplier.account_number}`
   const reached = [supplier?.email, supplier?.phone, account].filter(Boolean)
-  const facts = factTable([
-    ['PO number', html`<b data-no-tr>${number || '—'}</b>`],
-    ['Status', stateText(order.status)],
-    ['Ordered', dated(order.ordered_at)],
-    ['Expected', dated(order.expected_date) || '—'],
-    ['Job / project', project || '—'],
-    ['Notes', notes],
-  ])
+  const facts = () =>
+    factTable([
+      ['PO number', html`<b data-no-tr>${number || '—'}</b>`],
+      ['Status', stateText(order.status)],
+      ['Ordered', dated(order.ordered_at)],
+      ['Expected', dated(order.expected_date) || '—'],
+      ['Job / project', project || '—'],
+      ['Notes', notes],
+    ])
   await printForOthers(
     [name, 'PO', number || vendor],
-    html`${recordHead(header, ['Purchase order', number].filter(Boolean).join(' · '))}
+    () => html`${recordHead(header, ['Purchase order', number].filter(Boolean).join(' · '))}
       <div class="sides">
         <div><h3>Supplier</h3><b data-no-tr>${supplier?.name || vendor || '—'}</b>${reached.map((line) => html`<br>${line}`)}</div>
         <div><h3>Deliver to</h3><b data-no-tr>${name}</b></div>
-      </div>${facts}${itemsOf(order, money)}${signatureLines('Approved by', ownWord('Received by'))}`,
+      </div>${facts()}${itemsOf(order, money)}${signatureLines('Approved by', ownWord('Received by'))}`,
   )
 }
 
@@ -83,7 +84,7 @@ function itemsOf(order: Order, written: (amount: number) => string): Markup {
   const items: Item[] = Array.isArray(order.items) ? order.items : []
   const priced = items.map(({ name, qty, unit, cost, unit_cost }) => {
     const each = Number(cost ?? unit_cost) || 0
-    const quantity = [qty, unit].filter((part) => part != null && part !== '').join(' ')
+    const quantity = [figure(qty), unit].filter((part) => part != null && part !== '').join(' ')
     return { name, quantity, each, line: each * (Number(qty) || 0) }
   })
   const total = order.amount ?? priced.reduce((sum, { line }) => sum + line, 0)

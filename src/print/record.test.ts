@@ -104,9 +104,9 @@ test('the office reads its papers in its own language, others get theirs in it o
   const expense = { client_id: firm, vendor: 'Materials', category: 'Materials', amount: 60, spent_on: '2026-02-03' }
   expect(await printed(page, '_printExpenseDoc', expense)).toMatch(/Fournisseur Materials Catégorie Matériaux Montant/)
   const receipt = () => printed(page, '_printSalesReceiptDoc', { owner: firm, amount: 9, customer_name: 'Open' })
-  expect(await receipt()).toMatch(/Received from: Open Amount received/)
+  expect(await receipt()).toMatch(/Received from: Open Amount received \$9\.00 /)
   await backend.sql(`insert into business_setups (client_id, lang) values ($1, 'fr')`, [firm])
-  expect(await receipt()).toMatch(/Reçu de : Open Montant reçu/)
+  expect(await receipt()).toMatch(/Reçu de : Open Montant reçu \$9,00 /)
 })
 
 test('a payment’s receipt says what was left then, and its number is always the same', async () => {

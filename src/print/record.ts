@@ -2,6 +2,7 @@ import { logAudit } from '../business/audit'
 import { languageOf } from '../business/messages'
 import { supa } from '../core/client'
 import { openDialog } from '../core/dialog'
+import { writeFor } from '../core/format'
 import { type Markup, safe } from '../core/html'
 import { getLang } from '../core/language'
 import { WF } from '../core/namespace'
@@ -24,12 +25,18 @@ export function printDocument(title: Title, body: string | Markup, printed?: Pri
   void show(title, body, getLang(), printed)
 }
 
-/** The same for a customer, a supplier or a worker: in the language of the office only if others are written to in it. */
-export async function printForOthers(title: Title, body: Markup, printed?: Printed): Promise<void> {
+/** The same for a customer, a supplier or a worker, whose amounts, hours and days follow its language, too. */
+export async function printForOthers(title: Title, write: () => Markup, printed?: Printed): Promise<void> {
+  const language = await languageForOthers()
+  await show(title, writeFor(language, write), language, printed)
+}
+
+/** The language of such papers: that of the office only if others are written to in it. */
+export async function languageForOthers(): Promise<string> {
   const language = getLang()
   // Crews print what is theirs.
   const isRead = language === 'en' || WF.worker || (await languageOf('')) === language
-  await show(title, body, isRead ? language : 'en', printed)
+  return isRead ? language : 'en'
 }
 
 async function show(title: Title, body: string | Markup, language: string, printed?: Printed): Promise<void> {

@@ -21,19 +21,20 @@ export async function printSalesReceipt(receipt: SalesReceipt, business?: string
   const rest = restOf(receipt)
   const back = takenBack(receipt)
   const title = ['Receipt', number].filter(Boolean).join(' ')
-  const facts = factTable([
-    ['Subtotal', (gst || pst) && money(receipt.sub_total)],
-    [taxName(`GST (${receipt.gst_pct ?? 0}%)`, settings), gst && money(receipt.gst_amount)],
-    [taxName(`PST (${receipt.pst_pct ?? 0}%)`, settings), pst && money(receipt.tax_2_amount)],
-    ['Discounts and charges', (gst || pst) && Math.abs(rest) > 0.005 && paperMoney(rest)],
-    ['Amount received', html`<span class="tot">${money(receipt.amount)}</span>`],
-    ['Payment method', method && html`${method}`],
-    ['Note', note],
-  ])
+  const facts = () =>
+    factTable([
+      ['Subtotal', (gst || pst) && money(receipt.sub_total)],
+      [taxName(`GST (${receipt.gst_pct ?? 0}%)`, settings), gst && money(receipt.gst_amount)],
+      [taxName(`PST (${receipt.pst_pct ?? 0}%)`, settings), pst && money(receipt.tax_2_amount)],
+      ['Discounts and charges', (gst || pst) && Math.abs(rest) > 0.005 && paperMoney(rest)],
+      ['Amount received', html`<span class="tot">${money(receipt.amount)}</span>`],
+      ['Payment method', method && html`${method}`],
+      ['Note', note],
+    ])
   await printForOthers(
     `${name} — ${title}`,
-    html`${recordHead(header, title, received_on ? dayOn(settings, received_on) : '')}
-      ${customer_name && html`<p><b>Received from:</b> ${theirs(customer_name)}</p>`}${facts}
+    () => html`${recordHead(header, title, received_on ? dayOn(settings, received_on) : '')}
+      ${customer_name && html`<p><b>Received from:</b> ${theirs(customer_name)}</p>`}${facts()}
       ${back > 0 ? html`<p><b>${money(back)} taken back</b></p>` : html`<p class="paid">Payment received — thank you</p>`}`,
     { module: 'receipt', id: receipt.id, label: title },
   )

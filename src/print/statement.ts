@@ -37,34 +37,36 @@ export async function printStatement(
   const place = [address, city, province, postal_code, country].filter(Boolean).join(', ')
   // The customer doesn't know of drafts yet.
   const isSent = ({ status }: { status?: string | null }) => (status || 'draft') !== 'draft'
-  const invoices = invs
-    .filter(isSent)
-    .map((invoice) => [
-      invoice.number || '—',
-      jobMap[invoice.job_id ?? ''] ?? '—',
-      dayOn(settings, invoice.issued_on),
-      dayOn(settings, invoice.due_on),
-      money(invoice.amount),
-      money(invoice.amount_paid),
-      money(leftToPay(invoice)),
-      stateText(effStatus?.(invoice) ?? invoice.status),
-    ])
-  const estimates = ests
-    .filter(isSent)
-    .map(({ number, issued_on, amount, status }) => [
-      number || '—',
-      dayOn(settings, issued_on),
-      money(amount),
-      stateText(status),
-    ])
+  const invoices = () =>
+    invs
+      .filter(isSent)
+      .map((invoice) => [
+        invoice.number || '—',
+        jobMap[invoice.job_id ?? ''] ?? '—',
+        dayOn(settings, invoice.issued_on),
+        dayOn(settings, invoice.due_on),
+        money(invoice.amount),
+        money(invoice.amount_paid),
+        money(leftToPay(invoice)),
+        stateText(effStatus?.(invoice) ?? invoice.status),
+      ])
+  const estimates = () =>
+    ests
+      .filter(isSent)
+      .map(({ number, issued_on, amount, status }) => [
+        number || '—',
+        dayOn(settings, issued_on),
+        money(amount),
+        stateText(status),
+      ])
   const invoiceHeads = ['Invoice', 'Job', 'Issued', 'Due', '#Amount', '#Paid', '#Balance', 'Status']
   await printForOthers(
     [name, 'Statement', customer.name],
-    html`${recordHead(header, 'Customer statement', theirs(customer.name) || '')}
+    () => html`${recordHead(header, 'Customer statement', theirs(customer.name) || '')}
       ${factTable([['Customer', html`<span data-no-tr><b>${customer.name}</b>${email && ` · ${email}`}${place && html`<br>${place}`}</span>`]])}
       <table><tbody><tr><th>Total billed</th><td>${money(billed)}</td><th>Paid</th><td>${money(paid)}</td><th>Outstanding</th><td><span class="tot">${money(out)}</span></td></tr></tbody></table>
-      <h2>Invoices</h2>${recordTable({ heads: invoiceHeads, rows: invoices, none: 'No invoices' })}
-      <h2>Estimates</h2>${recordTable({ heads: ['Estimate', 'Date', '#Amount', 'Status'], rows: estimates, none: 'No estimates' })}
+      <h2>Invoices</h2>${recordTable({ heads: invoiceHeads, rows: invoices(), none: 'No invoices' })}
+      <h2>Estimates</h2>${recordTable({ heads: ['Estimate', 'Date', '#Amount', 'Status'], rows: estimates(), none: 'No estimates' })}
       ${signatureLines(html`Questions? Contact <span data-no-tr>${name}</span>`, html`Statement date ${dayOn(settings, today10())}`)}`,
   )
 }

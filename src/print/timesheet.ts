@@ -1,5 +1,5 @@
 import { fmtHrs } from '../business/hours'
-import { currencySign, invMoney } from '../core/format'
+import { currencySign, figure, invMoney } from '../core/format'
 import { html, ownWord } from '../core/html'
 import { amountIn } from '../core/money'
 import { letterhead } from './letterhead'
@@ -15,7 +15,7 @@ export async function printTimesheet(rows: unknown[][], from: string, to: string
   const shifts = rows.slice(1)
   const sumOf = (column: number) => shifts.reduce((sum, cells) => sum + numberIn(cells[column]), 0)
   const period = from || to ? `${from || '…'} to ${to || '…'}` : 'All dates'
-  const priced = (cell: unknown) => (cell === '' || cell == null ? '' : `${currencySign()}${cell}`)
+  const priced = (cell: unknown) => (cell === '' || cell == null ? '' : `${currencySign()}${figure(String(cell))}`)
   const row = ([worker, day, began, ended, hours, rate, cost, job]: unknown[]) => html`<tr><td data-no-tr>${worker}</td>
     ${[day, began, ended || '—'].map((cell) => html`<td class="whole">${cell}</td>`)}
     <td class="r">${hours}</td><td class="r">${priced(rate)}</td><td class="r">${priced(cost)}</td><td data-no-tr>${job}</td></tr>`

@@ -3,7 +3,7 @@ import { inCurrencyOf } from '../../business/locale/countries'
 import { balanceOf, effStatus, isOwed } from '../../business/owed'
 import { stacked } from '../../business/sender'
 import { taxName } from '../../business/tax-name'
-import { invMoney } from '../../core/format'
+import { figure, invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import type { Database } from '../../core/tables'
 import { webAddress } from '../../core/web-address'
@@ -89,7 +89,7 @@ function totals(invoice: Invoice, settings: Settings): Markup {
   const how = method && html` (<span>${method}</span>${paid_on && ` · ${dayOn(settings, paid_on)}`})`
   return html`<div class="totals">
     ${row('Sub total', invoice.sub_total)}
-    ${discount !== 0 && html`<div><span>Discount${number(discount_pct) !== 0 && ` (${discount_pct}%)`}</span><span>${discount > 0 && '-'}${invMoney(Math.abs(discount))}</span></div>`}
+    ${discount !== 0 && html`<div><span>Discount${number(discount_pct) !== 0 && ` (${figure(discount_pct)}%)`}</span><span>${discount > 0 && '-'}${invMoney(Math.abs(discount))}</span></div>`}
     ${gst !== 0 && row(taxName(invoice.tax_name || `GST (${number(invoice.gst_pct)}%)`, settings), gst)}
     ${some(Math.abs(second)) && row(taxName(invoice.tax_2_name || `Tax 2 (${number(invoice.tax_2_pct)}%)`, settings), second)}
     ${some(older) && row('Tax', older)}

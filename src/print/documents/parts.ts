@@ -2,7 +2,7 @@ import { lineText, type StoredLine } from '../../business/lines'
 import { cityLine, gstLine, stacked } from '../../business/sender'
 import type { SettingsRow } from '../../business/settings'
 import { taxName } from '../../business/tax-name'
-import { invMoney } from '../../core/format'
+import { figure, invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 
@@ -42,13 +42,13 @@ function itemRow(line: StoredLine, taxes: string[]): Markup {
   const { name, detail } = lineText(line)
   return html`<tr>
     <td data-no-tr><b>${name}</b>${detail && html`<small>${detail}</small>`}</td>
-    <td class="num">${line.qty}</td><td class="num">${invMoney(line.rate)}</td><td>${taxText(line, taxes)}</td><td class="num">${invMoney(line.amount)}</td>
+    <td class="num">${figure(line.qty)}</td><td class="num">${invMoney(line.rate)}</td><td>${taxText(line, taxes)}</td><td class="num">${invMoney(line.amount)}</td>
   </tr>`
 }
 
 /** Which taxes a line carries; older lines say how much instead. */
 function taxText({ gst, pst, tax }: StoredLine, [first, second]: string[]): string {
-  if (gst === undefined && pst === undefined) return Number(tax) ? `${Number(tax)}%` : '—'
+  if (gst === undefined && pst === undefined) return Number(tax) ? `${figure(Number(tax))}%` : '—'
   return [gst && first, pst && second].filter(Boolean).join('+') || '—'
 }
 

@@ -11,7 +11,7 @@ import { html, type Markup } from '../../core/html'
 import { pageAll } from '../../core/reading'
 import { toast } from '../../core/toast'
 import { letterhead } from '../letterhead'
-import { PHOTOS_OF_MAILS, printForOthers, signedPhotos } from '../record'
+import { languageForOthers, PHOTOS_OF_MAILS, printForOthers, signedPhotos } from '../record'
 import { signatureLines } from '../record-parts'
 import { type SiteLog, weekOf } from './week'
 
@@ -40,7 +40,7 @@ export async function clientUpdate(
     readProject(job),
     readLogs(job, today10(start)),
     readShifts(job, business, start),
-    to && languageOf(to),
+    to ? languageOf(to) : languageForOthers(),
   ])
   const { work, photos: paths, notes } = weekOf(logs)
   const photos = await signedPhotos(paths, to ? PHOTOS_OF_MAILS : undefined)
@@ -79,7 +79,7 @@ function bar(done: number): Markup {
 
 export async function printClientUpdate(job: string, name: string | null | undefined, business: string): Promise<void> {
   const update = await clientUpdate(job, name, business).catch(tellUnread)
-  if (update) await printForOthers(`${update.biz} — Weekly update`, update.body)
+  if (update) await printForOthers(`${update.biz} — Weekly update`, () => update.body)
 }
 
 /** A client must not read that nothing was done because the office had no signal. */

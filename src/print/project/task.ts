@@ -1,4 +1,5 @@
 import { namesOf } from '../../business/people/names'
+import { figure } from '../../core/format'
 import { html } from '../../core/html'
 import { letterhead } from '../letterhead'
 import { printDocument } from '../record'
@@ -39,7 +40,11 @@ export async function printTask(task: RecordOf<'worker_tasks'>): Promise<void> {
         ? byAndWhen(nameOf(reviewed_by), reviewed_at)
         : html`<span class="wait"><i data-ic=warn></i> Not yet reviewed</span>`,
     ],
-    ['Hours', actual_hours != null && html`${actual_hours}h${budget_hours != null && ` / ${budget_hours}h budget`}`],
+    [
+      'Hours',
+      actual_hours != null &&
+        html`${figure(actual_hours)}h${budget_hours != null && ` / ${figure(budget_hours)}h budget`}`,
+    ],
     ['Work done', written(task.completion_notes)],
     ['Instructions', written(task.description)],
     ['Notes', written(task.client_notes)],

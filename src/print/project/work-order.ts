@@ -1,5 +1,5 @@
 import { changedSinceSigned } from '../../business/changed-since'
-import { fmtDate, money } from '../../core/format'
+import { figure, fmtDate, money } from '../../core/format'
 import { html, type Markup, ownWord } from '../../core/html'
 import { letterhead } from '../letterhead'
 import { printDocument, printForOthers, signedPhotos } from '../record'
@@ -34,7 +34,7 @@ const STATES = new Map([
 ])
 
 const linesOf = ({ line_items }: WorkOrder): Line[] => (Array.isArray(line_items) ? line_items : [])
-const quantity = ({ qty, unit }: Line) => [qty, unit].filter((part) => part != null && part !== '').join(' ')
+const quantity = ({ qty, unit }: Line) => [figure(qty), unit].filter((part) => part != null && part !== '').join(' ')
 
 /** Prints extra work for the client, who authorises it. No price leaves the office on it. */
 export async function printWorkOrderForClient(
@@ -44,45 +44,48 @@ export async function printWorkOrderForClient(
   raisedBy?: string | null,
 ): Promise<void> {
   const [{ name, header }, proof] = await Promise.all([letterhead(business), proofOf(order)])
-  const facts = factTable([
-    ['Project', project || '—'],
-    ['Customer', order.customer_name || '—'],
-    ['Status', stateText(order.status)],
-    ['Raised by', byAndWhen(raisedBy || ownWord('field'), order.created_at)],
-    ['Note', order.note],
-  ])
-  const lines = recordTable({
-    heads: ['Description', '#Qty', 'Type'],
-    rows: linesOf(order).map((line) => [
-      line.description,
-      quantity(line),
-      ownWord(line.kind === 'material' ? 'Material' : 'Labor'),
-    ]),
-    none: 'No lines',
-  })
+  const facts = () =>
+    factTable([
+      ['Project', project || '—'],
+      ['Customer', order.customer_name || '—'],
+      ['Status', stateText(order.status)],
+      ['Raised by', byAndWhen(raisedBy || ownWord('field'), order.created_at)],
+      ['Note', order.note],
+    ])
+  const lines = () =>
+    recordTable({
+      heads: ['Description', '#Qty', 'Type'],
+      rows: linesOf(order).map((line) => [
+        line.description,
+        quantity(line),
+        ownWord(line.kind === 'material' ? 'Material' : 'Labor'),
+      ]),
+      none: 'No lines',
+    })
   await printForOthers(
     `${name} — Work order`,
-    html`${recordHead(header, 'Work order — authorization of extra work')}<h2 data-no-tr>${order.title || 'Work order'}</h2>${facts}<h2>Work performed</h2>${lines}
-      ${proof}${signatureLines('Client / authorized by', ownWord('Contractor'))}`,
+    () => html`${recordHead(header, 'Work order — authorization of extra work')}<h2 data-no-tr>${order.title || 'Work order'}</h2>${facts()}<h2>Work performed</h2>${lines()}
+      ${proof()}${signatureLines('Client / authorized by', ownWord('Contractor'))}`,
   )
 }
 
 /** The photos of the work, and the signature with which the customer agreed to it. */
-async function proofOf(order: WorkOrder): Promise<Markup> {
+async function proofOf(order: WorkOrder): Promise<() => Markup> {
   const { photo, photo_path, photo_after, photos, client_signature, client_name, client_signed_at } = order
   const held = [photo, photo_path, photo_after, photos].flat(2).filter((one): one is string => Boolean(one))
   const isPicture = (one: string) => one.startsWith('data:')
   const paths = held.filter((one) => !isPicture(one)).map((path) => path.replace(/^project-docs:/, ''))
   const shown = [...(await signedPhotos(paths)), ...held.filter(isPicture)]
-  return html`${pictures(
-    'Photos',
-    shown.map((one) => [one, '']),
-  )}${
-    client_signature &&
-    html`<h2>Client approval</h2>
+  return () =>
+    html`${pictures(
+      'Photos',
+      shown.map((one) => [one, '']),
+    )}${
+      client_signature &&
+      html`<h2>Client approval</h2>
       <p class="muted">Approved on site by ${client_name || 'client'}${client_signed_at && ` · ${fmtDate(client_signed_at)}`}</p>
       <img src="${client_signature}" alt="Signature">${changedSinceSigned(order)}`
-  }`
+    }`
 }
 
 /** Prints the same for the office, with what each line is charged at and whether it was. */
@@ -115,6 +118,6 @@ export async function printWorkOrder(
   })
   printDocument(
     `${name} — Work order`,
-    html`${recordHead(header, 'Work order')}${facts}<h2>Work performed / materials used</h2>${lines}${proof}${signatureLines('Reviewed by', name)}`,
+    html`${recordHead(header, 'Work order')}${facts}<h2>Work performed / materials used</h2>${lines}${proof()}${signatureLines('Reviewed by', name)}`,
   )
 }

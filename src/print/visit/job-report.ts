@@ -10,7 +10,7 @@ import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 import { categoryLine } from '../documents/parts'
 import { type Letterhead, letterhead } from '../letterhead'
-import { PHOTOS_OF_MAILS, printForOthers } from '../record'
+import { languageForOthers, PHOTOS_OF_MAILS, printForOthers } from '../record'
 import { type SeenOf, written } from '../record-parts'
 import { photosOf } from './photos'
 import { moment, timeBetween } from './time'
@@ -31,7 +31,7 @@ export const reportOf = ({ report }: Pick<Job, 'report'>): Report => report ?? {
 
 export async function printJobReport(job: Job, owner = job.employer): Promise<void> {
   const { label, whom, body } = await jobReport(job, owner)
-  await printForOthers([label, '', whom], body)
+  await printForOthers([label, '', whom], () => body)
 }
 
 /** Mails it to the customer. True when it went out. */
@@ -66,7 +66,7 @@ async function jobReport(job: Job, owner: string | null | undefined, to = '') {
     ),
     travelOf(job),
     earlierDays(job),
-    to && languageOf(to),
+    to ? languageOf(to) : languageForOthers(),
   ])
   const at = (time: string | null | undefined) => writeFor(language, () => moment(time, settings))
   const label = WF._termText?.('Daily report') ?? 'Service report'

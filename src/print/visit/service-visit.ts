@@ -5,7 +5,7 @@ import { mapLink } from '../../core/device/position'
 import { fmtDate, money, writeFor } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { letterhead } from '../letterhead'
-import { PHOTOS_OF_MAILS, printForOthers } from '../record'
+import { languageForOthers, PHOTOS_OF_MAILS, printForOthers } from '../record'
 import { factTable, recordHead, type SeenOf, signatureLines, stateText, written } from '../record-parts'
 import { photosOf } from './photos'
 import { timeBetween } from './time'
@@ -17,7 +17,7 @@ type Step = { t: string; d?: boolean }
 
 export async function printServiceVisit(visit: Visit, schedule?: Schedule): Promise<void> {
   const { title, body } = await serviceVisit(visit, schedule)
-  await printForOthers(title, body)
+  await printForOthers(title, () => body)
 }
 
 /** What a customer, or the family, gets of one visit of a recurring service. */
@@ -27,7 +27,7 @@ export async function serviceVisit(visit: Visit, schedule?: Schedule, { to = '' 
     letterhead(visit.employer || schedule?.employer),
     photosOf([[visit.photo_before, 'Before']], photosFor),
     photosOf([[visit.photo, 'After']], photosFor),
-    to && languageOf(to),
+    to ? languageOf(to) : languageForOthers(),
   ])
   const facts = writeFor(language, () => factsOf(visit, schedule, settings))
   const steps: Step[] = Array.isArray(visit.checklist) ? visit.checklist : []
@@ -39,9 +39,11 @@ export async function serviceVisit(visit: Visit, schedule?: Schedule, { to = '' 
   const shown = [...before, ...after]
   const heading = before.length ? (after.length ? 'Before → after' : 'Before') : 'Completed photo'
   // A mail comes on the business's paper already.
-  const body = html`${to ? html`<h2>Service visit record</h2>` : recordHead(header, 'Service visit record')}${facts}${checklist}
+  const head = () => recordHead(header, 'Service visit record')
+  const body = html`${to ? html`<h2>Service visit record</h2>` : writeFor(language, head)}${facts}${checklist}
     ${shown.length > 0 && html`<h2>${heading}</h2><div>${shown}</div>`}${!to && signatureLines('Customer signature', biz)}`
-  return { title: `${biz} — Service visit ${fmtDate(dayOfVisit(visit))}`, html: body.text, body, biz }
+  const day = writeFor(language, () => fmtDate(dayOfVisit(visit)))
+  return { title: `${biz} — Service visit ${day}`, html: body.text, body, biz }
 }
 
 function factsOf(visit: Visit, schedule: Schedule | undefined, place: Place): Markup {

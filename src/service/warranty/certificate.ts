@@ -16,7 +16,8 @@ export async function warrCert(warranty: Warranty): Promise<void> {
   const { item, trade_key, trade_service_id } = warranty
   const giver = await giverOf(warranty)
   const category = warranty.category_line || WF.workType?.line(trade_key, trade_service_id)
-  const body = html`<div class="hdr"><div><h1 data-no-tr>${giver}</h1><p class="muted">Warranty Certificate</p></div>
+  const body =
+    () => html`<div class="hdr"><div><h1 data-no-tr>${giver}</h1><p class="muted">Warranty Certificate</p></div>
       <div class="r">${issued()}</div></div>
     <p><b data-no-tr>${item || 'Covered work'}</b>${category && html`<br><span class="muted">${category}</span>`}</p>
     ${covered(warranty)}
