@@ -1,3 +1,4 @@
+import type { Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { firm } from '../../../backend/seed/world'
 import { backendForTest, PASSWORD } from '../../../tests/backend'
@@ -55,4 +56,16 @@ test('each app keeps out whom it isn’t for, and leaves out what somebody may n
   await warehouse.locator('#wh-list tr', { hasText: 'PEX tee' }).waitFor()
   const dispatch = await openPage(backend, 'deliveries-office.html', { as: 'office' })
   await dispatch.locator('#del-list tr', { hasText: 'D-0031' }).waitFor()
+})
+
+test('what stands below a list comes once that has been read, also when it could not be', async () => {
+  const expectedErrors = /status of 500/
+  const page = await openPage(await backendForTest(), 'books-app.html', { as: 'owner', expectedErrors, ...PHONE })
+  const asked = new Promise<Route>((resolve) => page.route('**/rpc/list_received*', resolve))
+  await page.click('#bk-tabs >> text=Get paid')
+  const answer = await asked
+  const below = page.locator('#view-receipts')
+  expect(await below.isVisible()).toBe(false)
+  await answer.fulfill({ status: 500, json: { message: 'Down' } })
+  await below.waitFor()
 })
