@@ -141,8 +141,9 @@ $$;
 
 -- Two devices of a person may each know breaks that the other has never heard of, and both send whole shifts, in whatever order they find a
 -- signal. So the shift keeps all that they told, and its breaks follow from that. One is known by its start. Whoever presses "End break" works
--- again: a break lasts from its first beginning to the first end after it, whichever break the device meant. Whoever clocks out ends the one that
--- runs, too. The limit, the office and an archiving leave it running, so that it takes no time off.
+-- again: a break lasts until the first end after it, whichever break the device meant. Whoever clocks out ends the one that runs, too. The limit,
+-- the office and an archiving leave it running, so that it takes no time off. Nor does one that was never ended before the next began: only
+-- the person knows when it was over. Begun on both devices within a minute, it is one.
 create or replace function wf.join_breaks(before time_entries, after time_entries) returns time_entries language plpgsql as $$
 declare
   punched jsonb := coalesce(before.punched_breaks, before.breaks, '[]') || coalesce(after.breaks, '[]');
@@ -160,14 +161,14 @@ begin
     from jsonb_array_elements(after.punched_breaks) b),
   each_once as (
     select distinct on (date_trunc('second', began)) * from told order by date_trunc('second', began), over, break),
-  joined as (
-    select distinct on (until) break, began, over, until
+  lasting as (
+    select *, lag(began) over (partition by until, until <= began order by began) as earlier,
+      max(began) over (partition by until, until <= began) > began + interval '1 minute' as left_on
     from each_once one cross join lateral (select case when over <= began then over else coalesce(
-      (select min(told.over) from told where told.over > one.began), case when began < ended then ended end) end as until) ends
-    order by until, began)
-  select coalesce(jsonb_agg(break || case when over = until then '{}' else jsonb_build_object('end_time', until) end order by began)
-    filter (where until is not null), '[]'), min(began) filter (where until is null and ended is null)
-  into after.breaks, after.active_break_start from joined;
+      (select min(told.over) from told where told.over > one.began), case when began < ended then ended end) end as until) ends)
+  select coalesce(jsonb_agg(case when left_on then break - 'end_time' when over = until then break else break || jsonb_build_object('end_time', until) end
+    order by began) filter (where left_on or until is not null), '[]'), min(began) filter (where not left_on and until is null and ended is null)
+  into after.breaks, after.active_break_start from lasting where earlier + interval '1 minute' >= began is not true;
   perform wf.require_short(after.breaks, 50, 'A shift can have at most %s breaks.');
   return after;
 end $$;
@@ -365,7 +366,8 @@ create or replace function wf.doubt_end() returns trigger language plpgsql as $$
 declare
   unended boolean := new.clock_out is not null and not new.approved and not wf.may(new.employer, 'payroll') and (not wf.is_ended(new) or exists (
     select from jsonb_array_elements(new.breaks) b
-    where (b ->> 'end_time')::timestamptz > new.clock_out - interval '1 second' and (b ->> 'start_time')::timestamptz < new.clock_out - interval '1 hour'));
+    where b ->> 'end_time' is null
+      or (b ->> 'end_time')::timestamptz > new.clock_out - interval '1 second' and (b ->> 'start_time')::timestamptz < new.clock_out - interval '1 hour'));
 begin
   if tg_op = 'INSERT' then
     -- What is sent again counts as joined with what is known.

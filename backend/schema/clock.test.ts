@@ -269,6 +269,14 @@ test('the office no longer looks at a shift whose real end arrives late, unless 
 
   expect(await flags('break ended late', [forgotBreak, endOfBreak])).toEqual([true, false])
   expect(await flags('break ended before', [endOfBreak, forgotBreak])).toEqual([false, false])
+  const coffee = { start_time: at('03:00'), end_time: at('03:30') }
+  expect(
+    await flags('break never ended before the next', [
+      { active_break_start: coffee.start_time },
+      { ...endOfBreak, clock_out: at('09:00') },
+      { breaks: [coffee] },
+    ]),
+  ).toEqual([false, true, false])
   expect(await flags('closed by itself', [close, { clock_out: at('09:00') }])).toEqual([true, false])
   expect(await flags('closed on a break', [close, forgotBreak, endOfBreak])).toEqual([true, true, false])
   expect(await flags('asked for', [forgotBreak, askForFix, endOfBreak])).toEqual([true, true, true])
@@ -351,6 +359,10 @@ test('breaks that two devices of a person punched are all in the shift, each onc
     for (const at of order) breaks = await save(`in the order ${order}`, ...punches[Number(at)]!)
     expect(breaks, order).toBe('15–16, 17–18')
   }
+
+  await save('never ended', coffee.start_time, [])
+  expect(await save('never ended', null, [lunch]), 'nobody knows when the first was over').toBe('15–NaN, 17–18')
+  expect(await save('never ended', null, [coffee])).toBe('15–16, 17–18')
 })
 
 test('a shift ends once, whatever a second device still shows', async () => {

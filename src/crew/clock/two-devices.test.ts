@@ -119,7 +119,7 @@ async function faultOf(seed: number): Promise<string | undefined> {
     [540, 'clock out'],
   ]
   const forgets = roll() < 0.2
-  if (forgets) steps.splice(4 + some(2), 1)
+  if (forgets) steps.splice([2, 4, 5][some(3)]!, 1)
   if (roll() < 0.6) steps.push([60 + some(420) + 0.25, 'switch job'])
   // Whoever sees that the other device doesn't show their break begins it there, too.
   if (roll() < 0.2) steps.push([(some(2) ? breakfast : lunch) + 0.05, 'begin break'])
@@ -130,6 +130,7 @@ async function faultOf(seed: number): Promise<string | undefined> {
   const worked = new Map<string, number>()
   let at = ''
   let since: number | null = null
+  let rested = 0
   const stop = (minute: number) => {
     if (since !== null) worked.set(at, worked.get(at)! + minute - since)
     since = null
@@ -151,6 +152,9 @@ async function faultOf(seed: number): Promise<string | undefined> {
     if (!shift) shift = await (used = other).press(what, now)
     told.push(`${minute} ${shift ? used.name : 'nothing'}: ${what}`)
     if (!shift) continue
+    // Whoever begins a break anew had forgotten to end the last one.
+    if (what === 'begin break' && since === null && minute > rested + 1) worked.set(at, Number.POSITIVE_INFINITY)
+    if (what === 'begin break') rested = minute
     if (what !== 'end break') stop(minute)
     if (what === 'clock in' || what === 'switch job') worked.set((at = shift.id), 0)
     if (what !== 'begin break' && what !== 'clock out') since ??= minute
