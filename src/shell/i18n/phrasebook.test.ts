@@ -28,6 +28,7 @@ test.each([
   ['Today', 'Heute'],
   ['✓ Saved', '✓ Gespeichert'],
   ['Invoice:', 'Rechnung:'],
+  ['Invoice ($)', 'Rechnung ($)'],
   ['2. Saved (14) ▾', '2. Gespeichert (14) ▾'],
   ['— No job —', '— Kein Auftrag —'],
   ['⏱ 3.5 h left', '⏱ noch 3,5 Std.'],

@@ -17,8 +17,8 @@ const VALUE = /\{\w+\}/g
 const FORMS = /\[([^[\]]*\|[^[\]]*)\]/g
 /** Where a language has no form of its own for a number, the last one holds. Russian counts fractions as it counts two. */
 const FORM_OF: Record<Intl.LDMLPluralRule, number> = { zero: 0, one: 0, two: 1, few: 1, other: 1, many: 2 }
-/** A number or a sign in front and a count, an arrow or a colon behind belong to the place where a text stands. */
-const DRESSED = /^((?:\d+\. )?[^\p{L}\p{N}("“{]*)(.+?)((?: ?(?:[→✓▾*…:—·⭐]|\(\d+\)))*)$/su
+/** A number or a sign in front and a count, a currency, an arrow or a colon behind belong to the place where a text stands. */
+const DRESSED = /^((?:\d+\. )?[^\p{L}\p{N}("“{]*)(.+?)((?: ?(?:[→✓▾*…:—·⭐]|\((?:\d+|\p{Sc})\)))*)$/su
 const BETWEEN_SENTENCES = /((?<=[.!?]) | — | · )/
 const COLONS: Record<string, string> = { fr: '\u00a0:', zh: '：' }
 

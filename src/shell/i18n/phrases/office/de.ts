@@ -803,6 +803,56 @@ export const phrases: Phrases = {
   'Void payment': 'Zahlung stornieren',
   'Un-void': 'Storno aufheben',
   'Un-void this payment?': 'Storno dieser Zahlung aufheben?',
+  'Record a payment made to this worker.': 'Erfassen Sie eine Zahlung an diesen Mitarbeiter.',
+  "They're currently owed # (all-time": 'Derzeit sind # offen (insgesamt',
+  "edit if you're paying a different amount).": 'ändern Sie den Betrag, wenn Sie einen anderen zahlen).',
+  'Their pay adjustments make # of it.': 'Nach den Anpassungen sind das #.',
+  'of the fixed lines what the last payment left': 'von den festen Beträgen, was die letzte Zahlung übrig ließ',
+  'of a part payment its share': 'bei einer Teilzahlung anteilig',
+  'Pay period, reference…': 'Zeitraum, Referenz…',
+  "I've reviewed the # h of warehouse time not yet assigned to a payroll worker":
+    'Ich habe die # Std. Lagerzeit geprüft, die noch keinem Mitarbeiter zugeordnet sind',
+  'Enter an amount greater than 0.': 'Geben Sie einen Betrag über 0 ein.',
+  'Review the unassigned warehouse hours above the payroll table first, then tick the box.':
+    'Prüfen Sie zuerst die nicht zugeordneten Lagerstunden über der Lohntabelle und setzen Sie dann das Häkchen.',
+  'Somebody has paid this worker or corrected their hours meanwhile: they are owed # now.':
+    'Jemand hat diesen Mitarbeiter inzwischen bezahlt oder seine Stunden berichtigt: Jetzt sind # offen.',
+  'Press Save payment again if you paid this amount all the same.':
+    'Tippen Sie noch einmal auf „Zahlung speichern“, wenn Sie trotzdem diesen Betrag gezahlt haben.',
+  'Their pay adjustments have changed meanwhile, so nothing was saved.':
+    'Die Anpassungen haben sich inzwischen geändert, darum wurde nichts gespeichert.',
+  'Cancel, and record the payment again.': 'Brechen Sie ab und erfassen Sie die Zahlung neu.',
+  'The connection dropped, so the payment may not have been recorded.':
+    'Die Verbindung ist abgerissen, vielleicht wurde die Zahlung nicht erfasst.',
+  'Press Save payment again: it counts only once.':
+    'Tippen Sie noch einmal auf „Zahlung speichern“: Sie zählt nur einmal.',
+  "Couldn't save the payment: {0}": 'Die Zahlung konnte nicht gespeichert werden: {0}',
+  'This worker confirmed they received this payment on {d}.':
+    'Der Mitarbeiter hat den Erhalt dieser Zahlung am {d} bestätigt.',
+  'Ask {0} to return this #.': 'Bitten Sie {0}, diese # zurückzugeben.',
+  'It stays on record (not voided)': 'Die Zahlung bleibt verzeichnet (nicht storniert)',
+  "they'll see the request and confirm once returned.":
+    'die Anfrage erscheint in der App und wird nach der Rückgabe bestätigt.',
+  'Enter a reason.': 'Geben Sie einen Grund an.',
+  'A reason is required.': 'Ein Grund ist nötig.',
+  'e.g. overpayment, wrong amount': 'z. B. zu viel gezahlt, falscher Betrag',
+  'This worker CONFIRMED they received this payment on {d}.':
+    'Der Mitarbeiter hat den Erhalt dieser Zahlung am {d} BESTÄTIGT.',
+  'Voiding removes it from their records': 'Ein Storno nimmt sie aus seinen Unterlagen',
+  'consider ↩︎ Request money back instead.': 'besser ist vielleicht „Geld zurückfordern“.',
+  "Voiding keeps the record for your audit trail but removes it from the worker's Paid / Owing totals.":
+    'Beim Storno bleibt die Zahlung im Protokoll, zählt aber nicht mehr zu „Bezahlt“ und „Offen“ des Mitarbeiters.',
+  'e.g. duplicate entry, wrong amount': 'z. B. doppelt erfasst, falscher Betrag',
+  "It will count toward the worker's Paid total again.": 'Sie zählt dann wieder zu „Bezahlt“ des Mitarbeiters.',
+  "Connect {0}'s login": 'Anmeldung von {0} verknüpfen',
+  'Enter the email {0} logs in with.': 'Geben Sie die E-Mail ein, mit der {0} sich anmeldet.',
+  'This links their pay to their login so they can see their payments in the app':
+    'Das verknüpft Lohn und Anmeldung, damit die Zahlungen in der App zu sehen sind',
+  'their login email and this must be the same.': 'beide E-Mail-Adressen müssen gleich sein.',
+  'Send {0} their latest pay stub (# · {d}).': '{0} den letzten Lohnzettel senden (# · {d}).',
+  'Send this payment receipt to {0}.': 'Diese Zahlungsquittung an {0} senden.',
+  'Pick both workers.': 'Wählen Sie beide Mitarbeiter.',
+  'Pick two different workers.': 'Wählen Sie zwei verschiedene Mitarbeiter.',
   'Export payroll (CSV)': 'Lohn exportieren (CSV)',
   'From another day': 'Ab einem anderen Tag',
   'From which day on does this rule hold?': 'Ab welchem Tag gilt diese Regel?',

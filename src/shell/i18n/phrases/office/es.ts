@@ -803,6 +803,53 @@ export const phrases: Phrases = {
   'Void payment': 'Anular pago',
   'Un-void': 'Restaurar',
   'Un-void this payment?': '¿Restaurar este pago?',
+  'Record a payment made to this worker.': 'Registre un pago hecho a este trabajador.',
+  "They're currently owed # (all-time": 'Ahora se le deben # (en total',
+  "edit if you're paying a different amount).": 'cámbielo si paga otro importe).',
+  'Their pay adjustments make # of it.': 'Con los ajustes son #.',
+  'of the fixed lines what the last payment left': 'de los importes fijos, lo que dejó el último pago',
+  'of a part payment its share': 'la parte que toca en un pago parcial',
+  'Pay period, reference…': 'Periodo de pago, referencia…',
+  "I've reviewed the # h of warehouse time not yet assigned to a payroll worker":
+    'He revisado las # h de almacén que aún no tienen trabajador asignado',
+  'Enter an amount greater than 0.': 'Escriba un importe mayor que 0.',
+  'Review the unassigned warehouse hours above the payroll table first, then tick the box.':
+    'Revise primero las horas de almacén sin asignar encima de la tabla de nómina y marque después la casilla.',
+  'Somebody has paid this worker or corrected their hours meanwhile: they are owed # now.':
+    'Alguien ha pagado a este trabajador o ha corregido sus horas entretanto: ahora se le deben #.',
+  'Press Save payment again if you paid this amount all the same.':
+    'Pulse de nuevo «Guardar pago» si aun así pagó este importe.',
+  'Their pay adjustments have changed meanwhile, so nothing was saved.':
+    'Los ajustes han cambiado entretanto, así que no se guardó nada.',
+  'Cancel, and record the payment again.': 'Cancele y registre el pago de nuevo.',
+  'The connection dropped, so the payment may not have been recorded.':
+    'Se cortó la conexión y quizá el pago no se haya registrado.',
+  'Press Save payment again: it counts only once.': 'Pulse de nuevo «Guardar pago»: solo cuenta una vez.',
+  "Couldn't save the payment: {0}": 'No se pudo guardar el pago: {0}',
+  'This worker confirmed they received this payment on {d}.': 'El trabajador confirmó el {d} que recibió este pago.',
+  'Ask {0} to return this #.': 'Pida a {0} que devuelva estos #.',
+  'It stays on record (not voided)': 'El pago sigue registrado (sin anular)',
+  "they'll see the request and confirm once returned.":
+    'la solicitud aparece en la aplicación y allí se confirma la devolución.',
+  'Enter a reason.': 'Escriba un motivo.',
+  'A reason is required.': 'Hace falta un motivo.',
+  'e.g. overpayment, wrong amount': 'p. ej. pago de más, importe equivocado',
+  'This worker CONFIRMED they received this payment on {d}.': 'El trabajador CONFIRMÓ el {d} que recibió este pago.',
+  'Voiding removes it from their records': 'Al anularlo desaparece de sus registros',
+  'consider ↩︎ Request money back instead.': 'quizá sea mejor «Pedir devolución».',
+  "Voiding keeps the record for your audit trail but removes it from the worker's Paid / Owing totals.":
+    'Al anularlo, el pago queda en el historial, pero sale de los totales «Pagado» y «Por pagar» del trabajador.',
+  'e.g. duplicate entry, wrong amount': 'p. ej. registrado dos veces, importe equivocado',
+  "It will count toward the worker's Paid total again.": 'Volverá a contar en el total «Pagado» del trabajador.',
+  "Connect {0}'s login": 'Vincular el acceso de {0}',
+  'Enter the email {0} logs in with.': 'Escriba el correo con el que {0} inicia sesión.',
+  'This links their pay to their login so they can see their payments in the app':
+    'Así su nómina queda vinculada a su acceso y puede ver sus pagos en la aplicación',
+  'their login email and this must be the same.': 'los dos correos deben ser iguales.',
+  'Send {0} their latest pay stub (# · {d}).': 'Enviar a {0} su último recibo de nómina (# · {d}).',
+  'Send this payment receipt to {0}.': 'Enviar este recibo de pago a {0}.',
+  'Pick both workers.': 'Elija los dos trabajadores.',
+  'Pick two different workers.': 'Elija dos trabajadores distintos.',
   'Export payroll (CSV)': 'Exportar nómina (CSV)',
   'From another day': 'Desde otro día',
   'From which day on does this rule hold?': '¿Desde qué día vale esta regla?',

@@ -802,6 +802,54 @@ export const phrases: Phrases = {
   'Void payment': 'Annuler le paiement',
   'Un-void': 'Rétablir',
   'Un-void this payment?': 'Rétablir ce paiement ?',
+  'Record a payment made to this worker.': 'Enregistrez un paiement versé à cet employé.',
+  "They're currently owed # (all-time": 'Montant dû actuellement : # (au total',
+  "edit if you're paying a different amount).": 'modifiez-le si vous payez un autre montant).',
+  'Their pay adjustments make # of it.': 'Après ajustements, cela fait #.',
+  'of the fixed lines what the last payment left': 'des montants fixes, ce que le dernier paiement a laissé',
+  'of a part payment its share': 'au prorata pour un paiement partiel',
+  'Pay period, reference…': 'Période de paie, référence…',
+  "I've reviewed the # h of warehouse time not yet assigned to a payroll worker":
+    'J’ai vérifié les # h d’entrepôt qui ne sont encore attribuées à aucun employé',
+  'Enter an amount greater than 0.': 'Saisissez un montant supérieur à 0.',
+  'Review the unassigned warehouse hours above the payroll table first, then tick the box.':
+    'Vérifiez d’abord les heures d’entrepôt non attribuées au-dessus du tableau de paie, puis cochez la case.',
+  'Somebody has paid this worker or corrected their hours meanwhile: they are owed # now.':
+    'Quelqu’un a entre-temps payé cet employé ou corrigé ses heures : il reste dû #.',
+  'Press Save payment again if you paid this amount all the same.':
+    'Appuyez de nouveau sur « Enregistrer le paiement » si vous avez tout de même payé ce montant.',
+  'Their pay adjustments have changed meanwhile, so nothing was saved.':
+    'Les ajustements ont changé entre-temps, rien n’a donc été enregistré.',
+  'Cancel, and record the payment again.': 'Annulez et enregistrez le paiement de nouveau.',
+  'The connection dropped, so the payment may not have been recorded.':
+    'La connexion a été coupée, le paiement n’a peut-être pas été enregistré.',
+  'Press Save payment again: it counts only once.':
+    'Appuyez de nouveau sur « Enregistrer le paiement » : il ne compte qu’une fois.',
+  "Couldn't save the payment: {0}": 'Impossible d’enregistrer le paiement : {0}',
+  'This worker confirmed they received this payment on {d}.': 'Cet employé a confirmé avoir reçu ce paiement le {d}.',
+  'Ask {0} to return this #.': 'Demandez à {0} de rendre ces #.',
+  'It stays on record (not voided)': 'Le paiement reste au dossier (non annulé)',
+  "they'll see the request and confirm once returned.":
+    'la demande apparaît dans l’application et le retour y est confirmé.',
+  'Enter a reason.': 'Indiquez un motif.',
+  'A reason is required.': 'Un motif est requis.',
+  'e.g. overpayment, wrong amount': 'p. ex. trop-perçu, montant erroné',
+  'This worker CONFIRMED they received this payment on {d}.': 'Cet employé a CONFIRMÉ avoir reçu ce paiement le {d}.',
+  'Voiding removes it from their records': 'L’annulation le retire de son dossier',
+  'consider ↩︎ Request money back instead.': 'envisagez plutôt « Demander le remboursement ».',
+  "Voiding keeps the record for your audit trail but removes it from the worker's Paid / Owing totals.":
+    'L’annulation garde le paiement dans l’historique, mais le retire des totaux « Payé » et « Dû » de l’employé.',
+  'e.g. duplicate entry, wrong amount': 'p. ex. saisi en double, montant erroné',
+  "It will count toward the worker's Paid total again.": 'Il comptera de nouveau dans le total « Payé » de l’employé.',
+  "Connect {0}'s login": 'Associer la connexion de {0}',
+  'Enter the email {0} logs in with.': 'Saisissez l’e-mail avec lequel {0} se connecte.',
+  'This links their pay to their login so they can see their payments in the app':
+    'Cela associe la paie à la connexion, pour que les paiements soient visibles dans l’application',
+  'their login email and this must be the same.': 'les deux adresses doivent être identiques.',
+  'Send {0} their latest pay stub (# · {d}).': 'Envoyer à {0} sa dernière fiche de paie (# · {d}).',
+  'Send this payment receipt to {0}.': 'Envoyer ce reçu de paiement à {0}.',
+  'Pick both workers.': 'Choisissez les deux employés.',
+  'Pick two different workers.': 'Choisissez deux employés différents.',
   'Export payroll (CSV)': 'Exporter la paie (CSV)',
   'From another day': 'À partir d’un autre jour',
   'From which day on does this rule hold?': 'À partir de quel jour cette règle vaut-elle ?',
