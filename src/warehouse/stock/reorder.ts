@@ -24,11 +24,11 @@ export const reorder: View<Shortage[]> = view<Shortage[]>({
   },
   respond: {
     transfer(id, shortages) {
-      const { material, from, to, quantity } = shortages[Number(id)]!
+      const { material, from, to, quantity } = named(id, shortages)
       prepareTransfer(material, from!.id, to.id, quantity)
     },
     async order(id, shortages, button) {
-      const fault = await sendDraft(reorder.business, [shortages[Number(id)]!])
+      const fault = await sendDraft(reorder.business, [named(id, shortages)])
       if (fault) return toast(`Couldn't queue the order: ${fault}`)
       button.textContent = '✓ queued'
       button.setAttribute('disabled', '')
@@ -40,6 +40,8 @@ export const reorder: View<Shortage[]> = view<Shortage[]>({
   },
 })
 followStock(reorder)
+
+const named = (id: string, shortages: Shortage[]) => shortages.find(({ material }) => material === id)!
 
 async function read(business: string): Promise<Shortage[]> {
   const [places, suppliers] = await Promise.all([readPlaces('short'), readSuppliers(business)])
@@ -54,7 +56,7 @@ async function read(business: string): Promise<Shortage[]> {
   })
 }
 
-function row({ name, from, to, quantity, unit }: Shortage, place: number): Markup {
+function row({ material, name, from, to, quantity, unit }: Shortage): Markup {
   const amount = html`<b>${figure(quantity)}${unit && ` ${unit}`}</b>`
   const [action, button, act] = from
     ? [
@@ -67,7 +69,7 @@ function row({ name, from, to, quantity, unit }: Shortage, place: number): Marku
         'Queue PO →',
         'order',
       ]
-  return html`<tr data-id="${place}"><td class="ac-title"><b data-no-tr>${name}</b></td>
+  return html`<tr data-id="${material}"><td class="ac-title"><b data-no-tr>${name}</b></td>
     <td data-label="Short at" data-no-tr>${to.name}</td>
     <td class="ac-lead"><div>${action}</div></td>
     <td><div class="acts"><button type="button" class="mini" data-do="${act}">${button}</button></div></td></tr>`
