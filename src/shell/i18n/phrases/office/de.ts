@@ -853,6 +853,12 @@ export const phrases: Phrases = {
   'Send this payment receipt to {0}.': 'Diese Zahlungsquittung an {0} senden.',
   'Pick both workers.': 'Wählen Sie beide Mitarbeiter.',
   'Pick two different workers.': 'Wählen Sie zwei verschiedene Mitarbeiter.',
+  'FROM: {0} INTO: {1} All payments/hours/tasks move to the kept worker and the duplicate is deactivated. Continue?':
+    'VON: {0}\nNACH: {1}\n\nAlle Zahlungen, Stunden und Aufgaben wandern zum behaltenen Mitarbeiter, der doppelte wird deaktiviert. Weiter?',
+  "⚠ {0} signs in with the record that goes, and couldn't use the app any more. Cancel and swap the two to keep their login. FROM: {1} INTO: {2} All payments/hours/tasks move to the kept worker and the duplicate is deactivated. Continue?":
+    '⚠ {0} meldet sich mit dem Eintrag an, der wegfällt, und könnte die App nicht mehr nutzen. Brechen Sie ab und tauschen Sie die beiden, um die Anmeldung zu behalten.\n\nVON: {1}\nNACH: {2}\n\nAlle Zahlungen, Stunden und Aufgaben wandern zum behaltenen Mitarbeiter, der doppelte wird deaktiviert. Weiter?',
+  'earned # / paid #': 'verdient # / bezahlt #',
+  'paid # (off-roster — likely the duplicate)': 'bezahlt # (nicht im Team, wohl der doppelte)',
   'Export payroll (CSV)': 'Lohn exportieren (CSV)',
   'From another day': 'Ab einem anderen Tag',
   'From which day on does this rule hold?': 'Ab welchem Tag gilt diese Regel?',

@@ -850,6 +850,12 @@ export const phrases: Phrases = {
   'Send this payment receipt to {0}.': 'Enviar este recibo de pago a {0}.',
   'Pick both workers.': 'Elija los dos trabajadores.',
   'Pick two different workers.': 'Elija dos trabajadores distintos.',
+  'FROM: {0} INTO: {1} All payments/hours/tasks move to the kept worker and the duplicate is deactivated. Continue?':
+    'DE: {0}\nA: {1}\n\nTodos los pagos, horas y tareas pasan al trabajador que se queda y el duplicado se desactiva. ¿Continuar?',
+  "⚠ {0} signs in with the record that goes, and couldn't use the app any more. Cancel and swap the two to keep their login. FROM: {1} INTO: {2} All payments/hours/tasks move to the kept worker and the duplicate is deactivated. Continue?":
+    '⚠ {0} inicia sesión con el registro que desaparece y ya no podría usar la aplicación. Cancele e intercambie los dos para conservar su acceso.\n\nDE: {1}\nA: {2}\n\nTodos los pagos, horas y tareas pasan al trabajador que se queda y el duplicado se desactiva. ¿Continuar?',
+  'earned # / paid #': 'ganado # / pagado #',
+  'paid # (off-roster — likely the duplicate)': 'pagado # (fuera del equipo, probablemente el duplicado)',
   'Export payroll (CSV)': 'Exportar nómina (CSV)',
   'From another day': 'Desde otro día',
   'From which day on does this rule hold?': '¿Desde qué día vale esta regla?',

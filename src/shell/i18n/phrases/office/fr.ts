@@ -850,6 +850,12 @@ export const phrases: Phrases = {
   'Send this payment receipt to {0}.': 'Envoyer ce reçu de paiement à {0}.',
   'Pick both workers.': 'Choisissez les deux employés.',
   'Pick two different workers.': 'Choisissez deux employés différents.',
+  'FROM: {0} INTO: {1} All payments/hours/tasks move to the kept worker and the duplicate is deactivated. Continue?':
+    'DE : {0}\nVERS : {1}\n\nTous les paiements, heures et tâches passent à l’employé conservé et le doublon est désactivé. Continuer ?',
+  "⚠ {0} signs in with the record that goes, and couldn't use the app any more. Cancel and swap the two to keep their login. FROM: {1} INTO: {2} All payments/hours/tasks move to the kept worker and the duplicate is deactivated. Continue?":
+    '⚠ {0} se connecte avec la fiche qui disparaît et ne pourrait plus utiliser l’application. Annulez et inversez les deux pour garder cet accès.\n\nDE : {1}\nVERS : {2}\n\nTous les paiements, heures et tâches passent à l’employé conservé et le doublon est désactivé. Continuer ?',
+  'earned # / paid #': 'gagné # / payé #',
+  'paid # (off-roster — likely the duplicate)': 'payé # (hors équipe, sans doute le doublon)',
   'Export payroll (CSV)': 'Exporter la paie (CSV)',
   'From another day': 'À partir d’un autre jour',
   'From which day on does this rule hold?': 'À partir de quel jour cette règle vaut-elle ?',

@@ -845,6 +845,12 @@ export const phrases: Phrases = {
   'Send this payment receipt to {0}.': 'यह भुगतान रसीद {0} को भेजें।',
   'Pick both workers.': 'दोनों कर्मचारी चुनें।',
   'Pick two different workers.': 'दो अलग कर्मचारी चुनें।',
+  'FROM: {0} INTO: {1} All payments/hours/tasks move to the kept worker and the duplicate is deactivated. Continue?':
+    'यहाँ से: {0}\nयहाँ: {1}\n\nसभी भुगतान, घंटे और काम रखे गए कर्मचारी को मिलेंगे और दोहरा रिकॉर्ड बंद हो जाएगा। जारी रखें?',
+  "⚠ {0} signs in with the record that goes, and couldn't use the app any more. Cancel and swap the two to keep their login. FROM: {1} INTO: {2} All payments/hours/tasks move to the kept worker and the duplicate is deactivated. Continue?":
+    '⚠ {0} उस रिकॉर्ड से लॉगिन करते हैं जो हट रहा है, और फिर ऐप इस्तेमाल नहीं कर पाएँगे। उनका लॉगिन रखने के लिए रद्द करें और दोनों को बदलें।\n\nयहाँ से: {1}\nयहाँ: {2}\n\nसभी भुगतान, घंटे और काम रखे गए कर्मचारी को मिलेंगे और दोहरा रिकॉर्ड बंद हो जाएगा। जारी रखें?',
+  'earned # / paid #': 'कमाया # / भुगतान #',
+  'paid # (off-roster — likely the duplicate)': 'भुगतान # (टीम में नहीं, शायद दोहरा)',
   'Export payroll (CSV)': 'वेतन निर्यात (CSV)',
   'From another day': 'दूसरे दिन से',
   'From which day on does this rule hold?': 'यह नियम किस दिन से लागू?',

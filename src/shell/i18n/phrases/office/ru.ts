@@ -848,6 +848,12 @@ export const phrases: Phrases = {
   'Send this payment receipt to {0}.': 'Отправить эту квитанцию. Получатель: {0}.',
   'Pick both workers.': 'Выберите обоих работников.',
   'Pick two different workers.': 'Выберите двух разных работников.',
+  'FROM: {0} INTO: {1} All payments/hours/tasks move to the kept worker and the duplicate is deactivated. Continue?':
+    'ИЗ: {0}\nВ: {1}\n\nВсе выплаты, часы и задачи перейдут к оставшемуся работнику, а дубликат будет отключён. Продолжить?',
+  "⚠ {0} signs in with the record that goes, and couldn't use the app any more. Cancel and swap the two to keep their login. FROM: {1} INTO: {2} All payments/hours/tasks move to the kept worker and the duplicate is deactivated. Continue?":
+    '⚠ {0} входит с записью, которая исчезнет, и не сможет пользоваться приложением. Отмените и поменяйте их местами, чтобы сохранить вход.\n\nИЗ: {1}\nВ: {2}\n\nВсе выплаты, часы и задачи перейдут к оставшемуся работнику, а дубликат будет отключён. Продолжить?',
+  'earned # / paid #': 'заработано # / выплачено #',
+  'paid # (off-roster — likely the duplicate)': 'выплачено # (не в команде, вероятно дубликат)',
   'Export payroll (CSV)': 'Экспорт зарплаты (CSV)',
   'From another day': 'С другого дня',
   'From which day on does this rule hold?': 'С какого дня действует правило?',

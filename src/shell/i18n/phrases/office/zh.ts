@@ -841,6 +841,12 @@ export const phrases: Phrases = {
   'Send this payment receipt to {0}.': '将此付款收据发送给 {0}。',
   'Pick both workers.': '请选择两名员工。',
   'Pick two different workers.': '请选择两名不同的员工。',
+  'FROM: {0} INTO: {1} All payments/hours/tasks move to the kept worker and the duplicate is deactivated. Continue?':
+    '从：{0}\n到：{1}\n\n所有付款、工时和任务都会转到保留的员工，重复的员工将被停用。继续吗？',
+  "⚠ {0} signs in with the record that goes, and couldn't use the app any more. Cancel and swap the two to keep their login. FROM: {1} INTO: {2} All payments/hours/tasks move to the kept worker and the duplicate is deactivated. Continue?":
+    '⚠ {0} 用将被移除的记录登录，之后将无法使用应用。请取消并对调两者，以保留其登录。\n\n从：{1}\n到：{2}\n\n所有付款、工时和任务都会转到保留的员工，重复的员工将被停用。继续吗？',
+  'earned # / paid #': '已赚 # / 已付 #',
+  'paid # (off-roster — likely the duplicate)': '已付 #（不在团队中，可能是重复的）',
   'Export payroll (CSV)': '导出工资（CSV）',
   'From another day': '从其他日期起',
   'From which day on does this rule hold?': '此规则从哪天起生效？',
