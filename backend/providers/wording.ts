@@ -27,5 +27,7 @@ export async function inTheirWords<Sent extends Pick<Message, 'kind' | 'body' | 
   const say = (text: string) => book(text) ?? text
   if (kind === 'text') return { ...message, body: body.split('\n').map(say).join('\n') }
   const shown = JSON.parse(body)
+  // What somebody wrote in the chat stays as it is.
+  if (shown.url.includes('view-messages/')) return message
   return { ...message, body: JSON.stringify({ ...shown, title: say(shown.title), body: say(shown.body) }) }
 }

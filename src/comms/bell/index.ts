@@ -138,8 +138,15 @@ function nothing(): Markup {
     : html`<div class="empty"><b>Your notifications could not be loaded.</b><p>They come as soon as there is a connection.</p></div>`
 }
 
-function entry({ id, title, body, read_at, created_at }: Notification): Markup {
-  return html`<button type="button" data-id="${id}" class="${!read_at && 'unread'}"><b>${title}</b>${body && html`<span>${body}</span>`}<small>${age(created_at)}</small></button>`
+function entry(item: Notification): Markup {
+  const { id, read_at, created_at } = item
+  return html`<button type="button" data-id="${id}" class="${!read_at && 'unread'}">${said(item)}<small>${age(created_at)}</small></button>`
+}
+
+/** What somebody wrote in the chat stays as it is in every language. */
+function said({ title, body, link }: Notification): Markup {
+  const own = link?.startsWith('view-messages/') && html` data-no-tr`
+  return html`<b${own}>${title}</b>${body && html`<span${own}>${body}</span>`}`
 }
 
 function age(since: string): string {
@@ -178,7 +185,7 @@ function announce(item: Notification): void {
   const notice = document.createElement('button')
   Object.assign(notice, { type: 'button', id: 'ntf-toast' })
   notice.dataset.id = item.id
-  draw(notice, html`<b>${item.title}</b>${item.body && html`<span>${item.body}</span>`}`)
+  draw(notice, said(item))
   notice.addEventListener('click', () => {
     notice.remove()
     open(items?.find(({ id }) => id === item.id) ?? item)
