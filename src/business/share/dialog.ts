@@ -80,18 +80,23 @@ async function copy(): Promise<void> {
 }
 
 /** Hands the link to the device's own messages. "?&" is the form that phones of both kinds read. */
-function text(): void {
+async function text(): Promise<void> {
   void noteGiven()
-  const body = label() ? `Your ${label()}:\n${link()}` : link()
-  window.location.assign(`sms:?&body=${encodeURIComponent(body)}`)
+  const address = link()
+  const [about] = await forReader(email(), [`Your ${label()}:`])
+  window.location.assign(`sms:?&body=${encodeURIComponent(`${about}\n${address}`)}`)
 }
 
-function openMail(): void {
+async function openMail(): Promise<void> {
   void noteGiven()
   if (email()) keepRecipient().then(reloadShares)
-  const body = `Hi,\n\nYou can view your document here:\n${link()}\n\nThank you.`
-  const parts = `subject=${encodeURIComponent(`Your ${label()}`)}&body=${encodeURIComponent(body)}`
-  window.open(`mailto:${encodeURIComponent(email())}?${parts}`, '_blank')
+  const [to, address] = [email(), link()]
+  const texts = [`Your ${label()}`, 'Hi,', 'You can view your document here:', 'Thank you.']
+  const [subject, greeting, where, end] = await forReader(to, texts)
+  const body = `${greeting}\n\n${where}\n${address}\n\n${end}`
+  const letter = `mailto:${encodeURIComponent(to)}?subject=${encodeURIComponent(subject!)}&body=${encodeURIComponent(body)}`
+  // Some browsers open no window once an answer had to be waited for.
+  if (!window.open(letter, '_blank')) window.location.assign(letter)
 }
 
 async function send(): Promise<void> {

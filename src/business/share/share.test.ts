@@ -95,6 +95,12 @@ test.each([
   const [mail] = await backend.sql('select subject, body from local.outbox')
   expect(mail!.subject).toMatch(title)
   expect(mail!.body).toContain(`>${button}</a>`)
+
+  // The same from the device's own mail program.
+  await page.evaluate(() => void (window.open = (letter) => Object.assign(window, { letter }) as never))
+  await page.click('#share-mailto')
+  const letter = () => page.evaluate(() => new URL((window as any).letter).searchParams.get('subject'))
+  await expect.poll(() => letter().catch(() => '')).toBe(language ? 'Votre facture INV-9' : 'Your Invoice INV-9')
 })
 
 test('a customer gets the link of their own document, though the next one is shared before the mail is on its way', async () => {

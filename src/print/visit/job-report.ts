@@ -1,6 +1,6 @@
 import { logAudit } from '../../business/audit'
 import { emailOf } from '../../business/customers/customers'
-import { languageOf, notifyEmail } from '../../business/messages'
+import { forReader, languageOf, notifyEmail } from '../../business/messages'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { fixed, writeFor } from '../../core/format'
@@ -42,7 +42,8 @@ export async function emailJobReport(job: Job, owner = job.employer): Promise<bo
   if (address === '') toast("No email on the client's file — add one on the customer, then try again.")
   if (!address) return false
   const { label, whom, body } = await jobReport(job, owner, address)
-  const { ok, error } = await notifyEmail(address, `${label} — ${whom}`, body)
+  const [kind] = await forReader(address, [label])
+  const { ok, error } = await notifyEmail(address, `${kind} — ${whom}`, body)
   if (!ok) {
     toast(`Couldn't send: ${error || 'email not configured'}`)
     return false

@@ -117,15 +117,16 @@ const isLoose = (english: string) =>
 
 const lettersIn = (english: string) => english.replace(VALUE, '').length
 
-const ENGLISH_FIGURE = /^([^\d.,]*)(\d{1,3}(?:,\d{3})+|\d+)(\.(?:\d{1,2}|\d+(?=%)))([^\d.,]*)$/
+/** Without decimals only an amount is surely English: "2,375" is more than two in German. */
+const ENGLISH_FIGURE = /^([^\d.,]*)(\d{1,3}(?:,\d{3})+|\d+)(\.(?:\d{1,2}|\d+(?=%))|(?<=\p{Sc}[\d,]+))([^\d.,]*)$/u
 
-/** A figure as the backend and stored lines write it, "$1,250.00", "2.5" or "9.975%", in another language. */
+/** A figure as the backend and stored lines write it, "$1,250.00", "$500", "2.5" or "9.975%", in another language. */
 function figureIn(text: string, language: string): string {
   const [, before = '', whole, decimals, after = ''] = ENGLISH_FIGURE.exec(text) ?? []
   if (!whole) return text
   return writeFor(language, () => {
     const grouped = whole.includes(',') ? fmtCount(Number(whole.replaceAll(',', ''))) : whole
-    return `${before}${grouped}${figure(`0${decimals}`).slice(1)}${after}`
+    return `${before}${grouped}${decimals && figure(`0${decimals}`).slice(1)}${after}`
   })
 }
 

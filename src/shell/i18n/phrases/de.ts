@@ -2549,6 +2549,10 @@ export const phrases: Phrases = {
   'Invoice #': 'Rechnung #',
   'Estimate #': 'Angebot #',
   'Receipt #': 'Quittung #',
+  'Your Invoice #': 'Ihre Rechnung #',
+  'Your Estimate #': 'Ihr Angebot #',
+  'Your Receipt #': 'Ihre Quittung #',
+  'You can view your document here:': 'Hier können Sie Ihr Dokument ansehen:',
   '{0} has shared your <b>{1}</b> with you. View it any time here:':
     '{0} hat Ihnen etwas geschickt: <b>{1}</b>. Hier jederzeit anzusehen:',
   '{0} — your crew is on the way': '{0} – Ihr Team ist unterwegs',

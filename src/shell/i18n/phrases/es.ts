@@ -2523,6 +2523,10 @@ export const phrases: Phrases = {
   'Invoice #': 'Factura #',
   'Estimate #': 'Presupuesto #',
   'Receipt #': 'Recibo #',
+  'Your Invoice #': 'Tu factura #',
+  'Your Estimate #': 'Tu presupuesto #',
+  'Your Receipt #': 'Tu recibo #',
+  'You can view your document here:': 'Puedes ver tu documento aquí:',
   '{0} has shared your <b>{1}</b> with you. View it any time here:':
     '{0} compartió contigo: <b>{1}</b>. Míralo cuando quieras aquí:',
   '{0} — your crew is on the way': '{0}: tu cuadrilla va en camino',

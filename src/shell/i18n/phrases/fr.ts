@@ -2536,6 +2536,10 @@ export const phrases: Phrases = {
   'Invoice #': 'Facture #',
   'Estimate #': 'Devis #',
   'Receipt #': 'Reçu #',
+  'Your Invoice #': 'Votre facture #',
+  'Your Estimate #': 'Votre devis #',
+  'Your Receipt #': 'Votre reçu #',
+  'You can view your document here:': 'Vous pouvez consulter votre document ici :',
   '{0} has shared your <b>{1}</b> with you. View it any time here:':
     '{0} a partagé avec vous : <b>{1}</b>. À consulter à tout moment ici :',
   '{0} — your crew is on the way': '{0} — votre équipe est en route',

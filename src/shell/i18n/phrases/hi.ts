@@ -2450,6 +2450,10 @@ export const phrases: Phrases = {
   'Invoice #': 'बिल #',
   'Estimate #': 'कोटेशन #',
   'Receipt #': 'रसीद #',
+  'Your Invoice #': 'आपका बिल #',
+  'Your Estimate #': 'आपका कोटेशन #',
+  'Your Receipt #': 'आपकी रसीद #',
+  'You can view your document here:': 'आप अपना दस्तावेज़ यहाँ देख सकते हैं:',
   '{0} has shared your <b>{1}</b> with you. View it any time here:':
     '{0} ने आपके साथ साझा किया: <b>{1}</b>। इसे यहाँ कभी भी देखें:',
   '{0} — your crew is on the way': '{0} — आपकी टीम रास्ते में है',

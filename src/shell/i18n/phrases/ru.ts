@@ -2494,6 +2494,10 @@ export const phrases: Phrases = {
   'Invoice #': 'Счёт #',
   'Estimate #': 'Смета #',
   'Receipt #': 'Квитанция #',
+  'Your Invoice #': 'Ваш счёт #',
+  'Your Estimate #': 'Ваша смета #',
+  'Your Receipt #': 'Ваша квитанция #',
+  'You can view your document here:': 'Ваш документ можно посмотреть здесь:',
   '{0} has shared your <b>{1}</b> with you. View it any time here:':
     '{0} прислал вам: <b>{1}</b>. Смотрите в любое время здесь:',
   '{0} — your crew is on the way': '{0} — бригада едет к вам',

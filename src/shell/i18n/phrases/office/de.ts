@@ -1460,6 +1460,17 @@ export const phrases: Phrases = {
   'Let my crew share this link too (any credit still lands on my account)':
     'Mein Team darf den Link auch teilen (Guthaben kommt auf mein Konto)',
   'Size of job': 'Auftragsgröße',
+  'Under #': 'Unter #',
+  '# to #': '# bis #',
+  'Over #': 'Über #',
+  '{0} assigned you to {1}': '{0} hat Sie für {1} eingeteilt',
+  '<b>{0}</b> has assigned you to the job <b>{1}</b>{2}.':
+    '<b>{0}</b> hat Sie für den Auftrag <b>{1}</b>{2} eingeteilt.',
+  "Open your time clock to see it and clock in when you're on site:":
+    'Sie finden ihn in Ihrer Zeiterfassung. Stempeln Sie dort ein, wenn Sie vor Ort sind:',
+  'Payment return requested': 'Rückzahlung angefordert',
+  "Your employer has requested the return of a # payment ({0}). Open the app → My pay to confirm once you've returned it.":
+    'Ihr Arbeitgeber bittet um die Rückzahlung von # ({0}). Bestätigen Sie sie danach in der App → Mein Lohn.',
   'No connections yet. Once you take card payments, homeowners who know you can send you jobs here.':
     'Noch keine Vermittlungen. Sobald Sie Kartenzahlung annehmen, können Hausbesitzer, die Sie kennen, Ihnen hier Aufträge schicken.',
   'Paid on the job': 'Für den Auftrag bezahlt',

@@ -1456,6 +1456,16 @@ export const phrases: Phrases = {
   'Let my crew share this link too (any credit still lands on my account)':
     'Permitir que mi cuadrilla también comparta este enlace (el crédito va a mi cuenta)',
   'Size of job': 'Tamaño del trabajo',
+  'Under #': 'Menos de #',
+  '# to #': '# a #',
+  'Over #': 'Más de #',
+  '{0} assigned you to {1}': '{0} te ha asignado a {1}',
+  '<b>{0}</b> has assigned you to the job <b>{1}</b>{2}.': '<b>{0}</b> te ha asignado al trabajo <b>{1}</b>{2}.',
+  "Open your time clock to see it and clock in when you're on site:":
+    'Ábrelo en tu reloj de fichaje y ficha cuando estés en la obra:',
+  'Payment return requested': 'Devolución de un pago solicitada',
+  "Your employer has requested the return of a # payment ({0}). Open the app → My pay to confirm once you've returned it.":
+    'Tu empresa pide que devuelvas un pago de # ({0}). Cuando lo hayas devuelto, confírmalo en la aplicación → Mi pago.',
   'No connections yet. Once you take card payments, homeowners who know you can send you jobs here.':
     'Aún no hay conexiones. Cuando aceptes pagos con tarjeta, los propietarios que te conocen podrán enviarte trabajos aquí.',
   'Paid on the job': 'Pagado en el trabajo',

@@ -1456,6 +1456,16 @@ export const phrases: Phrases = {
   'Let my crew share this link too (any credit still lands on my account)':
     'Laisser mon équipe partager ce lien aussi (le crédit revient à mon compte)',
   'Size of job': 'Taille des travaux',
+  'Under #': 'Moins de #',
+  '# to #': '# à #',
+  'Over #': 'Plus de #',
+  '{0} assigned you to {1}': '{0} vous a affecté à {1}',
+  '<b>{0}</b> has assigned you to the job <b>{1}</b>{2}.': '<b>{0}</b> vous a affecté au chantier <b>{1}</b>{2}.',
+  "Open your time clock to see it and clock in when you're on site:":
+    'Ouvrez votre pointage pour le voir, et pointez une fois sur place :',
+  'Payment return requested': 'Remboursement d’un paiement demandé',
+  "Your employer has requested the return of a # payment ({0}). Open the app → My pay to confirm once you've returned it.":
+    'Votre employeur demande le remboursement d’un paiement de # ({0}). Une fois remboursé, confirmez-le dans l’application → Ma paie.',
   'No connections yet. Once you take card payments, homeowners who know you can send you jobs here.':
     'Aucune mise en relation. Dès que vous acceptez les cartes, les propriétaires qui vous connaissent peuvent vous envoyer des travaux ici.',
   'Paid on the job': 'Payé sur les travaux',

@@ -1448,6 +1448,16 @@ export const phrases: Phrases = {
   'Let my crew share this link too (any credit still lands on my account)':
     'मेरी टीम भी यह लिंक साझा कर सके (क्रेडिट मेरे खाते में आएगा)',
   'Size of job': 'काम का आकार',
+  'Under #': '# से कम',
+  '# to #': '# से #',
+  'Over #': '# से अधिक',
+  '{0} assigned you to {1}': '{0} ने आपको {1} पर लगाया है',
+  '<b>{0}</b> has assigned you to the job <b>{1}</b>{2}.': '<b>{0}</b> ने आपको काम <b>{1}</b>{2} पर लगाया है।',
+  "Open your time clock to see it and clock in when you're on site:":
+    'इसे देखने के लिए अपनी टाइम क्लॉक खोलें और साइट पर पहुँचकर क्लॉक इन करें:',
+  'Payment return requested': 'भुगतान वापस माँगा गया',
+  "Your employer has requested the return of a # payment ({0}). Open the app → My pay to confirm once you've returned it.":
+    'आपके नियोक्ता ने # का भुगतान वापस माँगा है ({0})। लौटाने के बाद ऐप → मेरा वेतन में पुष्टि करें।',
   'No connections yet. Once you take card payments, homeowners who know you can send you jobs here.':
     'अभी कोई कनेक्शन नहीं है। कार्ड भुगतान शुरू होते ही परिचित मकान मालिक यहाँ काम भेज सकते हैं।',
   'Paid on the job': 'काम पर भुगतान',

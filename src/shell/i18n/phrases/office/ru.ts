@@ -1454,6 +1454,16 @@ export const phrases: Phrases = {
   'Let my crew share this link too (any credit still lands on my account)':
     'Бригада тоже может делиться ссылкой (бонус идёт на мой счёт)',
   'Size of job': 'Размер заказа',
+  'Under #': 'До #',
+  '# to #': '#–#',
+  'Over #': 'Более #',
+  '{0} assigned you to {1}': '{0}: вас назначили на {1}',
+  '<b>{0}</b> has assigned you to the job <b>{1}</b>{2}.': '<b>{0}</b>: вас назначили на объект <b>{1}</b>{2}.',
+  "Open your time clock to see it and clock in when you're on site:":
+    'Откройте учёт времени, чтобы его увидеть, и отметьтесь, когда будете на месте:',
+  'Payment return requested': 'Запрошен возврат выплаты',
+  "Your employer has requested the return of a # payment ({0}). Open the app → My pay to confirm once you've returned it.":
+    'Работодатель просит вернуть выплату # ({0}). Когда вернёте, подтвердите это в приложении → Моя зарплата.',
   'No connections yet. Once you take card payments, homeowners who know you can send you jobs here.':
     'Контактов пока нет. Когда вы начнёте принимать карты, знакомые домовладельцы смогут присылать заказы сюда.',
   'Paid on the job': 'Оплачено за заказ',

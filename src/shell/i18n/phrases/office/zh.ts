@@ -1439,6 +1439,15 @@ export const phrases: Phrases = {
   'Let my crew share this link too (any credit still lands on my account)':
     '允许我的班组也分享此链接（积分仍归我的账户）',
   'Size of job': '工作规模',
+  'Under #': '低于 #',
+  '# to #': '# 至 #',
+  'Over #': '超过 #',
+  '{0} assigned you to {1}': '{0} 安排您到 {1}',
+  '<b>{0}</b> has assigned you to the job <b>{1}</b>{2}.': '<b>{0}</b> 已安排您到工作 <b>{1}</b>{2}。',
+  "Open your time clock to see it and clock in when you're on site:": '打开您的打卡页面查看，到达现场后打卡上班：',
+  'Payment return requested': '要求退还付款',
+  "Your employer has requested the return of a # payment ({0}). Open the app → My pay to confirm once you've returned it.":
+    '您的雇主要求退还一笔 # 的付款（{0}）。退还后，请在应用 → 我的薪资 中确认。',
   'No connections yet. Once you take card payments, homeowners who know you can send you jobs here.':
     '还没有对接。开通刷卡收款后，认识您的业主可在此给您派活。',
   'Paid on the job': '工作付款额',
