@@ -464,6 +464,8 @@ export const phrases: Phrases = {
   'Save adjustments': 'Anpassungen speichern',
   'Convert selected to invoice': 'Auswahl abrechnen',
   'part-invoiced': 'teils berechnet',
+  'rest unpaid': 'Rest offen',
+  'rest overdue': 'Rest überfällig',
   'Material list': 'Materialliste',
   'the pick-list your field chooses from': 'daraus wählt Ihr Team',
   'Category (optional)': 'Kategorie (freiwillig)',

@@ -464,6 +464,8 @@ export const phrases: Phrases = {
   'Save adjustments': 'Guardar ajustes',
   'Convert selected to invoice': 'Pasar a factura lo elegido',
   'part-invoiced': 'facturado en parte',
+  'rest unpaid': 'resto sin pagar',
+  'rest overdue': 'resto vencido',
   'Material list': 'Lista de materiales',
   'the pick-list your field chooses from': 'la lista de la que elige tu gente',
   'Category (optional)': 'Categoría (opcional)',

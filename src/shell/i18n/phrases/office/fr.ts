@@ -463,6 +463,8 @@ export const phrases: Phrases = {
   'Save adjustments': 'Enregistrer les ajustements',
   'Convert selected to invoice': 'Facturer la sélection',
   'part-invoiced': 'facturé en partie',
+  'rest unpaid': 'reste impayé',
+  'rest overdue': 'reste en retard',
   'Material list': 'Liste des matériaux',
   'the pick-list your field chooses from': 'la liste proposée à l’équipe',
   'Category (optional)': 'Catégorie (facultatif)',

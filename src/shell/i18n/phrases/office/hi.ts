@@ -462,6 +462,8 @@ export const phrases: Phrases = {
   'Save adjustments': 'बदलाव सहेजें',
   'Convert selected to invoice': 'चुने हुए का बिल बनाएँ',
   'part-invoiced': 'आंशिक बिल',
+  'rest unpaid': 'शेष बाकी',
+  'rest overdue': 'शेष अतिदेय',
   'Material list': 'सामग्री सूची',
   'the pick-list your field chooses from': 'जिसमें से आपकी टीम चुनती है',
   'Category (optional)': 'श्रेणी (वैकल्पिक)',

@@ -463,6 +463,8 @@ export const phrases: Phrases = {
   'Save adjustments': 'Сохранить правки',
   'Convert selected to invoice': 'Выставить счёт за выбранное',
   'part-invoiced': 'частично в счетах',
+  'rest unpaid': 'остаток не оплачен',
+  'rest overdue': 'остаток просрочен',
   'Material list': 'Список материалов',
   'the pick-list your field chooses from': 'из него выбирает бригада',
   'Category (optional)': 'Категория (необязательно)',

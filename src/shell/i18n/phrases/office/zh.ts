@@ -461,6 +461,8 @@ export const phrases: Phrases = {
   'Save adjustments': '保存调整',
   'Convert selected to invoice': '将所选转为发票',
   'part-invoiced': '部分已开票',
+  'rest unpaid': '余款未付',
+  'rest overdue': '余款逾期',
   'Material list': '材料清单',
   'the pick-list your field chooses from': '供现场选择的清单',
   'Category (optional)': '类别（选填）',
