@@ -1,12 +1,15 @@
 import { today10 } from './format'
 import { unsentIn } from './half-done'
 import { draw, type Markup } from './html'
+import { entered } from './number-fields'
 import { $ } from './page'
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
 
+/** A number that somebody is still typing is told as the machine writes it, too. */
 export function textIn(id: string): string {
-  return $<Field>(id)?.value ?? ''
+  const field = $<Field>(id)
+  return field ? entered(field) : ''
 }
 
 export const UNNAMED = 'As before'

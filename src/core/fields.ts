@@ -2,6 +2,7 @@ import { UNNAMED } from './controls'
 import { html, type Markup } from './html'
 import { pictured } from './label'
 import { WF } from './namespace'
+import { entered } from './number-fields'
 import { dataAddress, UNREADABLE } from './picture'
 import { toast } from './toast'
 
@@ -69,7 +70,8 @@ export function fieldMarkup(field: Field): Markup {
 }
 
 export function enteredIn(field: Field, control: HTMLInputElement | null): string | boolean {
-  return field.type === 'checkbox' ? Boolean(control?.checked) : (control?.value ?? '')
+  if (field.type === 'checkbox') return Boolean(control?.checked)
+  return control ? entered(control) : ''
 }
 
 export function wirePhoto(input: HTMLInputElement, name: string, photos: Map<string, Promise<string>>): void {

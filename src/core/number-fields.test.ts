@@ -85,6 +85,12 @@ test('the language counts for what somebody has just typed, once', async () => {
   await page.keyboard.press('End')
   expect(await type('6', 'Backspace')).toBe('1.126')
   expect(await type('1.127')).toBe('1127')
+  // What is kept while somebody is typing is read later, when nobody has typed it.
+  await price.fill('1.190')
+  const kept = () => page.evaluate(async () => (await load('/src/core/controls.ts')).textIn('price'))
+  expect(await kept()).toBe('1190')
+  await page.evaluate(() => Object.assign(document.querySelector('#price')!, { value: '1.125' }))
+  expect(await kept()).toBe('1.125')
 })
 
 test('no field is of the type that drops commas', () => {

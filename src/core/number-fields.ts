@@ -56,31 +56,34 @@ function refuse(event: SubmitEvent): void {
 }
 
 /** What a field says, numbers as the machine writes them, also while somebody is still typing. */
-export function entered(field: HTMLInputElement): string {
+export function entered(field: HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement): string {
   return (isNumber(field) && digitsOf(field)) || field.value
 }
 
 function digitsOf(field: HTMLInputElement): string | null {
-  const language = typed.has(field) ? document.documentElement.lang : ''
+  const language = isTyped(field) ? document.documentElement.lang : ''
   return digitsIn(field.value, field.max ? Number(field.max) : undefined, language)
 }
 
 /**
- * The fields that say what somebody has just typed there. What the page wrote itself is read as the machine writes it, and so is a
- * number of which somebody changes the end: "1.125" stays more than one.
+ * What somebody has just typed, as far as the field still says it. What the page wrote itself is read as the machine writes it,
+ * and so is a number of which somebody changes the end: "1.125" stays more than one.
  */
-const typed = new WeakSet<HTMLInputElement>()
+const typed = new WeakMap<HTMLInputElement, string>()
 const begun = new WeakMap<HTMLInputElement, string>()
+const isTyped = (field: HTMLInputElement) => typed.get(field) === field.value
 
 function beginTyping({ target }: Event): void {
-  if (isNumber(target) && !typed.has(target)) begun.set(target, /^.+[.]/.exec(target.value)?.[0] ?? '')
+  if (isNumber(target) && !isTyped(target)) begun.set(target, /^.+[.]/.exec(target.value)?.[0] ?? '')
 }
 
 function follow({ target }: Event): void {
   if (!isNumber(target)) return
   mark(target, '')
   const start = begun.get(target)
-  if (target === document.activeElement && !(start && target.value.startsWith(start))) typed.add(target)
+  if (target !== document.activeElement || (start && target.value.startsWith(start))) return
+  typed.set(target, target.value)
+  begun.delete(target)
 }
 
 function read(field: HTMLInputElement): boolean {

@@ -1,6 +1,7 @@
 import { isHalfDone, isMoreThanWords, lostWithPage } from '../core/half-done'
 import { draw, html } from '../core/html'
 import { tab } from '../core/memory'
+import { entered } from '../core/number-fields'
 import { noticeBoard } from '../core/page'
 
 declare global {
@@ -99,7 +100,7 @@ function takeAlong(): void {
   const entries = lostWithPage().map((field): Typed => {
     const ticked = field instanceof HTMLInputElement && ['checkbox', 'radio'].includes(field.type)
     const label = field.labels?.[0]?.textContent?.trim() || field.ariaLabel || ''
-    return { id: field.id, label, entry: ticked ? field.checked : field.value }
+    return { id: field.id, label, entry: ticked ? field.checked : entered(field) }
   })
   tab.keep(TYPED, JSON.stringify(entries))
 }

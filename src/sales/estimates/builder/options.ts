@@ -2,6 +2,7 @@ import { optionLabel } from '../../../business/estimate-options'
 import { salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { invMoney } from '../../../core/format'
+import { entered } from '../../../core/number-fields'
 import { $ } from '../../../core/page'
 import { offer } from '../../fields'
 import { readLines } from '../../form/lines'
@@ -46,7 +47,7 @@ export function typedOptions(): DraftOption[] {
 export const totalsShown = () => cards().map((card) => part(card, 'eb-total').textContent)
 
 function readOption(card: HTMLElement): DraftOption {
-  const texts = Object.entries(FIELDS).map(([name, field]) => [name, part(card, field).value])
+  const texts = Object.entries(FIELDS).map(([name, field]) => [name, entered(part(card, field))])
   return { ...Object.fromEntries(texts), items: readLines(tableOf(card)) }
 }
 
