@@ -18,13 +18,15 @@ export function openJobDocs(id: string, name?: string | null): void {
   const panel = $('jobdocs-panel')!
   panel.dataset.job = id
   panel.hidden = false
-  draw($('jd-title'), html`Project — ${theirs(name) || 'Project'}`)
+  entitle(name)
   for (const line of panel.querySelectorAll('.msg')) say(line)
   for (const section of sections) void section.open(id)
   fillOpen()
   scrollToProjects('smooth')
   $('jd-title')!.focus({ preventScroll: true })
 }
+
+const entitle = (name?: string | null) => draw($('jd-title'), html`Project — ${theirs(name) || 'Project'}`)
 
 export function closeProject(): void {
   const panel = $('jobdocs-panel')
@@ -48,7 +50,9 @@ export const fields: ((project: Project) => void)[] = []
 
 function fillOpen(): void {
   const project = current()
-  if (project) for (const fill of fields) fill(project)
+  if (!project) return
+  entitle(project.name)
+  for (const fill of fields) fill(project)
 }
 parts.push({
   draw: fillOpen,

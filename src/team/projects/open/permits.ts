@@ -8,6 +8,7 @@ import { run } from '../../../shell/areas'
 import { workerOpts } from '../choices'
 import { projects } from '../projects'
 import { current, nameOf } from './current'
+import { fields } from './open'
 import { anew, asksToDelete, type RecordOf, readOf, step } from './records'
 import { adds, section, typed } from './section'
 
@@ -27,7 +28,6 @@ const permits = section<Permit>({
   none: 'No permits yet.',
   unread: 'The permits of this project could not be loaded.',
   read: (job) => readOf('permits', job),
-  draw: () => offerPeople('permit-holder', '— Holder —'),
   row,
   respond: {
     open: anew('permits', (permit) =>
@@ -56,6 +56,8 @@ const permits = section<Permit>({
       done: 'Permit added ✓',
     }),
 })
+
+fields.push(() => offerPeople('permit-holder', '— Holder —'))
 
 /** The people of the business in a select of a form. Who was chosen stays. */
 export function offerPeople(field: string, none: string): void {

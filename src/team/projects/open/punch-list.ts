@@ -5,6 +5,7 @@ import { toast } from '../../../core/toast'
 import { run } from '../../../shell/areas'
 import { projects } from '../projects'
 import { current, nameOf } from './current'
+import { fields } from './open'
 import { offerPeople } from './permits'
 import { anew, asksToDelete, type RecordOf, readOf, step } from './records'
 import { adds, section, typed } from './section'
@@ -21,7 +22,6 @@ const punchList = section<PunchItem>({
   none: 'No punch items.',
   unread: 'The punch list of this project could not be loaded.',
   read: (job) => readOf('punch_items', job, SHOWN),
-  draw: () => offerPeople('punch-assignee', '— Unassigned —'),
   row,
   respond: {
     open: anew('punch_items', (item) =>
@@ -50,6 +50,7 @@ const punchList = section<PunchItem>({
       done: 'Added ✓',
     }),
 })
+fields.push(() => offerPeople('punch-assignee', '— Unassigned —'))
 
 function row({ id, title, description, assigned_to, status, reviewed_at }: PunchItem): Markup {
   const isDone = status === 'done'
