@@ -17,7 +17,7 @@ const WHY_VOID = {
 
 /** Prints what a crew member gets for one payment. */
 export async function printPayslip(payment: WorkerPayment, worker: string, business: string): Promise<void> {
-  const { name, body } = await payslip(payment, worker, business)
+  const { name, body } = await payslip(payment, worker, business, languageForOthers())
   await printForOthers(`${name} — Pay stub`, () => body)
 }
 
@@ -28,14 +28,20 @@ export async function payslipDoc(
   business: string,
   { to = '' } = {},
 ): Promise<string> {
-  return (await payslip(payment, worker, business, to)).body.text
+  return (await payslip(payment, worker, business, to && languageOf(to), to)).body.text
 }
 
-async function payslip(payment: WorkerPayment, worker: string, business: string, to = '') {
+async function payslip(
+  payment: WorkerPayment,
+  worker: string,
+  business: string,
+  reads: string | Promise<string>,
+  to = '',
+) {
   const [{ name, header }, recordedBy, language] = await Promise.all([
     letterhead(business),
     nameOf(payment.recorded_by),
-    to ? languageOf(to) : languageForOthers(),
+    reads,
   ])
   const facts = writeFor(language, () => factsOf(payment, worker, recordedBy))
   // A mail comes on the business's paper already.

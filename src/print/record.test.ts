@@ -105,6 +105,9 @@ test('the office reads its papers in its own language, others get theirs in it o
   expect(await printed(page, '_printExpenseDoc', expense)).toMatch(/Fournisseur Materials Catégorie Matériaux Montant/)
   const receipt = () => printed(page, '_printSalesReceiptDoc', { owner: firm, amount: 9, customer_name: 'Open' })
   expect(await receipt()).toMatch(/Received from: Open Amount received \$9\.00 /)
+  // What the office only looks at is its own.
+  const stub = await page.evaluate((business) => window.WF._payslipDoc!({ amount: 9 }, 'Sam', business), firm)
+  expect(stub).toContain('$9,00')
   await backend.sql(`insert into business_setups (client_id, lang) values ($1, 'fr')`, [firm])
   expect(await receipt()).toMatch(/Reçu de : Open Montant reçu \$9,00 /)
 })
