@@ -112,6 +112,7 @@ const WORK: Work[] = [
   },
 ]
 
+/** Every day others: TEST_SEED=20447 plays those of that day again. */
 const SEED = Number(process.env.TEST_SEED ?? Math.floor(Date.now() / 86_400_000))
 
 test('what somebody has begun outlasts what others change, and is saved over none of it', async () => {
