@@ -74,6 +74,7 @@ begin
       ('job_days', 'report', report),
       ('site_logs', 'labor', '[{"worker": "id", "name": "text", "hours": "number", "task": "text", "level": "text", "trade": "text"}]'),
       ('time_entries', 'breaks', '[{"id": "text", "start_time": "text", "end_time": "text"}]'),
+      ('time_entries', 'punched_breaks', '[{"id": "text", "start_time": "text", "end_time": "text"}]'),
       ('worker_tasks', 'steps', ticked),
       ('service_visits', 'checklist', ticked),
       ('profiles', 'pay_adjustments', '[{"label": "text", "kind": "text", "sign": "number", "value": "number"}]'),

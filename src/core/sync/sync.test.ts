@@ -14,10 +14,11 @@ test('what is done without signal survives the closed app and arrives in order, 
   const first = await open(line)
   const context = first.context()
   await context.setOffline(true)
+  const breaks = [{ id: 'b1', start_time: '2026-03-02T18:00:00Z', end_time: '2026-03-02T18:30:00Z' }]
   const day = [
     shift('monday'),
-    shift('monday', { breaks: [{ id: 'b1' }] }),
-    shift('monday', { breaks: [{ id: 'b1' }], clock_out: '2026-03-02T22:00:00+00:00' }),
+    shift('monday', { breaks }),
+    shift('monday', { breaks, clock_out: '2026-03-02T22:00:00+00:00' }),
     shift('tuesday'),
   ]
   for (const row of day) expect(await save(first, row)).toEqual(QUEUED)
@@ -37,7 +38,7 @@ test('what is done without signal survives the closed app and arrives in order, 
   expect([...monday!, ...tuesday!]).toEqual(day)
   for (const page of pages) await expect.poll(() => page.locator('#sync-badge').count()).toBe(0)
   expect(await shifts(line)).toEqual([
-    { id: idOf('monday'), clock_out: '2026-03-02T22:00:00+00:00', breaks: [{ id: 'b1' }] },
+    { id: idOf('monday'), clock_out: '2026-03-02T22:00:00+00:00', breaks },
     { id: idOf('tuesday'), clock_out: null, breaks: [] },
   ])
 })
@@ -46,7 +47,10 @@ test('a lost answer or a page closed in the middle of sending may repeat a write
   const line = await lineForTest()
   const page = await open(line, false)
   await page.context().setOffline(true)
-  const breaks = [16, 17, 18, 19].map((hour) => ({ start_time: `2026-03-02T${hour}:00:00Z` }))
+  const breaks = [16, 17, 18, 19].map((hour) => ({
+    start_time: `2026-03-02T${hour}:00:00Z`,
+    end_time: `2026-03-02T${hour}:10:00Z`,
+  }))
   const states = [1, 2, 3, 4].map((count) => shift('monday', { breaks: breaks.slice(0, count) }))
   for (const row of states) await save(page, row)
 
