@@ -5,7 +5,7 @@
 create or replace function wf.holding(search text) returns text language plpgsql immutable as $$
 begin
   if length(search) > 200 then raise exception 'A search can have 200 characters at most.' using errcode = '22023'; end if;
-  return '%' || regexp_replace(regexp_replace(trim(search), '\s+', ' ', 'g'), '([\\%_])', '\\\1', 'g') || '%';
+  return '%' || regexp_replace(regexp_replace(trim(search), '[\s\u00a0\u202f]+', ' ', 'g'), '([\\%_])', '\\\1', 'g') || '%';
 end $$;
 
 -- What it looks through: the beginning of each text.
@@ -58,9 +58,11 @@ begin
     select jsonb_agg(found -> -1 ->> name order by place) from unnest(sort || rest) with ordinality as o (name, place)) end);
 end $$;
 
--- How a search finds an amount and a day, as people write them: 1250.00, 1,250.00, Dec 21, 2026, 21 Dec 2026, 2026-12-21.
+-- How a search finds an amount and a day, as people write them: 1250.00, 1,250.00, 1.250,00, 1 250,00, Dec 21, 2026, 21 Dec 2026,
+-- 2026-12-21.
 create or replace function wf.words(amount numeric) returns text language sql stable as $$
-  select concat_ws(' ', to_char(amount, 'FM999999999990.00'), to_char(amount, 'FM999,999,999,990.00'))
+  select concat_ws(' ', plain, grouped, translate(plain, '.', ','), translate(grouped, ',.', '.,'), translate(grouped, ',.', ' ,'))
+  from (select to_char(amount, 'FM999999999990.00') as plain, to_char(amount, 'FM999,999,999,990.00') as grouped) written
 $$;
 create or replace function wf.words(day date) returns text language sql stable as $$
   select to_char(day, 'YYYY-MM-DD FMDD Mon YYYY Mon FMDD, YYYY')
