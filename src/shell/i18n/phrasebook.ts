@@ -131,7 +131,7 @@ function figureIn(text: string, language: string): string {
 }
 
 const FIGURE = '([^ ]*\\d[^ ]*)'
-const DAY = '((?=.*\\d)[^ ]+(?: [^ ]+){0,4})'
+const DAY = '((?=[^·(]*\\d)[^ ·(]+(?: [^ ·(]+){0,4})'
 
 function matcher(english: string): RegExp {
   const literal = english.replace(/[.*+?^$()|[\]\\]/g, '\\$&')
