@@ -2138,4 +2138,6 @@ export const phrases: Phrases = {
   "{0} — here's your account snapshot.": '{0} – Ihr Konto auf einen Blick.',
   'At-risk portfolio (#):': 'Gefährdete Projekte (#):',
   'Last 30 days': 'Letzte 30 Tage',
+  'period: From': 'Von',
+  'period: To': 'Bis',
 }

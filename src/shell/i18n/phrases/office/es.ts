@@ -2133,4 +2133,6 @@ export const phrases: Phrases = {
   "{0} — here's your account snapshot.": '{0}: su cuenta de un vistazo.',
   'At-risk portfolio (#):': 'Proyectos en riesgo (#):',
   'Last 30 days': 'Últimos 30 días',
+  'period: From': 'Desde',
+  'period: To': 'Hasta',
 }

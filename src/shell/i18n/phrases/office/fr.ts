@@ -2137,4 +2137,6 @@ export const phrases: Phrases = {
   "{0} — here's your account snapshot.": '{0} — votre compte en un coup d’œil.',
   'At-risk portfolio (#):': 'Projets à risque (#) :',
   'Last 30 days': '30 derniers jours',
+  'period: From': 'Du',
+  'period: To': 'Au',
 }

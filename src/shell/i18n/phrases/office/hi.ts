@@ -2114,4 +2114,6 @@ export const phrases: Phrases = {
   "{0} — here's your account snapshot.": '{0} — आपके खाते की झलक।',
   'At-risk portfolio (#):': 'जोखिम वाले प्रोजेक्ट (#):',
   'Last 30 days': 'पिछले 30 दिन',
+  'period: From': 'से',
+  'period: To': 'तक',
 }

@@ -2127,4 +2127,6 @@ export const phrases: Phrases = {
   "{0} — here's your account snapshot.": '{0} — ваш счёт в цифрах.',
   'At-risk portfolio (#):': 'Проекты под угрозой (#):',
   'Last 30 days': 'Последние 30 дней',
+  'period: From': 'С',
+  'period: To': 'По',
 }

@@ -2089,4 +2089,6 @@ export const phrases: Phrases = {
   "{0} — here's your account snapshot.": '{0} — 您的账户概览。',
   'At-risk portfolio (#):': '有风险的项目（#）：',
   'Last 30 days': '最近 30 天',
+  'period: From': '从',
+  'period: To': '至',
 }
