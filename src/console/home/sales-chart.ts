@@ -69,8 +69,8 @@ export async function drawSalesChart(canvas: HTMLCanvasElement, months: Month[])
 function comesNear(element: HTMLElement): Promise<void> {
   return new Promise((resolve) => {
     const watch = new IntersectionObserver(
-      ([place]) => {
-        if (!place!.isIntersecting) return
+      (places) => {
+        if (!places.some(({ isIntersecting }) => isIntersecting)) return
         watch.disconnect()
         resolve()
       },

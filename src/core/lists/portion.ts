@@ -46,7 +46,7 @@ function makePortion(body: HTMLElement): Portion {
   }
   more.addEventListener('click', grow)
   body.closest('table')!.after(more)
-  new IntersectionObserver(([entry]) => entry!.isIntersecting && grow(), { rootMargin: '800px' }).observe(more)
+  new IntersectionObserver((places) => places.at(-1)!.isIntersecting && grow(), { rootMargin: '800px' }).observe(more)
   portions.set(body, portion)
   return portion
 }

@@ -79,7 +79,8 @@ export function mountTools<Row>(
   const go = () => busy(more, readMore)
   more.addEventListener('click', go)
   list.after(more)
-  const end = new IntersectionObserver(([place]) => place!.isIntersecting && go(), { rootMargin: '800px' })
+  // A busy device tells of several moments at once, of which the last one counts.
+  const end = new IntersectionObserver((places) => places.at(-1)!.isIntersecting && go(), { rootMargin: '800px' })
   bar.addEventListener('click', ({ target }) => {
     const { filter } = (target as Element).closest<HTMLElement>('[data-filter]')?.dataset ?? {}
     if (filter) choose(filter)
