@@ -68,7 +68,7 @@ declare
   held invoices := wf.hold_invoice(p_invoice);
 begin
   if held.status = 'paid' and held.amount_paid + held.not_owed >= held.amount - 0.005 then return; end if;
-  perform wf.require_shown(p_shown, round(held.amount - held.amount_paid - held.not_owed, 2), held.owner);
+  perform wf.require_shown(p_shown, held.amount - held.amount_paid - held.not_owed, held.owner);
   -- Marked before, and raised since: what comes in now is a payment of its own, so that each counts on its day.
   if held.amount_paid < held.amount and held.marked_on <> p_paid_on and wf.beyond_ledger(held) > 0 then
     perform wf.record_payment(p_invoice, held.amount - held.amount_paid, p_method, p_paid_on, auth.uid(), note => 'Marked as paid');

@@ -74,7 +74,7 @@ $$;
 -- A page may have shown another sum than is asked for by now: then nothing is written, and whoever pressed reads the new one.
 create or replace function wf.require_shown(shown numeric, asked numeric, business uuid) returns void language plpgsql stable as $$
 begin
-  if shown <> asked then
+  if round(shown, 2) <> round(asked, 2) then
     raise exception 'This comes to % by now, so nothing was written. Look at it again.', wf.money(asked, business);
   end if;
 end $$;

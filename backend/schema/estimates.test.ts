@@ -266,9 +266,11 @@ test('extra work is billed once, to the customer of its project', async () => {
     `select j.id, c.id as customer, c.name from jobs j join customers c on c.id = j.customer_id where j.employer = $1 limit 1`,
     [firm],
   )
-  const order = { employer: firm, job_id: job!.id, title: 'Deck railing', amount: 1250, status: 'approved' }
+  // Hours times a rate come to parts of a cent, which no page shows.
+  const order = { employer: firm, job_id: job!.id, title: 'Deck railing', amount: 1249.996, status: 'approved' }
   const { data } = await office.from('change_orders').insert(order).select('id').single()
-  const billOnce = () => office.rpc('bill_change_order', { p_change_order: data!.id, p_invoice: crypto.randomUUID() })
+  const billOnce = () =>
+    office.rpc('bill_change_order', { p_change_order: data!.id, p_invoice: crypto.randomUUID(), p_shown: 1250 })
   const { number } = (await billOnce()).data
   expect((await billOnce()).error?.message).toMatch('already been billed')
   expect(
