@@ -37,6 +37,8 @@ export const renderOnboarding = onboarding.open
 async function readSteps(business: string): Promise<Step[]> {
   // Who may not see estimates can't send the first one, and who only looks does none of them.
   if (WF.perm?.canMoney === false || onlyLooks() || recall(hidden(business)) === '1') return []
+  // Once all are done, no news of the business changes that.
+  if (onboarding.data?.every(({ done }) => done)) return onboarding.data
   const [settings, progress] = await Promise.all([readSettingsOf(business), readProgress(business)])
   const steps = firstSteps(settings, progress)
   return steps.filter((step) => hasView(step.view))
