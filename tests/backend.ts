@@ -4,6 +4,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import type { Server } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import { inject, onTestFinished } from 'vitest'
 import WebSocket from 'ws'
@@ -120,6 +121,12 @@ export async function addLooker({ sql }: TestBackend): Promise<void> {
      insert into agency_staff_clients (staff_id, client_id) select id, $3 from looker`,
     [idOf('agent'), idOf('affiliate'), firm],
   )
+}
+
+/** Makes the office's person one who sees no money. Whoever has a page open loads it anew, which passes before another is opened. */
+export async function hideMoney({ sql }: TestBackend): Promise<void> {
+  await sql(`update private.profiles set staff_role = 'staff' where id = $1`, [idOf('office')])
+  await wait(1500)
 }
 
 /** Lets the days of the demo business be those of this machine, at any hour. */

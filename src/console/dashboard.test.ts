@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Demo, firm, idOf, otherFirm, secondFirm } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
-import { startBackend, type TestBackend } from '../../tests/backend'
+import { hideMoney, startBackend, type TestBackend } from '../../tests/backend'
 import { goTo, type OpenOptions, openPage, PHONE } from '../../tests/browser'
 import type {} from './dashboard'
 import type {} from './overview/drill-through'
@@ -114,7 +114,7 @@ test('an operator stays in sight and on record', async () => {
 })
 
 test('a team member meets no money', async () => {
-  await backend.sql(`update private.profiles set staff_role = 'staff' where id = $1`, [idOf('office')])
+  await hideMoney(backend)
   const requests: string[] = []
   const page = await openPage(backend, 'quote.html', { as: 'office' })
   page.on('request', (request) => requests.push(request.url()))

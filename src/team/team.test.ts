@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { insert } from '../../backend/seed/insert'
 import { crewWithoutLogin, firm, known, otherFirm } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
-import { idOf, startBackend, type TestBackend } from '../../tests/backend'
+import { hideMoney, idOf, startBackend, type TestBackend } from '../../tests/backend'
 import { hearNothing, type OpenOptions, openPage, PHONE } from '../../tests/browser'
 import { workbench } from '../../tests/workbench'
 import type {} from '.'
@@ -244,7 +244,7 @@ test('the office enters a shift that nobody clocked', async () => {
 })
 
 test('office people who see no money enter shifts and see nothing else', async () => {
-  await backend.sql(`update private.profiles set staff_role = 'staff' where id = $1`, [idOf('office')])
+  await hideMoney(backend)
   const page = await openPage(backend, 'dashboard.html#view-team-time', { as: 'office' })
   await page.locator('#mt-worker option', { hasText: 'Lena Fuchs' }).waitFor({ state: 'attached' })
   expect(await page.locator('#view-team-time > :visible').allInnerTexts()).toEqual([

@@ -1,7 +1,7 @@
 import type { Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { firm } from '../../../backend/seed/world'
-import { backendForTest, PASSWORD } from '../../../tests/backend'
+import { backendForTest, hideMoney, PASSWORD } from '../../../tests/backend'
 import { openPage, PHONE } from '../../../tests/browser'
 
 test('a bookkeeper runs the books from the books app, and what is missing is said', async () => {
@@ -43,9 +43,7 @@ test('each app keeps out whom it isn’t for, and leaves out what somebody may n
     const page = await openPage(backend, path, { as })
     return page.locator('.msg.err').textContent()
   }
-  await backend.sql(`update private.profiles set staff_role = 'staff' where id = $1`, [
-    (await backend.sql(`select id from auth.users where email = 'office@demo.test'`))[0]!.id,
-  ])
+  await hideMoney(backend)
   expect(await message('trade-app.html', 'crew')).toContain('Use the crew app')
   expect(await message('books-app.html', 'office')).toContain('whoever keeps the books')
   const trade = await openPage(backend, 'trade-app.html', { as: 'office' })

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Demo, day, firm, idOf, known, otherFirm } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
-import { startBackend, type TestBackend } from '../../../tests/backend'
+import { hideMoney, startBackend, type TestBackend } from '../../../tests/backend'
 import { goTo, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 import { whatMoved } from '../../../tests/moving'
 import type {} from '.'
@@ -208,7 +208,7 @@ test('whoever comes back to the overview finds it as it is now, and without a si
 })
 
 test('a team member meets work, and no money', async () => {
-  await backend.sql(`update private.profiles set staff_role = 'staff' where id = $1`, [idOf('office')])
+  await hideMoney(backend)
   const page = await openHome('office')
   expect(Object.keys(await figures(page, '#command-center'))).toEqual(['Jobs today', 'Need attention'])
   expect(await page.innerText('#command-center')).not.toMatch(/\$|Estimate|Quote EST|Invoice/)
