@@ -484,8 +484,12 @@ test('on a phone a finger that rests on a visit takes it along', async () => {
   await page.evaluate(() => dispatchEvent(new Event('online')))
   await (await read).finished()
   await wait(500)
-  await touch.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: await at(cell) })
-  await page.locator('[data-over]').waitFor()
+  // A finger is never quite still.
+  const over = async () => {
+    await touch.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: await at(cell) })
+    return page.locator('[data-over]').count()
+  }
+  await expect.poll(over).toBe(1)
   await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   await page.locator(`#sched-days [data-drop="${day(4)}"] [data-id="${id}"]`).waitFor()
 })
