@@ -90,6 +90,8 @@ export async function choose(record: Locator, action: string): Promise<void> {
 
 /** Takes the page's line down: it hears nothing of what others do, and shows how things stood. */
 export async function hearNothing(page: Page): Promise<void> {
+  // It takes its line up a while after it shows.
+  await page.waitForFunction(() => window.WF.supa!.getChannels().some(({ topic }) => topic.includes('news-')))
   await page.evaluate(() => void window.WF.supa!.removeAllChannels())
 }
 

@@ -174,6 +174,8 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
       const answer = await declared.read(business)
       if (turn !== begun) return latest
       tell(element, '')
+      // What somebody carries would be gone under their finger.
+      if (data !== undefined && element.querySelector('[data-carried]')) return readWhenFree(element)
       if (isQuiet && data !== undefined) {
         if (isHeld(element)) return readWhenFree(element)
         // What goes on by itself also says how long it has.

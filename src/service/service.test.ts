@@ -472,6 +472,7 @@ test('on a phone a finger that rests on a visit takes it along', async () => {
   const card = page.locator(`#sched-days [data-id="${id}"]`)
   const cell = page.locator(`#sched-week [data-day="${day(4)}"]`)
   const touch = await page.context().newCDPSession(page)
+  await page.waitForLoadState('networkidle')
   const at = async (place: typeof card) => {
     await place.scrollIntoViewIfNeeded()
     const { x, y } = (await place.boundingBox())!
