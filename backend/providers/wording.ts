@@ -1,19 +1,16 @@
-import { type Phrasebook, type Phrases, phrasebook } from '../../src/shell/i18n/phrasebook'
+import { isLanguage, type Language } from '../../src/core/language'
+import { everywhere, ofOffice } from '../../src/shell/i18n/phrase-files'
+import { type Phrasebook, phrasebook } from '../../src/shell/i18n/phrasebook'
 import type { Message } from './carrier'
-
-const FILES: Record<string, () => Promise<{ phrases: Phrases }>> = {
-  es: () => import('../../src/shell/i18n/phrases/es'),
-  fr: () => import('../../src/shell/i18n/phrases/fr'),
-  de: () => import('../../src/shell/i18n/phrases/de'),
-  hi: () => import('../../src/shell/i18n/phrases/hi'),
-  zh: () => import('../../src/shell/i18n/phrases/zh'),
-  ru: () => import('../../src/shell/i18n/phrases/ru'),
-}
 
 const books = new Map<string, Promise<Phrasebook>>()
 
-async function bookOf(language: string): Promise<Phrasebook> {
-  return phrasebook(Object.entries((await FILES[language]!()).phrases), language)
+async function bookOf(language: Exclude<Language, 'en'>): Promise<Phrasebook> {
+  const loaded = await Promise.all([everywhere[language](), ofOffice[language]()])
+  return phrasebook(
+    loaded.flatMap(({ phrases }) => Object.entries(phrases)),
+    language,
+  )
 }
 
 /** What the bell says, in the language in which somebody reads it there. */
@@ -21,7 +18,7 @@ export async function inTheirWords<Sent extends Pick<Message, 'kind' | 'body' | 
   message: Sent,
 ): Promise<Sent> {
   const { kind, body, language } = message
-  if (!language || !Object.hasOwn(FILES, language)) return message
+  if (!isLanguage(language) || language === 'en') return message
   if (!books.has(language)) books.set(language, bookOf(language))
   const book = await books.get(language)!
   const say = (text: string) => book(text) ?? text

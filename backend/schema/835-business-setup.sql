@@ -187,9 +187,9 @@ $$;
 create or replace function language_of(p_address text) returns text language sql stable security definer set search_path = public as $$
   select coalesce(
     (select language from customers where owner = any (wf.businesses('read')) and language is not null
-       and p_address in (email, phone, mobile) limit 1),
+       and lower(nullif(trim(p_address), '')) in (lower(email), phone, mobile) limit 1),
     (select language from private.profiles where employer = any (wf.businesses('read')) and language is not null
-       and p_address in (email, phone) limit 1),
+       and lower(nullif(trim(p_address), '')) in (lower(email), phone) limit 1),
     wf.setup_language(wf.acting_business()))
 $$;
 

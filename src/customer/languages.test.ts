@@ -52,6 +52,11 @@ test('letters and texts follow the language in which a customer reads their invo
     /Die Rechnung <b>INV-7<\/b> über <b>\$1\.280,00<\/b> ist überfällig \(Fälligkeit: .*2020.*\)\./,
   )
 
+  // Their address may be written in capitals, and one that is missing is nobody's.
+  await backend.sql(`insert into customers (owner, name, email, language) values ($1, 'No mail', '', 'es')`, [firm])
+  const languageOf = async (p_address: string) => (await backend.client('owner').rpc('language_of', { p_address })).data
+  expect([await languageOf(email.toUpperCase()), await languageOf('')]).toEqual(['de', 'fr'])
+
   // Whoever chooses another language reads the amounts in it, too.
   const amount = page.locator('.tot').first()
   expect(await amount.innerText()).toMatch(/\d,\d\d$/)

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page, Request } from 'playwright-core'
 import { firm } from '../../backend/seed/world'
@@ -6,6 +7,7 @@ import { openStage } from './stage'
 
 const VIEWS = ['view-overview', 'view-invoices', 'view-team-time', 'view-schedule', 'view-customers']
 const CREW = 60
+/** A day's work comes in so many seconds. */
 const SECONDS = 30
 
 /** Needs the built pages: `npm run build`. */
@@ -27,18 +29,29 @@ export default async function crowd(compare: Compare): Promise<void> {
   )
   await Promise.all(pages.map((page) => page.waitForLoadState('networkidle')))
 
-  // All of them arrive within half a minute, which no other half minute of the day comes near.
-  const arrive = (id: string) =>
-    database.query(`insert into time_entries (employer, worker, clock_in) values ($1, $2, now())`, [firm, id])
-  const [first, ...others] = people
-  await compare('what five office pages ask for while sixty people clock in, against asking for it once', 6, {
+  const shifts = new Map(people.map(({ id }) => [id, randomUUID()]))
+  const STEPS = [
+    `insert into time_entries (id, employer, worker, clock_in) values ($1, '${firm}', $2, now() - interval '9 hours')`,
+    `update time_entries set active_break_start = now() - interval '5 hours' where id = $1 and worker = $2`,
+    `insert into worker_tasks (id, employer, worker, title, status) values ($1, '${firm}', $2, 'Tidy up', 'done')`,
+    `update time_entries set clock_out = now() where id = $1 and worker = $2`,
+  ]
+  const day = STEPS.flatMap((step) =>
+    people.map(
+      ({ id }) =>
+        () =>
+          database.query(step, [shifts.get(id), id]),
+    ),
+  )
+  await compare('what five office pages ask for while sixty people work a day in half a minute, against once', 6, {
     once: true,
-    floor: () => asked(pages, () => arrive(first!.id)),
+    floor: () =>
+      asked(pages, () => database.query(`update jobs set notes = 'Key at the office' where employer = $1`, [firm])),
     measured: () =>
       asked(pages, async () => {
-        for (const { id } of others) {
-          await arrive(id)
-          await wait((SECONDS * 1000) / CREW)
+        for (const step of day) {
+          await step()
+          await wait((SECONDS * 1000) / day.length)
         }
       }),
   })

@@ -1,10 +1,4 @@
 import { addPhrases } from './own'
+import { ofOffice } from './phrase-files'
 
-addPhrases({
-  es: () => import('./phrases/office/es'),
-  fr: () => import('./phrases/office/fr'),
-  de: () => import('./phrases/office/de'),
-  hi: () => import('./phrases/office/hi'),
-  zh: () => import('./phrases/office/zh'),
-  ru: () => import('./phrases/office/ru'),
-})
+addPhrases(ofOffice)

@@ -1,22 +1,11 @@
 import { isLanguage, type Language } from '../../core/language'
 import { DICT } from './dictionary'
-import { type Phrasebook, type Phrases, phrasebook } from './phrasebook'
+import { everywhere, type PhraseFiles } from './phrase-files'
+import { type Phrasebook, phrasebook } from './phrasebook'
 import { WRITTEN } from './runs'
 import { en } from './texts/en'
 
-type Files = Record<Exclude<Language, 'en'>, () => Promise<{ phrases: Phrases }>>
-
-/** A file a language, so that a phone loads its own alone. */
-const EVERYWHERE: Files = {
-  es: () => import('./phrases/es'),
-  fr: () => import('./phrases/fr'),
-  de: () => import('./phrases/de'),
-  hi: () => import('./phrases/hi'),
-  zh: () => import('./phrases/zh'),
-  ru: () => import('./phrases/ru'),
-}
-
-const files = [EVERYWHERE]
+const files = [everywhere]
 
 interface Books {
   /** What the page says. */
@@ -29,7 +18,7 @@ const books = new Map<string, Books>()
 const loading = new Map<string, Promise<void>>()
 
 /** Further phrases for a page that shows more than crews and customers see. One that speaks already says them from now on. */
-export function addPhrases(more: Files): void {
+export function addPhrases(more: PhraseFiles): void {
   files.push(more)
   if (!loading.size) return
   loading.clear()
