@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
-import { idOf } from '../../backend/seed/world'
-import { backendForTest } from '../../tests/backend'
+import { backendForTest, hideMoney } from '../../tests/backend'
 import { openPage } from '../../tests/browser'
 
 /** Presses all that a view offers, each from the view as it is first seen. Answers what changed nothing. */
@@ -28,7 +27,7 @@ async function deadEnds(view: string): Promise<string[]> {
 
 test.each(['owner', 'member'])('whatever the console offers an %s leads somewhere', async (who) => {
   const backend = await backendForTest()
-  await backend.sql(`update private.profiles set staff_role = 'staff' where id = $1`, [idOf('office')])
+  await hideMoney(backend)
   const page = await openPage(backend, 'dashboard.html', { as: who === 'owner' ? 'owner' : 'office' })
   await page.locator('#action-needed[data-built]').waitFor({ state: 'attached' })
   await page.waitForLoadState('networkidle')
