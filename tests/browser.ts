@@ -88,17 +88,31 @@ export async function choose(record: Locator, action: string): Promise<void> {
   await record.page().locator('.sheet').getByRole('button', { name: action }).click()
 }
 
-/** Takes the page's line down: it hears nothing of what others do, and shows how things stood. */
+/** Takes the page's line down and looks away: it hears nothing of what others do, reads nothing by itself, and shows how things stood. */
 export async function hearNothing(page: Page): Promise<void> {
   // It takes its line up a while after it shows.
   await page.waitForFunction(() => window.WF.supa!.getChannels().some(({ topic }) => topic.includes('news-')))
-  await page.evaluate(() => void window.WF.supa!.removeAllChannels())
+  await page.evaluate(() => {
+    // What it has heard before waits up to ten seconds for somebody who looks.
+    Object.defineProperty(document, 'visibilityState', { value: 'hidden' })
+    void window.WF.supa!.removeAllChannels()
+  })
 }
 
 /** For `page.route`: the backend gets what the page sends, and the page no answer. */
 export async function loseAnswer(route: Route): Promise<void> {
   await route.fetch()
   await route.abort()
+}
+
+/** Does that to the next thing that the page writes there. What it reads meanwhile, as others' work goes on, gets through. */
+export async function loseNextAnswer(page: Page, address: string): Promise<void> {
+  const lose = async (route: Route) => {
+    if (route.request().method() === 'GET') return route.fallback()
+    await page.unroute(address, lose)
+    return loseAnswer(route)
+  }
+  await page.route(address, lose)
 }
 
 /** Lets the backend tell the crew's app another time than this machine has. */

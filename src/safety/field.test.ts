@@ -4,7 +4,7 @@ import { raiseAlarms } from '../../backend/lone-workers'
 import { firm, idOf } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../tests/backend'
-import { hearNothing, loseAnswer, openPage, PHONE, tellTime } from '../../tests/browser'
+import { hearNothing, loseNextAnswer, openPage, PHONE, tellTime } from '../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -59,7 +59,7 @@ test('a close call is reported with a photo, answered by the office, and its ans
   await office.locator('#inc-desc').fill('Cut on a pipe end')
   await office.locator('#inc-sev').selectOption('medical')
   // It is logged, though its answer gets lost.
-  await office.route('**/rest/v1/incidents*', loseAnswer, { times: 1 })
+  await loseNextAnswer(office, '**/rest/v1/incidents*')
   await office.locator('#inc-save').click()
   await office.locator('#incident-list tr', { hasText: 'Cut on a pipe end' }).getByText('Medical').waitFor()
   await expectAccessible(office, '#view-team-safety')
@@ -169,7 +169,7 @@ test('whoever works alone and doesn’t check in raises the alarm, and a list th
   await phone.getByText('This timer was ended meanwhile').waitFor()
   const timers = '**/rest/v1/safety_checkins*'
   // It runs though its answer got lost, and the one after it is another.
-  await phone.route(timers, loseAnswer, { times: 1 })
+  await loseNextAnswer(phone, timers)
   await phone.getByRole('button', { name: 'Start check-in' }).click()
   await phone.getByRole('button', { name: 'End shift / stop timer' }).click()
   await phone.locator('#ck-interval').selectOption('45')
@@ -209,7 +209,7 @@ test('a certificate and a receipt from the phone reach the office, which alone a
   await phone.locator('.dlg-ok').click()
   await phone.getByText('Enter the amount.').waitFor()
   await phone.locator('#dlg-amount').fill('12.345')
-  await phone.route('**/rest/v1/expenses*', loseAnswer, { times: 1 })
+  await loseNextAnswer(phone, '**/rest/v1/expenses*')
   await phone.locator('.dlg-ok').click()
   await phone.getByText("Couldn't submit: the connection dropped").waitFor()
   await phone.locator('dialog[open] .dlg-cancel').click()
@@ -254,7 +254,7 @@ test('the kilometres of a drive are those between its addresses, also once one w
 
   // The first entry has arrived, and the office would pay for it.
   await km.fill('120')
-  await phone.route('**/rest/v1/mileage_logs*', loseAnswer, { times: 1 })
+  await loseNextAnswer(phone, '**/rest/v1/mileage_logs*')
   await phone.locator('.dlg-ok').click()
   await phone.getByText("Couldn't save: the connection dropped").waitFor()
   await km.fill('12')

@@ -472,14 +472,23 @@ test('on a phone a finger that rests on a visit takes it along', async () => {
   const card = page.locator(`#sched-days [data-id="${id}"]`)
   const cell = page.locator(`#sched-week [data-day="${day(4)}"]`)
   const touch = await page.context().newCDPSession(page)
-  await page.waitForLoadState('networkidle')
   const at = async (place: typeof card) => {
     await place.scrollIntoViewIfNeeded()
     const { x, y } = (await place.boundingBox())!
     return [{ x: x + 15, y: y + 15 }]
   }
-  await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: await at(card) })
-  await page.locator('.carried').waitFor()
+  // Nothing is taken up from a board that is drawn anew just then: a finger tries again.
+  const takeUp = async () => {
+    try {
+      await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: await at(card) })
+      await page.locator('.carried').waitFor({ timeout: 2000 })
+      return true
+    } catch {
+      await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] }).catch(() => {})
+      return false
+    }
+  }
+  await expect.poll(takeUp).toBe(true)
   // The board is read again meanwhile.
   const read = page.waitForResponse(/schedule_between/)
   await page.evaluate(() => dispatchEvent(new Event('online')))

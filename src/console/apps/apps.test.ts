@@ -1,4 +1,3 @@
-import type { Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { firm } from '../../../backend/seed/world'
 import { backendForTest, hideMoney, PASSWORD } from '../../../tests/backend'
@@ -59,11 +58,18 @@ test('each app keeps out whom it isn’t for, and leaves out what somebody may n
 test('what stands below a list comes once that has been read, also when it could not be', async () => {
   const expectedErrors = /status of 500/
   const page = await openPage(await backendForTest(), 'books-app.html', { as: 'owner', expectedErrors, ...PHONE })
-  const asked = new Promise<Route>((resolve) => page.route('**/rpc/list_received*', resolve))
+  let giveUp = () => {}
+  const down = new Promise<void>((resolve) => (giveUp = resolve))
+  // It may ask again while it waits, as others' work goes on.
+  await page.route('**/rpc/list_received*', async (route) => {
+    await down
+    await route.fulfill({ status: 500, json: { message: 'Down' } })
+  })
+  const asked = page.waitForRequest(/rpc\/list_received/)
   await page.click('#bk-tabs >> text=Get paid')
-  const answer = await asked
+  await asked
   const below = page.locator('#view-receipts')
   expect(await below.isVisible()).toBe(false)
-  await answer.fulfill({ status: 500, json: { message: 'Down' } })
+  giveUp()
   await below.waitFor()
 })

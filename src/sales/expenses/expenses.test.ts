@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { addLooker, startBackend, type TestBackend } from '../../../tests/backend'
-import { choose, hearNothing, loseAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+import { choose, hearNothing, loseNextAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 import type {} from './start'
 
 let backend: TestBackend
@@ -247,7 +247,7 @@ test('a copy asks for a category that is gone, and arrives once though its answe
   await form.getByLabel('Category').selectOption('Gravel')
 
   // The answer gets lost on the way, and what was written doesn't come twice.
-  await page.route('**/rest/v1/expenses?*', loseAnswer, { times: 1 })
+  await loseNextAnswer(page, '**/rest/v1/expenses?*')
   await form.getByRole('button', { name: 'Add expense' }).click()
   await page.getByText("The expense wasn't saved because the connection dropped.").waitFor()
   await form.getByRole('button', { name: 'Add expense' }).click()
