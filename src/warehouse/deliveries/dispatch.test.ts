@@ -48,9 +48,10 @@ test('the office creates a delivery, counts it, ships it short, sends it out and
   await view.locator('#del-proof').selectOption('both')
   // Its answer gets lost and nothing can be read, so that it is sent again. Then the page finds out that it is stored.
   await page.route('**/rpc/create_delivery', loseAnswer, { times: 2 })
-  await page.route('**/rpc/list_deliveries', (route) => route.abort(), { times: 1 })
+  await page.route('**/rpc/list_deliveries', (route) => route.abort())
   await press('Create delivery')
   await view.getByText("Couldn't create: the connection dropped").waitFor()
+  await page.unroute('**/rpc/list_deliveries')
   await press('Create delivery')
   await page.getByText('Delivery created ✓').waitFor()
   const row = view.locator('#del-list > tr', { hasText: 'Ball valve, 1/2 in ×10' })
