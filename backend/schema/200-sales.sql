@@ -282,6 +282,8 @@ create table if not exists invoices (
   less_billed numeric,
   -- What its customer doesn't owe any more: it went back to the card, and locked books keep the figures of the invoice.
   not_owed numeric not null default 0,
+  -- How much of what went back the office has taken off the invoice itself since.
+  seen_to numeric not null default 0,
   unique (id, owner)
 );
 create index if not exists invoices_newest on invoices (owner, issued_on desc);
@@ -309,7 +311,7 @@ create or replace trigger before_010_follow_amount before update of amount on in
   when (old.amount is distinct from new.amount and old.status = new.status and old.status not in ('void', 'cancelled'))
   execute function wf.follow_money();
 -- and after each payment.
-create or replace trigger before_020_follow_payment before update of amount_paid, not_owed on invoices for each row
+create or replace trigger before_020_follow_payment before update of amount_paid, not_owed, seen_to on invoices for each row
   when (old.status = new.status and old.status not in ('void', 'cancelled')) execute function wf.follow_money();
 -- An issued document keeps the kind of work as it was called then.
 create or replace trigger before_030_freeze_category before insert or update of status on invoices for each row
@@ -324,7 +326,7 @@ create or replace trigger before_050_guard_pay_url before update of pay_url on i
 -- Changes that follow from deleting a customer, a job or the whole business pass.
 create or replace trigger before_060_keep_books_locked before insert or update or delete on invoices for each row when (pg_trigger_depth() = 0)
   execute function wf.keep_books_locked('owner', 'issued_on', 'status', 'amount_paid', 'payment_method', 'paid_on', 'pay_url',
-    'customer_email', 'share_token', 'sent_at', 'reminded_at', 'category_line', 'due_on', 'marked_on', 'not_owed');
+    'customer_email', 'share_token', 'sent_at', 'reminded_at', 'category_line', 'due_on', 'marked_on', 'not_owed', 'seen_to');
 -- Nobody would ask for the part that a later invoice has taken off,
 create or replace trigger before_070_keep_deposit before delete on invoices for each row
   when (current_user = 'authenticated') execute function wf.keep_deposit();

@@ -88,10 +88,10 @@ begin
   perform wf.issue_receipt(p_invoice);
 end $$;
 
--- What the provider says went back of all that was paid for an invoice, or only while it came to a given total.
-create or replace function wf.returned_to_card(invoice uuid, total numeric default null) returns numeric language sql stable as $$
+-- What the provider says went back of all that was paid for an invoice.
+create or replace function wf.returned_to_card(invoice uuid) returns numeric language sql stable as $$
   select greatest(0, coalesce(-sum(amount), 0)) from invoice_payments
-  where invoice_id = invoice and returned_of is not null and recorded_by is null and invoice_amount = coalesce(total, invoice_amount)
+  where invoice_id = invoice and returned_of is not null and recorded_by is null
 $$;
 
 create or replace function wf.gone_back_of(payment uuid) returns numeric
@@ -317,11 +317,13 @@ end $$;
 -- invoice, so it is no draft any more; one that is void stays so, and one over nothing is sent like any other, unless its money came in and
 -- went back.
 create or replace function wf.follow_money() returns trigger language plpgsql as $$
+declare
+  returned constant numeric := wf.returned_to_card(new.id);
 begin
-  -- No more than went back and is still open: what came in again was owed after all.
-  if new.not_owed > 0 then
-    new.not_owed := greatest(0, least(new.not_owed, new.amount - new.amount_paid, wf.returned_to_card(new.id)));
-  end if;
+  -- What is taken off an invoice after money went back is for that, as far as nobody has seen to it.
+  new.seen_to := least(returned, old.seen_to + greatest(0, least(old.amount - new.amount, returned - old.seen_to - old.not_owed)));
+  -- No more than is left of what went back, and still open: what came in again was owed after all.
+  new.not_owed := greatest(0, least(new.not_owed, new.amount - new.amount_paid, returned - new.seen_to));
   new.status := case when new.amount_paid + new.not_owed >= new.amount - 0.005
       and (new.amount_paid > 0 or exists (select from invoice_payments where invoice_id = new.id)) then 'paid'
     when old.status = 'draft' and new.amount_paid <= 0 then 'draft' else 'unpaid' end;

@@ -167,6 +167,7 @@ begin
   draft.status := coalesce(draft.status, 'draft');
   draft.amount_paid := 0;
   draft.not_owed := 0;
+  draft.seen_to := 0;
   draft.attachments := coalesce(draft.attachments, '[]');
   draft.discount_pct := coalesce(draft.discount_pct, 0);
   draft.discount_amount := coalesce(draft.discount_amount, 0);

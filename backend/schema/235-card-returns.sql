@@ -14,8 +14,7 @@ $$;
 -- Locked books keep the figures; there the refund alone takes its taxes off the reports.
 create or replace function wf.how_to_let_go(owed invoices) returns text language plpgsql stable as $$
 declare
-  -- What went back before somebody corrected the invoice was seen to then.
-  lost constant numeric := least(wf.left_to_pay(owed), wf.returned_to_card(owed.id, owed.amount));
+  lost constant numeric := least(wf.left_to_pay(owed), wf.returned_to_card(owed.id) - owed.seen_to - owed.not_owed);
   discount constant numeric := coalesce(owed.discount_amount, 0);
   taxed constant numeric := greatest(0, owed.amount - coalesce(owed.shipping, 0) - coalesce(owed.adjustment, 0));
   net constant numeric := taxed - coalesce(owed.gst_amount, 0) - coalesce(owed.tax_2_amount, 0);

@@ -384,6 +384,28 @@ test('an invoice in locked books keeps its figures, and nobody is asked for what
   await lock(null)
 })
 
+test.each([
+  ['lowered for it', [72], 50],
+  ['lowered for a part of it', [82], 50],
+  ['lowered for it, then raised for other work', [72, 102], 80],
+  ['only raised for other work', [142], 80],
+])('no more is let go of than is left of what went back: an invoice that was %s', async (_what, amounts, owed) => {
+  const { id, goBack } = await refunded(40, {}, 50)
+  for (const amount of amounts) await office.from('invoices').update({ amount }).eq('id', id).throwOnError()
+  await lock('2026-03-31')
+  const letGo = async () => {
+    await office.rpc('mark_not_owed', { p_invoice: id }).throwOnError()
+    return (await taxesOf(id))!.left
+  }
+  expect([await letGo(), await letGo()]).toEqual([owed, owed])
+  expect(await goBack(46)).toContain(`$${owed + 6}.00 of the invoice is open`)
+  expect(await letGo()).toBe(owed)
+  // All of it comes in again.
+  await goBack(0)
+  expect((await taxesOf(id))!.left).toBe(Math.max(0, amounts.at(-1)! - 62))
+  await lock(null)
+})
+
 test('what was late before some money went back is late still', async () => {
   const due = async ({ id }: { id: string }) =>
     (await backend.sql('select due_on::text as on from invoices where id = $1', [id]))[0]!.on

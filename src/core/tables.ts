@@ -885,6 +885,7 @@ export interface Database {
         recurring_period: string | null
         reminded_at: string | null
         salesperson: string | null
+        seen_to: number
         sent_at: string | null
         share_token: string | null
         shipping: number | null

@@ -27,7 +27,7 @@ interface Received {
   stands: Standing | null
 }
 
-type Standing = Pick<WholeInvoice, 'status' | 'amount' | 'amount_paid' | 'not_owed'>
+type Standing = Pick<WholeInvoice, 'status' | 'amount' | 'amount_paid' | 'not_owed' | 'seen_to'>
 
 /** The invoice that is shown, and what follows when one of its payments was corrected. */
 let invoice: WholeInvoice
@@ -42,7 +42,7 @@ const history = view<Received>({
     const [{ data, error }, settings, stands] = await Promise.all([
       supa.from('invoice_payments').select('*').eq('invoice_id', id).order('created_at'),
       supa.from('client_settings').select('lock_date').eq('client_id', invoice.owner).maybeSingle(),
-      supa.from('invoices').select('status, amount, amount_paid, not_owed').eq('id', id).maybeSingle(),
+      supa.from('invoices').select('status, amount, amount_paid, not_owed, seen_to').eq('id', id).maybeSingle(),
     ])
     const failure = error ?? settings.error ?? stands.error
     if (!data || failure) throw new Error(failure?.message)
@@ -84,10 +84,10 @@ const isReturned = ({ returned_of, recorded_by }: Payment) => Boolean(returned_o
  */
 function notOwed(all: Received): Markup {
   const { payments } = all
-  const { not_owed: released, issued_on } = invoice
+  const { not_owed: released, seen_to, issued_on } = invoice
   const days = [issued_on, ...payments.map(({ paid_on }) => paid_on)]
   const gone = -payments.filter(isReturned).reduce((sum, { amount }) => sum + amount, 0)
-  const isAsked = gone > released + 0.005 && isOwed(invoice) && days.some((day) => isLocked(day, all))
+  const isAsked = gone > released + seen_to + 0.005 && isOwed(invoice) && days.some((day) => isLocked(day, all))
   return html`${released > 0 && html`<li><div>Not owed any more</div><b class="num">−${invMoney(released)}</b></li>`}
     ${isAsked && html`<li><div>Doesn’t the customer owe what went back?</div><span class="acts"><button type="button" class="mini" data-do="letGo">Not owed</button></span></li>`}`
 }
