@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest'
-import { signature } from './letterhead'
+import { backendForTest } from '../../tests/backend'
+import { firm } from '../seed/world'
+import { letter } from './letter'
+import { letterheadOf, signature } from './letterhead'
 
 test.each([
   ['Holt & Sons', 'Holt & Sons'],
@@ -15,4 +18,15 @@ test.each([
   [' \u3164\u200b', 'jo@holt.test'],
 ])('a business called %j signs as %j', (name, signed) => {
   expect(signature(name, 'jo@holt.test', ['Wrenfold'])).toBe(signed)
+})
+
+test('details of millions of letters and lines hold nobody up', async () => {
+  const { context, client } = await backendForTest()
+  const details = {
+    business_name: 'q'.repeat(4_000_000),
+    contact_phone: `1${'a'.repeat(1_000_000)}\n2`,
+    address: '\n'.repeat(2_000_000),
+  }
+  await client('owner').from('client_settings').update(details).eq('client_id', firm).throwOnError()
+  expect(letter(await letterheadOf(context, firm), { text: [] }).length).toBeLessThan(100_000)
 })

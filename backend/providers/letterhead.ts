@@ -23,6 +23,9 @@ interface Found {
 
 const BRAND = '#007168'
 
+/** What is read of each detail: an address of a million lines would take all of the server's memory. */
+const LONGEST = 1000
+
 /** The paper of a business, or the platform's own for itself and those who run it. `called` is what the business is known as here. */
 export async function letterheadOf(
   context: Context,
@@ -30,7 +33,8 @@ export async function letterheadOf(
   called?: string | null,
 ): Promise<Letterhead> {
   const { rows } = await context.database.query<Found>(
-    `select to_jsonb(a) as platform, wf.company(p.id) as own,
+    `select to_jsonb(a) as platform,
+       (select jsonb_object_agg(key, left(value, ${LONGEST})) from jsonb_each_text(wf.company(p.id))) as own,
        (select email from auth.users where id = wf.account_of(p.id) and email_confirmed_at is not null) as address
      from (select) one left join app_settings a on a.id = 1
        left join private.profiles p on p.id = $1 and not wf.runs_platform(p.role)`,
@@ -59,11 +63,14 @@ const LONGEST_NAME = 80
  * of its owner says who it is.
  */
 export function signature(name: string, address: string, ours: string[]): string {
-  if (!lettersOf(name).length) return address
   // Signs that turn the direction would show it backwards, and what begins with =? is decoded by some mail programs.
-  const line = name.replace(/(?:[\s\p{Cc}\u202a-\u202e\u2066-\u2069]|=\?)+/gu, ' ').trim()
+  const line = name
+    .slice(0, LONGEST)
+    .replace(/(?:[\s\p{Cc}\u202a-\u202e\u2066-\u2069]|=\?)+/gu, ' ')
+    .trim()
   const shown = line.length > LONGEST_NAME ? `${line.slice(0, LONGEST_NAME)}…` : line
-  return ours.some((one) => readsLike(name, one)) ? `${shown} (${address})` : shown
+  if (!lettersOf(shown).length) return address
+  return ours.some((one) => readsLike(shown, one)) ? `${shown} (${address})` : shown
 }
 
 /** "WREN-F0LD" reads like Wrenfold, and so does one with a foreign е: most letters are the same, the others are none of ours. */

@@ -6,5 +6,5 @@ export function webAddress(stored: string | null | undefined): string | null {
 
 /** What a tap on a phone number dials. Somebody has to ask for an extension. */
 export function callAddress(phone: string): string {
-  return `tel:${phone.replace(/(?<=\d)\D*[a-z#].*$/i, '').replace(/[^\d+]/g, '')}`
+  return `tel:${phone.replace(/(?<=\d)[^\da-z#]*[a-z#].*$/is, '').replace(/[^\d+]/g, '')}`
 }

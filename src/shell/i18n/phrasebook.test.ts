@@ -61,6 +61,12 @@ test('a label is ours whatever it names', () => {
   expect(look('Open the trench', true)).toBe('the trench öffnen')
 })
 
+test('a text that somebody filled with figures holds nobody up', () => {
+  const started = performance.now()
+  for (const times of [400, 100_000]) expect(look('1/'.repeat(times))).toBeUndefined()
+  expect(performance.now() - started).toBeLessThan(2000)
+})
+
 test.each([
   ['Open', 'step', 'Öffnen'],
   ['Open (3)', 'state', 'Offen (3)'],

@@ -19,6 +19,10 @@ const FORMS = /\[([^[\]]*\|[^[\]]*)\]/g
 const FORM_OF: Record<Intl.LDMLPluralRule, number> = { zero: 0, one: 0, two: 1, few: 1, other: 1, many: 2 }
 /** A number or a sign in front and a count, a currency, an arrow or a colon behind belong to the place where a text stands. */
 const DRESSED = /^((?:\d+\. )?[^\p{L}\p{N}("“{]*)(.+?)((?: ?(?:[→✓▾*…:—·⭐]|\((?:\d+|\p{Sc})\)))*)$/su
+/** No text of ours is as long. In one that somebody wrote, each value could begin and end at thousands of places. */
+const LONGEST = 1000
+/** The server looks texts up for years. */
+const MOST_KNOWN = 5000
 const BETWEEN_SENTENCES = /((?<=[.!?]) | — | · )/
 const COLONS: Record<string, string> = { fr: '\u00a0:', zh: '：' }
 
@@ -42,6 +46,8 @@ export function phrasebook(phrases: Iterable<readonly [string, string]>, languag
   const known = new Map<string, string | undefined>()
 
   function look(text: string, place = ''): string | undefined {
+    if (text.length > LONGEST) return undefined
+    if (known.size > MOST_KNOWN) known.clear()
     const asked = `${place}: ${text}`
     if (!known.has(asked)) known.set(asked, find(text.replace(/[\n\t ]+/g, ' '), place))
     return known.get(asked)
@@ -130,7 +136,7 @@ function figureIn(text: string, language: string): string {
   })
 }
 
-const FIGURE = '([^ ]*\\d[^ ]*)'
+const FIGURE = '([^ \\d]*\\d[^ ]*)'
 const DAY = '((?=[^·(]*\\d)[^ ·(]+(?: [^ ·(]+){0,4})'
 
 function matcher(english: string): RegExp {
