@@ -274,9 +274,10 @@ test('what the bell shows reaches the person’s devices, until a device is gone
   for (const who of ['owner', 'crew'] as const) expect((await save(who, 'https://push.example/1')).error).toBeNull()
   await backend.sql('update push_subscriptions set endpoint = $1', [`${service.url}/1`])
   const ring = async (who: 'owner' | 'crew') => {
-    await backend.sql(`insert into notifications (recipient, title, link) values ($1, 'New task', 'view-tasks')`, [
-      idOf(who),
-    ])
+    await backend.sql(
+      `insert into notifications (recipient, title, body, link) values ($1, 'New task', repeat('📷', 5000), 'view-tasks')`,
+      [idOf(who)],
+    )
     await lookAfter(backend.context)
   }
   await ring('owner')
@@ -286,10 +287,10 @@ test('what the bell shows reaches the person’s devices, until a device is gone
     'content-encoding': 'aes128gcm',
     authorization: expect.stringMatching(/^vapid /),
   })
-  expect(JSON.parse((await backend.sql('select body from local.outbox'))[0]!.body)).toMatchObject({
-    title: 'New task',
-    url: '/app/worker.html?goto=view-tasks',
-  })
+  const [{ body }] = (await backend.sql('select body from local.outbox')) as any
+  expect(JSON.parse(body)).toMatchObject({ title: 'New task', url: '/app/worker.html?goto=view-tasks' })
+  // Push services take no more.
+  expect(Buffer.byteLength(body)).toBeLessThan(4000)
   // Anybody can name a server of their own as their device's.
   status = 400
   answer = 'x'.repeat(2_000_000)

@@ -85,6 +85,9 @@ language plpgsql security definer set search_path = public as $$
 declare
   person private.profiles;
 begin
+  -- A push service refuses more than 4,000 bytes.
+  new.title := left(new.title, 200);
+  new.body := left(new.body, 500);
   insert into local.outbox (kind, recipient, sender, language, subject, body, state, due_at)
   select 'push', endpoint, auth.uid(), wf.reads(p), new.title, jsonb_build_object('title', new.title, 'body', coalesce(new.body, ''), 'tag', new.id, 'url',
     case when new.link ~ '^(/|https?://)' then new.link else '/app/' || case p.role
