@@ -116,3 +116,55 @@ test('a finished job gets its warranty, and what the customer comes back with is
     expect([table, kept]).toEqual([table, [{ customer_name: 'Renamed meanwhile', customer_id: null }]])
   }
 })
+
+test('a corrected name on a warranty or a callback stays with its customer, unless the office says that it is another', async () => {
+  const [customer] = await backend.sql(`insert into customers (owner, name) values ($1, 'Jon Smyth') returning id`, [
+    firm,
+  ])
+  const named = { employer: firm, customer_id: customer!.id, customer_name: 'Jon Smyth' }
+  const owner = backend.client('owner')
+  await owner
+    .from('warranties')
+    .insert({ ...named, item: 'Misspelt boiler' })
+    .throwOnError()
+  await owner
+    .from('callbacks')
+    .insert({ ...named, title: 'Misspelt drip' })
+    .throwOnError()
+  const office = await openPage(backend, 'dashboard.html#view-warranty', { as: 'owner' })
+  const dialog = office.locator('dialog[open]')
+  const rename = async (card: Locator, name: string) => {
+    await choose(card, 'Edit')
+    await dialog.getByLabel('Customer').fill(name)
+    await dialog.getByRole('button', { name: 'Save' }).click()
+    await office.getByRole('heading', { name: `→ ${name} Is this the same customer?` }).waitFor()
+  }
+  const answer = (whom: string) => office.getByRole('button', { name: whom }).click()
+  const who = () =>
+    backend.sql(
+      `select w.customer_name as warranty, w.customer_id = $1 as known, c.customer_name as callback, c.customer_id = $1 as also_known,
+        (select count(*)::int from customers where name like 'J%n Sm%th') as customers
+      from warranties w, callbacks c where item = 'Misspelt boiler' and title = 'Misspelt drip'`,
+      [customer!.id],
+    )
+
+  const warranty = office.locator('#warr-list li', { hasText: 'Misspelt boiler' })
+  await rename(warranty, 'Jon Smith')
+  await answer('Close')
+  await dialog.getByText('Nothing was saved yet').waitFor()
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await answer('Same customer, name corrected')
+  await warranty.getByText('Jon Smith').waitFor()
+  expect(await who()).toEqual([
+    { warranty: 'Jon Smith', known: true, callback: 'Jon Smith', also_known: true, customers: 1 },
+  ])
+
+  await office.locator('#cb-tab').click()
+  const callback = office.locator('#cb-list li', { hasText: 'Misspelt drip' })
+  await rename(callback, 'John Smith')
+  await answer('New customer')
+  await callback.getByText('John Smith').waitFor()
+  expect(await who()).toEqual([
+    { warranty: 'Jon Smith', known: true, callback: 'John Smith', also_known: false, customers: 2 },
+  ])
+})

@@ -1,4 +1,4 @@
-import { custIdFor, whenWritten } from '../../business/customers/customers'
+import { whenWritten } from '../../business/customers/customers'
 import { offerJobs } from '../../business/jobs/choices'
 import { offerCrew } from '../../business/people/choices'
 import { nameAmong, type Person } from '../../business/people/people'
@@ -18,6 +18,7 @@ import { chosenChip, keeping } from '../choices'
 import { faultOf, saveChanges } from '../written'
 import { type Callback, callbackPill, isOpen, overdueDays } from './callback'
 import { card, fact } from './card'
+import { customerMeant, NOBODY_MEANT } from './customer'
 import type { Warranty } from './warranty'
 
 /** What a callback can be about, and who can see to it. */
@@ -159,15 +160,11 @@ export async function cbForm(
       { name: 'description', label: 'Details', type: 'textarea', value: callback?.description },
     ],
     async save(values) {
+      const whom = await customerMeant(business, values.customer, named ?? null)
+      if (!whom) return NOBODY_MEANT
       const fields = {
         title: values.title.trim(),
-        customer_id: await custIdFor(
-          business,
-          values.customer,
-          $('dlg-customer')!.dataset.custId,
-          written(values.customer),
-        ),
-        customer_name: values.customer.trim() || null,
+        ...whom,
         warranty_id: values.warranty || null,
         job_id: values.job || null,
         assigned_to: values.worker || null,

@@ -1,4 +1,4 @@
-import { custIdFor, whenWritten } from '../../business/customers/customers'
+import { whenWritten } from '../../business/customers/customers'
 import { offerJobs } from '../../business/jobs/choices'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
@@ -13,6 +13,7 @@ import { saveNew } from '../../core/save-new'
 import { actionsButton } from '../../core/sheet'
 import { faultOf, saveChanges } from '../written'
 import { card, fact } from './card'
+import { customerMeant, NOBODY_MEANT } from './customer'
 import { coveragePeriod, type Warranty, warrState } from './warranty'
 
 const STATES = {
@@ -102,15 +103,11 @@ export async function warrForm(business: string, warranty?: Warranty): Promise<b
       ...coverageFields('Parts & labour on the installed unit…', warranty),
     ],
     async save({ item, customer, job, start, expiry, coverage, terms }) {
+      const whom = await customerMeant(business, customer, warranty ?? null)
+      if (!whom) return NOBODY_MEANT
       const fields = {
         item: item.trim(),
-        customer_id: await custIdFor(
-          business,
-          customer,
-          $('dlg-customer')!.dataset.custId,
-          whenWritten(warranty, customer),
-        ),
-        customer_name: customer.trim() || null,
+        ...whom,
         job_id: job || null,
         start_date: start || null,
         expiry_date: expiry || null,
