@@ -10,6 +10,7 @@ laterAreas([
   () => import('../comms'),
   () => import('../shell/account'),
   () => import('../shell/help'),
+  () => import('../shell/i18n/answer-phrases'),
 ])
 initAgency()
-import('../shell/i18n/office')
+import('../shell/i18n/firm')

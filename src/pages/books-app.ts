@@ -19,6 +19,7 @@ laterAreas([
   () => import('../books/section-toolbars'),
   () => import('../comms'),
   () => import('../shell/help'),
+  () => import('../shell/i18n/answer-phrases'),
 ])
 initBooksApp()
 import('../shell/i18n/office')

@@ -27,6 +27,7 @@ laterAreas([
   () => import('../comms'),
   () => import('../shell/account'),
   () => import('../shell/help'),
+  () => import('../shell/i18n/answer-phrases'),
 ])
 initDashboard()
 import('../shell/i18n/office')

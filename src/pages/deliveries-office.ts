@@ -10,6 +10,7 @@ laterAreas([
   () => import('../print'),
   () => import('../comms'),
   () => import('../shell/help'),
+  () => import('../shell/i18n/answer-phrases'),
   () => import('../warehouse/deliveries'),
 ])
 initDeliveriesApp()

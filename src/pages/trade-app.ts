@@ -20,6 +20,7 @@ laterAreas([
   () => import('../warehouse/office'),
   () => import('../comms'),
   () => import('../shell/help'),
+  () => import('../shell/i18n/answer-phrases'),
 ])
 initTradeApp()
 import('../shell/i18n/office')

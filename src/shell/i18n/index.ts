@@ -55,6 +55,7 @@ function start(): void {
     if (!needsNoTranslation(language)) paint(language)
     void translate()
   })
+  window.addEventListener('wrenfold:phrases', translate)
   placePicker(setLang)
   // Once more for slots that the page's own scripts add while it starts.
   setTimeout(() => placePicker(setLang))

@@ -12,6 +12,8 @@ interface Books {
   page: Phrasebook
   /** What the application writes into records. */
   records: Phrasebook
+  /** From how many files that is. */
+  files: number
 }
 
 const books = new Map<string, Books>()
@@ -22,7 +24,7 @@ export function addPhrases(more: PhraseFiles): void {
   files.push(more)
   if (!loading.size) return
   loading.clear()
-  window.dispatchEvent(new Event('wrenfold:langchange'))
+  window.dispatchEvent(new Event('wrenfold:phrases'))
 }
 
 /** Our own translation of an English text, wherever it stands on a page, as far as the language has been loaded. */
@@ -43,20 +45,20 @@ export async function loadPhrases(language: string): Promise<void> {
 
 async function load(language: Exclude<Language, 'en'>): Promise<void> {
   const keyed = Object.entries(en).map(([key, text]) => [text, DICT[language][key as keyof typeof en]] as const)
-  learn(language, keyed)
+  if (!books.has(language)) learn(language, keyed, 0)
   // The page may have more to tell that starts after this module.
   await null
   try {
-    const known = files.length
     const loaded = await Promise.all(files.map((all) => all[language]()))
-    // Meanwhile the page may have learned of more.
-    if (known === files.length) learn(language, [...keyed, ...loaded.flatMap(({ phrases }) => Object.entries(phrases))])
+    const phrases = loaded.flatMap((file) => Object.entries(file.phrases))
+    // Whoever has asked for more since may have been faster.
+    if (books.get(language)!.files < loaded.length) learn(language, [...keyed, ...phrases], loaded.length)
   } catch {
     loading.delete(language)
   }
 }
 
-function learn(language: Language, phrases: (readonly [string, string])[]): void {
+function learn(language: Language, phrases: (readonly [string, string])[], from: number): void {
   const start = `${WRITTEN}: `
   const page = phrases.filter(([english]) => !english.startsWith(start))
   const records = phrases.filter(([english]) => english.startsWith(start))
@@ -66,5 +68,6 @@ function learn(language: Language, phrases: (readonly [string, string])[]): void
       records.map(([english, text]) => [english.slice(start.length), text]),
       language,
     ),
+    files: from,
   })
 }

@@ -23,3 +23,23 @@ export const ofOffice: PhraseFiles = {
   zh: () => import('./phrases/office/zh'),
   ru: () => import('./phrases/office/ru'),
 }
+
+/** What a bookkeeping firm sees in its own console. */
+export const ofFirms: PhraseFiles = {
+  es: () => import('./phrases/firm/es'),
+  fr: () => import('./phrases/firm/fr'),
+  de: () => import('./phrases/firm/de'),
+  hi: () => import('./phrases/firm/hi'),
+  zh: () => import('./phrases/firm/zh'),
+  ru: () => import('./phrases/firm/ru'),
+}
+
+/** What an office reads only once it has pressed something: help, questions and what came of it. */
+export const answers: PhraseFiles = {
+  es: () => import('./phrases/answers/es'),
+  fr: () => import('./phrases/answers/fr'),
+  de: () => import('./phrases/answers/de'),
+  hi: () => import('./phrases/answers/hi'),
+  zh: () => import('./phrases/answers/zh'),
+  ru: () => import('./phrases/answers/ru'),
+}

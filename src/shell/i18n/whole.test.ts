@@ -6,8 +6,11 @@ import { startBackend, type TestBackend } from '../../../tests/backend'
 import { type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 import { LABELS } from './labels'
 import { keysOf } from './own-text'
-import { phrasebook } from './phrasebook'
+import { type Phrases, phrasebook } from './phrasebook'
+import * as answers from './phrases/answers/de'
 import { phrases } from './phrases/de'
+import * as ofFirms from './phrases/firm/de'
+import * as ofOffice from './phrases/office/de'
 import { de } from './texts/de'
 import { en } from './texts/en'
 
@@ -27,6 +30,8 @@ const PAGES: [path: string, options?: OpenOptions][] = [
   [`request.html?t=${linkTo('intake')}`],
   [`account.html?t=${linkTo("account Riverbend Seniors' Lodge")}`],
   [`account.html?t=${linkTo('account Stonegate Custom Homes')}`],
+  ['agency.html', { as: 'agent' }],
+  ['affiliateagent.html', { as: 'agent' }],
 ]
 
 let backend: TestBackend
@@ -34,8 +39,14 @@ let own: Set<number>
 afterAll(() => backend?.close())
 
 const keyed = Object.entries(en).map(([key, text]) => [text, de[key as keyof typeof en]] as const)
-const look = phrasebook([...keyed, ...Object.entries(phrases)], 'de')
-const german = new Set([...Object.values(de), ...Object.values(phrases)])
+
+function speaking(phrases: Phrases) {
+  const known = [...keyed, ...Object.entries(phrases)]
+  return { look: phrasebook(known, 'de'), german: new Set(known.map(([, text]) => text)) }
+}
+
+const everybody = speaking(phrases)
+const firm = speaking({ ...phrases, ...ofOffice.phrases, ...ofFirms.phrases, ...answers.phrases })
 
 test.each(PAGES)('%s speaks German whole without a translation service', async (path, options) => {
   backend ??= await startBackend()
@@ -54,7 +65,10 @@ test.each(PAGES)('%s speaks German whole without a translation service', async (
     opened.push(...(await openedBy(page)))
   }
   opened.push(...(await openedBy(page)))
-  const missing = (texts: Shown[]) => [...new Set(texts.filter(isMissing).map(({ text }) => text))]
+  const book = options?.as === 'agent' ? firm : everybody
+  const missing = (texts: Shown[]) => [
+    ...new Set(texts.filter((shown) => isMissing(shown, book)).map(({ text }) => text)),
+  ]
   expect(missing(opened)).toEqual([])
   await expect.poll(async () => missing(await textsOf(page)), { timeout: 15_000 }).toEqual([])
 })
@@ -84,7 +98,7 @@ async function openNext(dialogs: string): Promise<boolean> {
 }
 
 /** What people wrote is none of the application's texts, and an address is the same everywhere. */
-function isMissing({ text, isLabel }: Shown): boolean {
+function isMissing({ text, isLabel }: Shown, { look, german }: typeof firm): boolean {
   return (
     !text.includes('@') &&
     keysOf(text).every((key) => own.has(key)) &&

@@ -1,0 +1,4 @@
+import { addPhrases } from './own'
+import { answers } from './phrase-files'
+
+addPhrases(answers)

@@ -1,0 +1,4 @@
+import { addPhrases } from './own'
+import { ofFirms } from './phrase-files'
+
+addPhrases(ofFirms)
