@@ -70,6 +70,7 @@ create table if not exists storage.objects (
   business uuid,
   unique (bucket_id, name)
 );
+create index if not exists objects_business on storage.objects (business);
 alter table storage.buckets enable row level security;
 alter table storage.objects enable row level security;
 grant all on storage.buckets, storage.objects to anon, authenticated, service_role;

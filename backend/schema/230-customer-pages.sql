@@ -88,6 +88,7 @@ create index if not exists card_checkouts_invoice on card_checkouts (invoice_id)
 create unique index if not exists card_checkouts_open on card_checkouts (invoice_id, account) where payment_id is null;
 create index if not exists card_checkouts_deleted on card_checkouts (owner) where owner is not null;
 create index if not exists card_checkouts_introduction on card_checkouts (introduction);
+create index if not exists card_checkouts_latest on card_checkouts (created_at) where payment_id is null;
 
 -- A payment page stays open for a day. What a customer pays there needs its invoice, and may be told later still.
 create or replace function wf.keep_payable() returns trigger
@@ -105,7 +106,6 @@ revoke all on card_checkouts from anon, authenticated;
 
 -- The payment pages that ask for more than is left by now, because the office recorded money meanwhile or called the invoice off, and those
 -- of somebody whom it isn't for.
-create index if not exists card_checkouts_latest on card_checkouts (created_at) where payment_id is null;
 create or replace function wf.outdated_checkouts() returns table (id text, account text) language sql stable as $$
   select c.id, c.account from card_checkouts c join invoices i on i.id = c.invoice_id
     join client_settings s on s.client_id = i.owner and s.stripe_account_id = c.account

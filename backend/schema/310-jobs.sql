@@ -84,13 +84,13 @@ create index if not exists jobs_quote on private.jobs (source_quote_id);
 
 select wf.name_steps('give_work', 'begin_day', 'keep_homeowner_code', 'keep_report', 'know_customer', 'name_customer', 'mark_job',
   'open_again', 'follow_served_customer', 'take_place', 'tell_crew', 'keep_typed_price', 'follow_introduced', 'log_activity', 'tell_free');
--- Triggers go by their names: the others see who has the work.
+-- Work is given to people under the record that they sign in with: whatever comes next goes by that.
 create or replace trigger before_010_give_work before insert or update of lead_worker on private.jobs
   for each row execute function wf.give_work('lead_worker');
 -- The same for the second person.
 create or replace trigger before_020_give_work_too before insert or update of assigned_to on private.jobs
   for each row execute function wf.give_work('assigned_to');
--- Its name comes before that of the trigger which tells the crew.
+-- A later day begins anew, before the crew hears of it.
 create or replace trigger before_030_begin_day before update on private.jobs for each row
   when (old.scheduled_date is distinct from new.scheduled_date or old.there_on is not null and old.work_done_at is null and new.work_done_at is not null)
   execute function wf.begin_day();

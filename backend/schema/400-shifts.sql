@@ -72,7 +72,7 @@ create or replace trigger before_20_employ before insert on time_entries for eac
 -- What a phone sends late never undoes what the office decided.
 create or replace trigger before_30_guard before insert or update on time_entries for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.guard_shift();
--- It runs after the guard, whose name comes first.
+-- A phone's clock may be wrong. The office looks at what the guard has let through.
 create or replace trigger before_40_times before insert or update on time_entries for each row
   when (current_user = 'authenticated' and (new.clock_in > now() or new.clock_out > now() or new.clock_out < new.clock_in
     or new.clock_out > new.clock_in + interval '16 hours' or new.clock_in < '2020-01-01'))

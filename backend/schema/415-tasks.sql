@@ -63,7 +63,7 @@ create or replace trigger before_30_keep_visit before insert or update of schedu
 -- Whoever finishes the task finishes its visit.
 create or replace trigger after_10_settle_visit after update on worker_tasks for each row
   when (new.schedule_id is not null and (new.status = 'done') <> (old.status = 'done')) execute function wf.settle_visit();
--- Triggers go by their names: a task that is opened again has opened its visit by then.
+-- Its visit goes along, which is open by now where somebody has opened the task again.
 create or replace trigger after_20_take_visit_along after update on worker_tasks for each row
   when (current_user = 'authenticated' and new.schedule_id is not null and new.status <> 'done'
     and (new.worker, new.due_date) is distinct from (old.worker, old.due_date)) execute function wf.take_visit_along();

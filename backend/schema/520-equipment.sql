@@ -21,7 +21,7 @@ create index if not exists equipment_name on private.equipment (employer, name);
 create index if not exists equipment_holder on private.equipment (assigned_to) where status = 'in_use';
 
 select wf.name_steps('give_work', 'take_or_return');
--- What they hold and are certified for, and a shift that the office begins for them.
+-- Somebody may have left with it.
 create or replace trigger before_10_give_work before insert or update of assigned_to on private.equipment
   for each row execute function wf.give_work('assigned_to', 'also who has left');
 -- The crew only says where it is.

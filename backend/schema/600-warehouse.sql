@@ -170,7 +170,7 @@ select wf.name_steps('count_order_change', 'follow_order', 'settle_request');
 -- Two people may change an order at once.
 create or replace trigger before_10_count_order_change before update of status, items, vendor, job_id, supplier_id, expected_date, notes
   on purchase_orders for each row when (old.* is distinct from new.*) execute function wf.count_order_change();
--- (Triggers go by their names: whether it is a repeated one is asked later.)
+-- The office may have deleted the job while a phone had no signal. An order that is sent again is known without it.
 create or replace trigger before_20_drop_lost_job before insert on purchase_orders
   for each row when (wf.crew_of() = new.employer) execute function wf.without_lost_job();
 -- What is changed on an order that was sent is what there is to receive.

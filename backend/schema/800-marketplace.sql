@@ -48,6 +48,11 @@ create table if not exists marketplace_fee_schedules (
 );
 alter table marketplace_fee_schedules enable row level security;
 revoke all on marketplace_fee_schedules from anon, authenticated;
+insert into marketplace_fee_schedules (version, bands, note)
+select 1, '[{"key": "small", "label": "Under $500", "fee": 0}, {"key": "medium", "label": "$500 to $2,500", "fee": 0},
+  {"key": "large", "label": "$2,500 to $10,000", "fee": 0}, {"key": "project", "label": "Over $10,000", "fee": 0}]',
+  'Nothing is charged yet'
+where not exists (select from marketplace_fee_schedules);
 
 create table if not exists marketplace_acceptances (
   id uuid primary key default gen_random_uuid(),

@@ -18,13 +18,6 @@ create index if not exists business_setups_trade on business_setups (trade_key);
 alter table business_setups enable row level security;
 revoke all on business_setups from anon, authenticated;
 
--- The first fees of the marketplace: none.
-insert into marketplace_fee_schedules (version, bands, note)
-select 1, '[{"key": "small", "label": "Under $500", "fee": 0}, {"key": "medium", "label": "$500 to $2,500", "fee": 0},
-  {"key": "large", "label": "$2,500 to $10,000", "fee": 0}, {"key": "project", "label": "Over $10,000", "fee": 0}]',
-  'Nothing is charged yet'
-where not exists (select from marketplace_fee_schedules);
-
 -- The caller's own business, for an owner who is at work in it. Nothing for staff, crew, partners, agents and operators, and
 -- for whoever acts for another business.
 create or replace function wf.owned_business() returns uuid

@@ -18,8 +18,6 @@ create or replace trigger drop_deleted_file after delete on storage.objects
 -- Files have an allowance for each business: half a gigabyte at first, three once it is trusted, and two more with each week that it
 -- has been here. That is more than a builder photographs. Without it a free account filled the disk for everybody within minutes, and
 -- so would many of them: those that are new have two gigabytes a day together where they come from one place.
-create index if not exists objects_business on storage.objects (business);
-
 create or replace function local.keep_allowance() returns trigger
 language plpgsql security definer set search_path = local, public as $$
 declare
