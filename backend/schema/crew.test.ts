@@ -148,7 +148,7 @@ test('a plain office member enters shifts by hand, unapproved', async () => {
   ).toBe('42501')
 })
 
-test('a plain office member keeps the warehouse roster and nobody’s pay', async () => {
+test('a plain office member keeps the warehouse roster, and neither sets nor reads pay', async () => {
   await backend.sql('update private.profiles set pay_rate = 31 where id = $1', [idOf('lead')])
   const roster = backend.client('member' as 'office').from('warehouse_staff')
   const add = (who: string) =>
@@ -166,6 +166,12 @@ test('a plain office member keeps the warehouse roster and nobody’s pay', asyn
     [idOf('lead in stock'), idOf('member in stock')],
   ])
   expect(pay).toEqual([{ pay_rate: 0 }, { pay_rate: 31 }])
+  expect((await roster.select('pay_rate')).error?.code).toBe('42501')
+  const shown = async (who: 'owner' | 'office') => {
+    const { data } = await backend.client(who).rpc('warehouse_crew')
+    return (data as { id: string; pay_rate: number }[]).find(({ id }) => id === idOf('lead in stock'))?.pay_rate
+  }
+  expect([await shown('owner'), await shown('member' as 'office')]).toEqual([31, null])
 })
 
 test('a crew lead raises extra work and never holds the link that approves it', async () => {
