@@ -62,6 +62,9 @@ test('how hours become pay is up to who runs payroll, whoever else keeps the boo
   for (const [rule, value] of Object.entries(rules))
     expect([rule, await save('affiliate', { [rule]: value })]).toEqual([rule, 0])
   expect(await save('bookkeeper', rules)).toBe(1)
+  const holdSince = async (who: Demo) =>
+    (await backend.client(who).rpc('date_pay_rules', { p_business: firm, p_from: '2026-01-01' })).error?.code
+  expect([await holdSince('affiliate'), await holdSince('bookkeeper')]).toEqual(['42501', undefined])
 })
 
 test('who manages the business decides where its customers pay, and its owner hears of it', async () => {
