@@ -107,12 +107,13 @@ export async function loseAnswer(route: Route): Promise<void> {
 
 /** Does that to the next thing that the page writes there. What it reads meanwhile, as others' work goes on, gets through. */
 export async function loseNextAnswer(page: Page, address: string): Promise<void> {
-  const lose = async (route: Route) => {
-    if (route.request().method() === 'GET') return route.fallback()
-    await page.unroute(address, lose)
+  let isLost = false
+  // Taken away in between, the route would let this request through as well.
+  await page.route(address, (route) => {
+    if (isLost || route.request().method() === 'GET') return route.fallback()
+    isLost = true
     return loseAnswer(route)
-  }
-  await page.route(address, lose)
+  })
 }
 
 /** Lets the backend tell the crew's app another time than this machine has. */
