@@ -2140,8 +2140,6 @@ export const phrases: Phrases = {
   '— call them now': '– rufen Sie jetzt an',
   'See who': 'Ansehen',
   '# crew certificate{0} expiring within 30 days': '# [Nachweis läuft|Nachweise laufen] in 30 Tagen ab',
-  '# crew certificate{0} expired or expiring within 30 days':
-    '# [Nachweis|Nachweise] abgelaufen oder nur noch 30 Tage gültig',
   '— book the renewal': '– Verlängerung buchen',
   Handle: 'Bearbeiten',
   Check: 'Prüfen',
@@ -2169,4 +2167,20 @@ export const phrases: Phrases = {
   "Your tax rate isn't set, so invoices are charging": 'Ihr Steuersatz fehlt, darum enthalten Rechnungen',
   "Your province isn't set, so invoices are charging": 'Ihre Provinz fehlt, darum enthalten Rechnungen',
   Chase: 'Nachfassen',
+
+  // Who works for whom
+  '— acting for': '– arbeitet für',
+  '# client{0} linked.': '# [Mandant|Mandanten] verbunden.',
+  'Every action is logged under your name.': 'Alles wird unter Ihrem Namen vermerkt.',
+  'My own account': 'Eigenes Konto',
+  "— you're viewing your own books.": '– Sie sehen Ihre eigenen Bücher.',
+  'Back to agent console': 'Zurück zur Agenten-Konsole',
+  Agency: 'Büro',
+
+  // Pay
+  '# in OT premium': '# Überstundenzuschlag',
+  '#/month': '#/Monat',
+  '#/year': '#/Jahr',
+  '/month': '/Monat',
+  '/year': '/Jahr',
 }

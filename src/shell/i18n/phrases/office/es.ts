@@ -2134,8 +2134,6 @@ export const phrases: Phrases = {
   '— call them now': '— llama ahora',
   'See who': 'Ver quién',
   '# crew certificate{0} expiring within 30 days': '# [certificado vence|certificados vencen] en 30 días',
-  '# crew certificate{0} expired or expiring within 30 days':
-    '# [certificado vencido|certificados vencidos] o por vencer en 30 días',
   '— book the renewal': '— agenda la renovación',
   Handle: 'Atender',
   Check: 'Revisar',
@@ -2163,4 +2161,20 @@ export const phrases: Phrases = {
   "Your tax rate isn't set, so invoices are charging": 'Falta tu tasa de impuesto, así que las facturas van',
   "Your province isn't set, so invoices are charging": 'Falta tu provincia, así que las facturas van',
   Chase: 'Reclamar',
+
+  // Who works for whom
+  '— acting for': '— trabajando para',
+  '# client{0} linked.': '# [cliente vinculado|clientes vinculados].',
+  'Every action is logged under your name.': 'Todo queda registrado a tu nombre.',
+  'My own account': 'Mi propia cuenta',
+  "— you're viewing your own books.": '— estás viendo tus propios libros.',
+  'Back to agent console': 'Volver a la consola de agente',
+  Agency: 'Firma',
+
+  // Pay
+  '# in OT premium': '# de recargo por horas extra',
+  '#/month': '#/mes',
+  '#/year': '#/año',
+  '/month': '/mes',
+  '/year': '/año',
 }

@@ -2137,8 +2137,6 @@ export const phrases: Phrases = {
   '— call them now': '— appelez maintenant',
   'See who': 'Voir qui',
   '# crew certificate{0} expiring within 30 days': '# [certificat expire|certificats expirent] d’ici 30 jours',
-  '# crew certificate{0} expired or expiring within 30 days':
-    '# [certificat expiré|certificats expirés] ou expirant d’ici 30 jours',
   '— book the renewal': '— planifiez le renouvellement',
   Handle: 'Traiter',
   Check: 'Vérifier',
@@ -2166,4 +2164,20 @@ export const phrases: Phrases = {
   "Your tax rate isn't set, so invoices are charging": 'Votre taux de taxe n’est pas défini : les factures ne portent',
   "Your province isn't set, so invoices are charging": 'Votre province n’est pas indiquée : les factures ne portent',
   Chase: 'Relancer',
+
+  // Who works for whom
+  '— acting for': '— travaille pour',
+  '# client{0} linked.': '# [client relié|clients reliés].',
+  'Every action is logged under your name.': 'Chaque action est consignée à votre nom.',
+  'My own account': 'Mon propre compte',
+  "— you're viewing your own books.": '— vous consultez votre propre comptabilité.',
+  'Back to agent console': 'Retour à la console d’agent',
+  Agency: 'Cabinet',
+
+  // Pay
+  '# in OT premium': '# de majoration d’heures sup.',
+  '#/month': '#/mois',
+  '#/year': '#/an',
+  '/month': '/mois',
+  '/year': '/an',
 }

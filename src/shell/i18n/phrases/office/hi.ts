@@ -2114,7 +2114,6 @@ export const phrases: Phrases = {
   '— call them now': '— अभी फ़ोन करें',
   'See who': 'देखें कौन',
   '# crew certificate{0} expiring within 30 days': 'टीम के # प्रमाणपत्र 30 दिन में ख़त्म',
-  '# crew certificate{0} expired or expiring within 30 days': 'टीम के # प्रमाणपत्र ख़त्म या 30 दिन में ख़त्म',
   '— book the renewal': '— नवीनीकरण बुक करें',
   Handle: 'निपटाएँ',
   Check: 'जाँचें',
@@ -2139,4 +2138,20 @@ export const phrases: Phrases = {
   "Your tax rate isn't set, so invoices are charging": 'आपकी टैक्स दर तय नहीं है, इसलिए बिल में है:',
   "Your province isn't set, so invoices are charging": 'आपका प्रांत तय नहीं है, इसलिए बिल में है:',
   Chase: 'याद दिलाएँ',
+
+  // Who works for whom
+  '— acting for': '— इनके लिए काम कर रहे हैं:',
+  '# client{0} linked.': '# ग्राहक जुड़े हैं।',
+  'Every action is logged under your name.': 'हर काम आपके नाम से दर्ज होता है।',
+  'My own account': 'मेरा अपना खाता',
+  "— you're viewing your own books.": '— आप अपनी बही देख रहे हैं।',
+  'Back to agent console': 'एजेंट कंसोल पर वापस',
+  Agency: 'फ़र्म',
+
+  // Pay
+  '# in OT premium': '# ओवरटाइम अतिरिक्त',
+  '#/month': '#/माह',
+  '#/year': '#/वर्ष',
+  '/month': '/माह',
+  '/year': '/वर्ष',
 }

@@ -2128,8 +2128,6 @@ export const phrases: Phrases = {
   '— call them now': '— позвоните сейчас',
   'See who': 'Кто это',
   '# crew certificate{0} expiring within 30 days': 'За 30 дней истекает # [удостоверение|удостоверения|удостоверений]',
-  '# crew certificate{0} expired or expiring within 30 days':
-    '# [удостоверение|удостоверения|удостоверений] просрочено или истекает за 30 дней',
   '— book the renewal': '— запишите на продление',
   Handle: 'Разобрать',
   Check: 'Проверить',
@@ -2156,4 +2154,20 @@ export const phrases: Phrases = {
   "Your tax rate isn't set, so invoices are charging": 'Ставка налога не задана, поэтому счета идут',
   "Your province isn't set, so invoices are charging": 'Провинция не указана, поэтому счета идут',
   Chase: 'Напомнить',
+
+  // Who works for whom
+  '— acting for': '— работает за',
+  '# client{0} linked.': 'Связано: # [клиент|клиента|клиентов].',
+  'Every action is logged under your name.': 'Каждое действие записывается на ваше имя.',
+  'My own account': 'Моя учётная запись',
+  "— you're viewing your own books.": '— это ваш собственный учёт.',
+  'Back to agent console': 'Назад в консоль агента',
+  Agency: 'Фирма',
+
+  // Pay
+  '# in OT premium': '# доплаты за переработку',
+  '#/month': '#/мес.',
+  '#/year': '#/год',
+  '/month': '/мес.',
+  '/year': '/год',
 }

@@ -2089,7 +2089,6 @@ export const phrases: Phrases = {
   '— call them now': '— 请立即致电',
   'See who': '查看是谁',
   '# crew certificate{0} expiring within 30 days': '# 份班组证书将在 30 天内到期',
-  '# crew certificate{0} expired or expiring within 30 days': '# 份班组证书已过期或将在 30 天内到期',
   '— book the renewal': '— 请安排续期',
   Handle: '处理',
   Check: '检查',
@@ -2113,4 +2112,20 @@ export const phrases: Phrases = {
   "Your tax rate isn't set, so invoices are charging": '您尚未设置税率，因此发票',
   "Your province isn't set, so invoices are charging": '您尚未设置省份，因此发票',
   Chase: '催款',
+
+  // Who works for whom
+  '— acting for': '— 代理',
+  '# client{0} linked.': '已关联 # 位客户。',
+  'Every action is logged under your name.': '每项操作都以您的名义记录。',
+  'My own account': '我自己的账户',
+  "— you're viewing your own books.": '— 您正在查看自己的账簿。',
+  'Back to agent console': '返回代理控制台',
+  Agency: '代理公司',
+
+  // Pay
+  '# in OT premium': '加班补贴 #',
+  '#/month': '#/月',
+  '#/year': '#/年',
+  '/month': '/月',
+  '/year': '/年',
 }
