@@ -428,4 +428,78 @@ export const phrases: Phrases = {
   '✓ Sent # reminders.': '✓ # Mahnungen gesendet.',
   "✓ Sent # reminder · # couldn't send.": '✓ # Mahnung gesendet, # nicht.',
   "✓ Sent # reminders · # couldn't send.": '✓ # Mahnungen gesendet, # nicht.',
+  'These are the shifts of the whole crew, not only of {0}.':
+    'Das sind die Schichten des ganzen Teams, nicht nur die von {0}.',
+  'The worker is asked to sign again.': 'Der Mitarbeiter wird um eine neue Unterschrift gebeten.',
+  'This entry was manually adjusted by the office.': 'Diesen Eintrag hat das Büro geändert.',
+  'The worker added this shift afterwards. It counts in hours and pay once you approve it.':
+    'Diese Schicht wurde nachgetragen. Sie zählt bei Stunden und Lohn, sobald Sie sie freigeben.',
+  'The worker asked the office to fix this shift. Tap ✏️ Edit to correct it — that resolves the flag.':
+    'Der Mitarbeiter bittet um eine Korrektur. Mit ✏️ „Bearbeiten“ berichtigen Sie die Schicht, und die Markierung verschwindet.',
+  'What was asked and answered about this shift': 'Fragen und Antworten zu dieser Schicht',
+  'Worker notes / adjustment reasons': 'Notizen und Gründe für Änderungen',
+  'Gross → Net:': 'Brutto → Netto:',
+  'The pay adjustments could not be read: {0}': 'Zuschläge und Abzüge konnten nicht gelesen werden: {0}',
+  'Add or deduct': 'Zuschlag oder Abzug',
+  'Add +': 'Zuschlag +',
+  'Deduct −': 'Abzug −',
+  'e.g. Vacation pay': 'z. B. Urlaubsgeld',
+  'Quick-add {0} deductions (you enter the % or amount):':
+    'Abzüge für {0} schnell hinzufügen (Satz oder Betrag geben Sie ein):',
+  'No payments recorded for {0} yet': 'Für {0} ist noch keine Zahlung gebucht',
+  'That payment could not be read: {0}': 'Die Zahlung konnte nicht gelesen werden: {0}',
+  'Money-back request sent ✓ — {0} will see it in their app and can confirm the return.':
+    'Rückforderung gesendet ✓ {0} sieht sie in der App und kann die Rückzahlung bestätigen.',
+  'You need at least two worker/payment records to merge.': 'Zum Zusammenführen braucht es mindestens zwei Einträge.',
+  "Couldn't merge: {0}": 'Nicht zusammengeführt: {0}',
+  "Couldn't connect the login: {0}": 'Die Anmeldung wurde nicht verbunden: {0}',
+  "This worker has payments but no login email on file, so their app can't match them and shows $0 paid. Use Actions → Connect worker's login.":
+    'Hier gibt es Zahlungen, aber keine E-Mail-Adresse zum Anmelden. Darum zeigt die App der Person $0. Verbinden Sie die Anmeldung unter „Aktionen“.',
+  'Inactive worker who is still owed money': 'Nicht mehr dabei, aber noch Lohn offen',
+  'login not linked': 'Anmeldung nicht verbunden',
+  'Saved ✓ It holds from today on.': 'Gespeichert ✓ Gilt ab heute.',
+  'Saved ✓ It holds from {d} on.': 'Gespeichert ✓ Gilt ab {d}.',
+  'What was worked since then is worked out anew, also where it has been paid.':
+    'Was seitdem gearbeitet wurde, wird neu berechnet, auch wenn es schon bezahlt ist.',
+  'What was worked before stays.': 'Was davor gearbeitet wurde, bleibt.',
+  'What was earned before stays.': 'Was davor verdient wurde, bleibt.',
+  'A salary changes with the next pay period.': 'Ein Gehalt ändert sich mit dem nächsten Abrechnungszeitraum.',
+  'To correct a mistake, choose an earlier day.': 'Um einen Fehler zu berichtigen, wählen Sie einen früheren Tag.',
+  'Resolve before paying.': 'Vor dem Auszahlen klären.',
+  'They are not counted until you say when the work was over.':
+    'Sie zählen erst, wenn Sie das Ende der Arbeit angeben.',
+  'Exclude warehouse shift': 'Lagerschicht ausschließen',
+  'Nothing to resolve.': 'Nichts zu klären.',
+  'Pick who worked this shift, then Assign.': 'Wählen Sie, wer gearbeitet hat, und weisen Sie die Schicht zu.',
+  "The shift stays on record; it just won't be paid. Say why.":
+    'Die Schicht bleibt vermerkt, wird aber nicht bezahlt. Sagen Sie warum.',
+  'Warehouse shifts to come are not owed any more.': 'Künftige Lagerschichten werden nicht mehr geschuldet.',
+  'Your rate card has changed meanwhile: it says {0} now.':
+    'Ihr Lohnsatz hat sich inzwischen geändert: Er beträgt jetzt {0}.',
+  'Press the button again.': 'Drücken Sie noch einmal.',
+  "Add a field worker who doesn't use the app — no email or signup needed.":
+    'Jemanden hinzufügen, der die App nicht nutzt. Ohne E-Mail und Anmeldung.',
+  Terminated: 'Ausgeschieden',
+  'On Leave': 'Abwesend',
+  "The customer's link could not be saved, so nothing was sent.":
+    'Der Link für den Kunden wurde nicht gespeichert, darum ging nichts hinaus.',
+  'Nothing was saved: somebody else has changed the amounts of this invoice meanwhile.':
+    'Nichts gespeichert: Jemand anderes hat inzwischen die Beträge dieser Rechnung geändert.',
+  'Nothing was saved: this estimate has been changed, billed or answered meanwhile.':
+    'Nichts gespeichert: Das Angebot wurde inzwischen geändert, abgerechnet oder beantwortet.',
+  'Open it again from the list and make your change there.':
+    'Öffnen Sie den Eintrag neu aus der Liste und ändern Sie ihn dort.',
+  'The receipt could not be opened.': 'Der Beleg ließ sich nicht öffnen.',
+  'This estimate was already shared with the customer.': 'Dieses Angebot hat der Kunde schon.',
+  'With other lines, terms or prices the customer has to accept it again.':
+    'Mit anderen Positionen, Bedingungen oder Preisen muss der Kunde neu annehmen.',
+  "Couldn't duplicate: {0}": 'Nicht kopiert: {0}',
+  "Couldn't create the work order: {0}": 'Der Arbeitsauftrag wurde nicht erstellt: {0}',
+  "Couldn't delete: {0}": 'Nicht gelöscht: {0}',
+  "Who you're quoting": 'Für wen das Angebot ist',
+  "Who you're billing": 'Wer die Rechnung bekommt',
+  'What this quote is for': 'Wofür das Angebot ist',
+  'Pick a catalog item…': 'Artikel aus dem Katalog…',
+  'Your cost vs. price — office only, never shown to the customer':
+    'Ihre Kosten und Ihr Preis. Nur fürs Büro, der Kunde sieht das nie',
 }

@@ -417,4 +417,73 @@ export const phrases: Phrases = {
   '✓ Sent # reminders.': '✓ # recordatorios enviados.',
   "✓ Sent # reminder · # couldn't send.": '✓ # recordatorio enviado, # sin enviar.',
   "✓ Sent # reminders · # couldn't send.": '✓ # recordatorios enviados, # sin enviar.',
+  'These are the shifts of the whole crew, not only of {0}.': 'Son los turnos de toda la cuadrilla, no solo de {0}.',
+  'The worker is asked to sign again.': 'Se pide al trabajador que firme otra vez.',
+  'This entry was manually adjusted by the office.': 'La oficina ajustó este registro.',
+  'The worker added this shift afterwards. It counts in hours and pay once you approve it.':
+    'El trabajador agregó este turno después. Cuenta en horas y pago cuando lo apruebes.',
+  'The worker asked the office to fix this shift. Tap ✏️ Edit to correct it — that resolves the flag.':
+    'El trabajador pidió corregir este turno. Toca ✏️ Editar para arreglarlo; la marca desaparece.',
+  'What was asked and answered about this shift': 'Preguntas y respuestas sobre este turno',
+  'Worker notes / adjustment reasons': 'Notas y motivos de los ajustes',
+  'Gross → Net:': 'Bruto → neto:',
+  'The pay adjustments could not be read: {0}': 'No se pudieron leer los ajustes: {0}',
+  'Add or deduct': 'Sumar o descontar',
+  'Add +': 'Sumar +',
+  'Deduct −': 'Descontar −',
+  'e.g. Vacation pay': 'p. ej. vacaciones',
+  'Quick-add {0} deductions (you enter the % or amount):': 'Agregar descuentos de {0} (tú pones el % o el monto):',
+  'No payments recorded for {0} yet': 'Aún no hay pagos registrados para {0}',
+  'That payment could not be read: {0}': 'No se pudo leer ese pago: {0}',
+  'Money-back request sent ✓ — {0} will see it in their app and can confirm the return.':
+    'Solicitud de devolución enviada ✓ {0} la verá en su app y podrá confirmarla.',
+  'You need at least two worker/payment records to merge.': 'Se necesitan al menos dos registros para unir.',
+  "Couldn't merge: {0}": 'No se unieron: {0}',
+  "Couldn't connect the login: {0}": 'No se conectó el acceso: {0}',
+  "This worker has payments but no login email on file, so their app can't match them and shows $0 paid. Use Actions → Connect worker's login.":
+    'Este trabajador tiene pagos pero no correo de acceso, así que su app muestra $0. Conecta su acceso en «Acciones».',
+  'Inactive worker who is still owed money': 'Ya no está activo y aún se le debe',
+  'login not linked': 'acceso sin vincular',
+  'Saved ✓ It holds from today on.': 'Guardado ✓ Vale desde hoy.',
+  'Saved ✓ It holds from {d} on.': 'Guardado ✓ Vale desde el {d}.',
+  'What was worked since then is worked out anew, also where it has been paid.':
+    'Lo trabajado desde entonces se recalcula, también si ya se pagó.',
+  'What was worked before stays.': 'Lo trabajado antes queda igual.',
+  'What was earned before stays.': 'Lo ganado antes queda igual.',
+  'A salary changes with the next pay period.': 'Un salario cambia con el próximo período de pago.',
+  'To correct a mistake, choose an earlier day.': 'Para corregir un error, elige un día anterior.',
+  'Resolve before paying.': 'Resuélvelo antes de pagar.',
+  'They are not counted until you say when the work was over.': 'No cuentan hasta que digas cuándo terminó el trabajo.',
+  'Exclude warehouse shift': 'Excluir turno de almacén',
+  'Nothing to resolve.': 'Nada que resolver.',
+  'Pick who worked this shift, then Assign.': 'Elige quién trabajó este turno y asígnalo.',
+  "The shift stays on record; it just won't be paid. Say why.":
+    'El turno queda registrado; solo no se paga. Di por qué.',
+  'Warehouse shifts to come are not owed any more.': 'Los próximos turnos de almacén ya no se deben.',
+  'Your rate card has changed meanwhile: it says {0} now.': 'Tu tarifa cambió mientras tanto: ahora es {0}.',
+  'Press the button again.': 'Pulsa el botón otra vez.',
+  "Add a field worker who doesn't use the app — no email or signup needed.":
+    'Agrega a alguien que no usa la app: sin correo ni registro.',
+  Terminated: 'Terminado',
+  'On Leave': 'De licencia',
+  "The customer's link could not be saved, so nothing was sent.":
+    'No se guardó el enlace del cliente, así que no se envió nada.',
+  'Nothing was saved: somebody else has changed the amounts of this invoice meanwhile.':
+    'No se guardó nada: alguien cambió los montos de esta factura.',
+  'Nothing was saved: this estimate has been changed, billed or answered meanwhile.':
+    'No se guardó nada: el presupuesto se cambió, facturó o contestó.',
+  'Open it again from the list and make your change there.': 'Ábrelo de nuevo desde la lista y haz ahí tu cambio.',
+  'The receipt could not be opened.': 'No se pudo abrir el recibo.',
+  'This estimate was already shared with the customer.': 'Este presupuesto ya se compartió con el cliente.',
+  'With other lines, terms or prices the customer has to accept it again.':
+    'Con otras líneas, condiciones o precios, el cliente debe aceptarlo de nuevo.',
+  "Couldn't duplicate: {0}": 'No se duplicó: {0}',
+  "Couldn't create the work order: {0}": 'No se creó la orden de trabajo: {0}',
+  "Couldn't delete: {0}": 'No se borró: {0}',
+  "Who you're quoting": 'A quién le cotizas',
+  "Who you're billing": 'A quién le facturas',
+  'What this quote is for': 'Para qué es el presupuesto',
+  'Pick a catalog item…': 'Elige un artículo…',
+  'Your cost vs. price — office only, never shown to the customer':
+    'Tu costo y tu precio: solo para la oficina, el cliente no lo ve',
 }

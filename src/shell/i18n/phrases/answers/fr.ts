@@ -425,4 +425,77 @@ export const phrases: Phrases = {
   '✓ Sent # reminders.': '✓ # [rappel envoyé|rappels envoyés].',
   "✓ Sent # reminder · # couldn't send.": '✓ # rappel envoyé, # non envoyé(s).',
   "✓ Sent # reminders · # couldn't send.": '✓ # [rappel envoyé|rappels envoyés], # non envoyé(s).',
+  'These are the shifts of the whole crew, not only of {0}.':
+    'Ce sont les postes de toute l’équipe, pas seulement de {0}.',
+  'The worker is asked to sign again.': 'Le salarié est prié de signer de nouveau.',
+  'This entry was manually adjusted by the office.': 'Cette entrée a été corrigée par le bureau.',
+  'The worker added this shift afterwards. It counts in hours and pay once you approve it.':
+    'Le salarié a ajouté ce poste après coup. Il compte dans les heures et la paie une fois approuvé.',
+  'The worker asked the office to fix this shift. Tap ✏️ Edit to correct it — that resolves the flag.':
+    'Le salarié demande une correction. Touchez ✏️ Modifier pour corriger le poste : le signalement disparaît.',
+  'What was asked and answered about this shift': 'Questions et réponses sur ce poste',
+  'Worker notes / adjustment reasons': 'Notes et raisons des corrections',
+  'Gross → Net:': 'Brut → net :',
+  'The pay adjustments could not be read: {0}': 'Les ajustements n’ont pas pu être lus : {0}',
+  'Add or deduct': 'Ajouter ou déduire',
+  'Add +': 'Ajouter +',
+  'Deduct −': 'Déduire −',
+  'e.g. Vacation pay': 'p. ex. indemnité de vacances',
+  'Quick-add {0} deductions (you enter the % or amount):':
+    'Ajouter des retenues {0} (vous entrez le % ou le montant) :',
+  'No payments recorded for {0} yet': 'Aucun paiement noté pour {0}',
+  'That payment could not be read: {0}': 'Ce paiement n’a pas pu être lu : {0}',
+  'Money-back request sent ✓ — {0} will see it in their app and can confirm the return.':
+    'Demande de remboursement envoyée ✓ {0} la verra dans son application et pourra confirmer le retour.',
+  'You need at least two worker/payment records to merge.': 'Il faut au moins deux fiches à fusionner.',
+  "Couldn't merge: {0}": 'Non fusionné : {0}',
+  "Couldn't connect the login: {0}": 'L’accès n’a pas été relié : {0}',
+  "This worker has payments but no login email on file, so their app can't match them and shows $0 paid. Use Actions → Connect worker's login.":
+    'Ce salarié a des paiements, mais pas d’e-mail de connexion : son application affiche $0. Reliez son accès sous « Actions ».',
+  'Inactive worker who is still owed money': 'Salarié inactif à qui il reste un dû',
+  'login not linked': 'accès non relié',
+  'Saved ✓ It holds from today on.': 'Enregistré ✓ Valable dès aujourd’hui.',
+  'Saved ✓ It holds from {d} on.': 'Enregistré ✓ Valable dès le {d}.',
+  'What was worked since then is worked out anew, also where it has been paid.':
+    'Le travail fait depuis est recalculé, même s’il est déjà payé.',
+  'What was worked before stays.': 'Le travail d’avant ne change pas.',
+  'What was earned before stays.': 'Ce qui a été gagné avant ne change pas.',
+  'A salary changes with the next pay period.': 'Un salaire change à la prochaine période de paie.',
+  'To correct a mistake, choose an earlier day.': 'Pour corriger une erreur, choisissez un jour antérieur.',
+  'Resolve before paying.': 'À régler avant de payer.',
+  'They are not counted until you say when the work was over.':
+    'Ils ne comptent pas tant que vous n’indiquez pas la fin du travail.',
+  'Exclude warehouse shift': 'Exclure le poste d’entrepôt',
+  'Nothing to resolve.': 'Rien à régler.',
+  'Pick who worked this shift, then Assign.': 'Choisissez qui a fait ce poste, puis attribuez-le.',
+  "The shift stays on record; it just won't be paid. Say why.":
+    'Le poste reste au dossier, mais n’est pas payé. Dites pourquoi.',
+  'Warehouse shifts to come are not owed any more.': 'Les prochains postes d’entrepôt ne sont plus dus.',
+  'Your rate card has changed meanwhile: it says {0} now.':
+    'Votre taux a changé entre-temps : il est maintenant de {0}.',
+  'Press the button again.': 'Appuyez encore sur le bouton.',
+  "Add a field worker who doesn't use the app — no email or signup needed.":
+    'Ajouter quelqu’un qui n’utilise pas l’application, sans e-mail ni inscription.',
+  Terminated: 'Parti',
+  'On Leave': 'En congé',
+  "The customer's link could not be saved, so nothing was sent.":
+    'Le lien du client n’a pas été enregistré : rien n’a été envoyé.',
+  'Nothing was saved: somebody else has changed the amounts of this invoice meanwhile.':
+    'Rien n’a été enregistré : quelqu’un a modifié les montants de cette facture.',
+  'Nothing was saved: this estimate has been changed, billed or answered meanwhile.':
+    'Rien n’a été enregistré : ce devis a été modifié, facturé ou a reçu une réponse.',
+  'Open it again from the list and make your change there.': 'Rouvrez depuis la liste et refaites votre modification.',
+  'The receipt could not be opened.': 'Le reçu n’a pas pu être ouvert.',
+  'This estimate was already shared with the customer.': 'Ce devis a déjà été envoyé au client.',
+  'With other lines, terms or prices the customer has to accept it again.':
+    'Avec d’autres lignes, conditions ou prix, le client doit l’accepter de nouveau.',
+  "Couldn't duplicate: {0}": 'Non copié : {0}',
+  "Couldn't create the work order: {0}": 'Le bon de travail n’a pas été créé : {0}',
+  "Couldn't delete: {0}": 'Non supprimé : {0}',
+  "Who you're quoting": 'À qui s’adresse le devis',
+  "Who you're billing": 'À qui s’adresse la facture',
+  'What this quote is for': 'Objet du devis',
+  'Pick a catalog item…': 'Choisir un article…',
+  'Your cost vs. price — office only, never shown to the customer':
+    'Votre coût et votre prix : réservé au bureau, jamais montré au client',
 }

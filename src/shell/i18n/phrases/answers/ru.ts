@@ -409,4 +409,74 @@ export const phrases: Phrases = {
   '✓ Sent # reminders.': '✓ Отправлено: # [напоминание|напоминания|напоминаний].',
   "✓ Sent # reminder · # couldn't send.": '✓ Отправлено: # напоминание, не ушло: #.',
   "✓ Sent # reminders · # couldn't send.": '✓ Отправлено: # [напоминание|напоминания|напоминаний], не ушло: #.',
+  'These are the shifts of the whole crew, not only of {0}.': 'Это смены всей бригады, а не только {0}.',
+  'The worker is asked to sign again.': 'Работника попросят подписать снова.',
+  'This entry was manually adjusted by the office.': 'Эту запись исправил офис.',
+  'The worker added this shift afterwards. It counts in hours and pay once you approve it.':
+    'Работник добавил эту смену позже. Она войдёт в часы и оплату после утверждения.',
+  'The worker asked the office to fix this shift. Tap ✏️ Edit to correct it — that resolves the flag.':
+    'Работник просит исправить смену. Нажмите ✏️ «Изменить»: после этого отметка исчезнет.',
+  'What was asked and answered about this shift': 'Вопросы и ответы по этой смене',
+  'Worker notes / adjustment reasons': 'Заметки и причины правок',
+  'Gross → Net:': 'Начислено → к выплате:',
+  'The pay adjustments could not be read: {0}': 'Корректировки не прочитались: {0}',
+  'Add or deduct': 'Добавить или удержать',
+  'Add +': 'Добавить +',
+  'Deduct −': 'Удержать −',
+  'e.g. Vacation pay': 'например, отпускные',
+  'Quick-add {0} deductions (you enter the % or amount):':
+    'Быстро добавить удержания ({0}); процент или сумму введите сами:',
+  'No payments recorded for {0} yet': 'Для {0} платежей пока нет',
+  'That payment could not be read: {0}': 'Платёж не прочитался: {0}',
+  'Money-back request sent ✓ — {0} will see it in their app and can confirm the return.':
+    'Запрос на возврат отправлен ✓ {0} увидит его в приложении и сможет подтвердить.',
+  'You need at least two worker/payment records to merge.': 'Для объединения нужны хотя бы две записи.',
+  "Couldn't merge: {0}": 'Не объединено: {0}',
+  "Couldn't connect the login: {0}": 'Вход не связан: {0}',
+  "This worker has payments but no login email on file, so their app can't match them and shows $0 paid. Use Actions → Connect worker's login.":
+    'Платежи есть, а почты для входа нет, поэтому приложение показывает $0. Свяжите вход через «Действия».',
+  'Inactive worker who is still owed money': 'Уже не работает, но ему ещё должны',
+  'login not linked': 'вход не связан',
+  'Saved ✓ It holds from today on.': 'Сохранено ✓ Действует с сегодняшнего дня.',
+  'Saved ✓ It holds from {d} on.': 'Сохранено ✓ Действует с {d}.',
+  'What was worked since then is worked out anew, also where it has been paid.':
+    'Отработанное с тех пор пересчитается, даже если уже оплачено.',
+  'What was worked before stays.': 'Отработанное раньше не меняется.',
+  'What was earned before stays.': 'Заработанное раньше не меняется.',
+  'A salary changes with the next pay period.': 'Оклад меняется со следующего расчётного периода.',
+  'To correct a mistake, choose an earlier day.': 'Чтобы исправить ошибку, выберите более ранний день.',
+  'Resolve before paying.': 'Разберитесь до выплаты.',
+  'They are not counted until you say when the work was over.': 'Они не учитываются, пока вы не укажете конец работы.',
+  'Exclude warehouse shift': 'Исключить складскую смену',
+  'Nothing to resolve.': 'Разбирать нечего.',
+  'Pick who worked this shift, then Assign.': 'Выберите, кто работал в эту смену, и назначьте.',
+  "The shift stays on record; it just won't be paid. Say why.":
+    'Смена останется в учёте, но не оплатится. Укажите причину.',
+  'Warehouse shifts to come are not owed any more.': 'Будущие складские смены больше не оплачиваются.',
+  'Your rate card has changed meanwhile: it says {0} now.': 'Ставка за это время изменилась: теперь {0}.',
+  'Press the button again.': 'Нажмите кнопку ещё раз.',
+  "Add a field worker who doesn't use the app — no email or signup needed.":
+    'Добавить человека без приложения: почта и регистрация не нужны.',
+  Terminated: 'Уволен',
+  'On Leave': 'В отпуске',
+  "The customer's link could not be saved, so nothing was sent.":
+    'Ссылка клиента не сохранилась, поэтому ничего не отправлено.',
+  'Nothing was saved: somebody else has changed the amounts of this invoice meanwhile.':
+    'Ничего не сохранено: кто-то изменил суммы этого счёта.',
+  'Nothing was saved: this estimate has been changed, billed or answered meanwhile.':
+    'Ничего не сохранено: смету уже изменили, выставили по ней счёт или на неё ответили.',
+  'Open it again from the list and make your change there.': 'Откройте заново из списка и внесите изменение там.',
+  'The receipt could not be opened.': 'Чек не открылся.',
+  'This estimate was already shared with the customer.': 'Эту смету клиент уже получил.',
+  'With other lines, terms or prices the customer has to accept it again.':
+    'С другими строками, условиями или ценами клиент должен принять её заново.',
+  "Couldn't duplicate: {0}": 'Не скопировано: {0}',
+  "Couldn't create the work order: {0}": 'Наряд не создан: {0}',
+  "Couldn't delete: {0}": 'Не удалено: {0}',
+  "Who you're quoting": 'Для кого смета',
+  "Who you're billing": 'Кому счёт',
+  'What this quote is for': 'На что смета',
+  'Pick a catalog item…': 'Выберите позицию…',
+  'Your cost vs. price — office only, never shown to the customer':
+    'Ваши затраты и цена: только для офиса, клиент этого не видит',
 }
