@@ -339,7 +339,7 @@ test('a device whose service never answers keeps nobody else from their notices'
   expect(service.asked).toHaveLength(1)
   expect(silent.asked).toHaveLength(10)
 
-  // Nor does somebody with 15,000 notices for 300 such devices.
+  // Nor does somebody with 15,000 notices for 300 such devices, and some for the same one.
   await backend.sql(
     `insert into push_subscriptions (endpoint, user_id, p256dh, auth)
      select endpoint || '/' || n, user_id, p256dh, auth from push_subscriptions, generate_series(1, 30) n where user_id = $1`,
@@ -347,7 +347,7 @@ test('a device whose service never answers keeps nobody else from their notices'
   )
   await backend.sql(
     `insert into local.outbox (kind, recipient, sender, body, state, due_at)
-     select 'push', endpoint, $1, '{}', 'waiting', now() - interval '1 hour' from push_subscriptions, generate_series(1, 50) where user_id = $1`,
+     select 'push', endpoint, $1, '{}', 'waiting', now() - interval '1 hour' from push_subscriptions, generate_series(1, 50)`,
     [idOf('crew')],
   )
   await hurry(backend.context.database)
@@ -355,7 +355,8 @@ test('a device whose service never answers keeps nobody else from their notices'
     idOf('owner'),
   ])
   const looking = lookAfter(backend.context).catch(() => {})
-  await expect.poll(() => service.asked.length, { timeout: 5000 }).toBe(2)
+  const alarm = () => backend.sql(`select state from local.outbox where subject like 'Alex%'`)
+  await expect.poll(alarm, { timeout: 5000 }).toEqual([{ state: 'sent' }])
   await backend.sql(`delete from local.outbox where state = 'waiting'`)
   speak()
   await looking

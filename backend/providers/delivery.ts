@@ -112,20 +112,20 @@ export async function lookAfter(context: Context): Promise<void> {
   while (await sendNext(context));
 }
 
+const LINE = `select id, recipient, coalesce(sender::text, '') as own, state, due_at from local.outbox where state in ('waiting', 'sending')`
 /**
- * The messages to one recipient wait in a line, of which only the first is looked at, however long it is: the one that is being
- * sent, else the one that is due first. Of the lines of one sender, the second comes after the first ones of everybody else.
+ * The messages from one sender to one recipient wait in a line, of which only the first is looked at, however long it is: the one that
+ * is being sent, else the one that is due first. Of the lines of one sender, the second comes after the first ones of everybody else.
  */
 const NEXT = `
   with recursive first as (
-    (select id, recipient, sender, state, due_at from local.outbox where state in ('waiting', 'sending')
-     order by recipient, state, due_at limit 1)
+    (${LINE} order by recipient, coalesce(sender::text, ''), state, due_at limit 1)
     union all
     select next.* from first cross join lateral (
-      select id, recipient, sender, state, due_at from local.outbox
-      where state in ('waiting', 'sending') and recipient > first.recipient order by recipient, state, due_at limit 1) next)
+      ${LINE} and (recipient, coalesce(sender::text, '')) > (first.recipient, first.own)
+      order by recipient, coalesce(sender::text, ''), state, due_at limit 1) next)
   select message.*, id::text from (
-    select id, state, due_at, row_number() over (partition by coalesce(sender::text, recipient) order by state, due_at) as place from first) next
+    select id, state, due_at, row_number() over (partition by coalesce(nullif(own, ''), recipient) order by state, due_at) as place from first) next
   join local.outbox message using (id)
   where next.state = 'waiting' and next.due_at <= now() order by place, next.due_at limit ${AT_ONCE}`
 

@@ -22,7 +22,7 @@ create table if not exists local.outbox (
   receipt text,
   reason text
 );
-create index if not exists outbox_lines on local.outbox (recipient, state, due_at) where state in ('waiting', 'sending');
+create index if not exists outbox_next on local.outbox (recipient, coalesce(sender::text, ''), state, due_at) where state in ('waiting', 'sending');
 create index if not exists outbox_sending on local.outbox (due_at) where state = 'sending';
 create index if not exists outbox_ended on local.outbox (id) where state not in ('waiting', 'sending');
 
