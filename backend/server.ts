@@ -28,7 +28,7 @@ import { applySchema } from './schema'
 import { keptSecret } from './secret'
 import { originFor, placeOf } from './sender'
 import type { Settings } from './settings'
-import { inShare, shareOf } from './shares'
+import { inShare, shareOf, URGENT } from './shares'
 import { hasKey, keepKey } from './stand-ins'
 import { StartFailure } from './start-failure'
 import { storage } from './storage/service'
@@ -238,7 +238,7 @@ function answerer(settings: Settings, context: Context | null, pages: string) {
 
 /** What goes on while the disk is full: people make room, keep the hours they work, and are safe where they work alone. */
 function isEssential({ method }: Request, { pathname }: URL): boolean {
-  return method === 'DELETE' || /^\/(auth\/v1\/|rest\/v1\/(time_entries|safety_checkins)$)/.test(pathname)
+  return method === 'DELETE' || pathname.startsWith('/auth/v1/') || URGENT.test(pathname)
 }
 
 /** Whether the server can do its work, for whatever watches over it. */

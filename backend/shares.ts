@@ -16,7 +16,7 @@ interface Share {
 /** Sign-ins, and what the card company reports. */
 const FREE = /^\/(auth\/v1\/|functions\/v1\/(stripe-webhook|subscription-events)$)/
 /** Who works, and whether those who work alone are safe. */
-const URGENT = /^\/rest\/v1\/(time_entries|safety_checkins)$/
+export const URGENT = /^\/rest\/v1\/(time_entries|safety_checkins|rpc\/(wh_clock_(in|out)|clock_(in|out)_staff))$/
 
 /** Whose time a request takes: an account's, or without one an address's. That of a crowd has the shares of many. */
 export function shareOf({ method }: Request, { pathname }: URL, { role, claims }: Caller, place: Place): Share | null {
