@@ -21,7 +21,8 @@ export function sessionFor(
     refresh_token: 'none',
     token_type: 'bearer',
     expires_in: 3600,
-    expires_at: Math.floor(Date.now() / 1000) + 3600,
+    // Nothing renews it, and a test may move the clock of its page on by a day.
+    expires_at: Math.floor(Date.now() / 1000) + 30 * 86_400,
     user: {
       id: idOf(who),
       email: `${who}@demo.test`,

@@ -1,4 +1,4 @@
-import { createClient, type SupabaseClient } from '@supabase/supabase-js'
+import { createClient, isAuthRefreshDiscardedError, type SupabaseClient } from '@supabase/supabase-js'
 import { recallData } from './memory'
 import { guardMoneyWrites } from './money-guard'
 import { $, say } from './page'
@@ -75,11 +75,21 @@ function connect(): Client | null {
     },
   })
   client = made
+  takeRenewed(made.auth)
   hadPerson = isHeld(made)
   made.auth.onAuthStateChange((_event, session) => {
     hadPerson ||= session !== null
   })
   return made
+}
+
+/** Of two tabs that renew their session at once the second finds the new one stored. The client would go on as a stranger. */
+function takeRenewed(auth: Client['auth']): void {
+  const find = auth.getSession.bind(auth)
+  auth.getSession = async () => {
+    const found = await find()
+    return isAuthRefreshDiscardedError(found.error) ? find() : found
+  }
 }
 
 /**
