@@ -128,16 +128,19 @@ test('two weeks of hours and a job’s materials are one invoice, and what other
   await tick()
   await hearNothing(page)
   const before = await page.locator('#bt-sel-amt').innerText()
-  await backend.sql('update private.profiles set bill_rate = coalesce(bill_rate, 60) + 10 where employer = $1', [firm])
+  const question = page.getByText(/Other invoices for this job: INV-/)
+  const confirm = async () => {
+    await question.waitFor()
+    await page.getByRole('button', { name: 'Create invoice', exact: true }).click()
+  }
   await create.click()
+  await question.waitFor()
+  await backend.sql('update private.profiles set bill_rate = coalesce(bill_rate, 60) + 10 where employer = $1', [firm])
+  await confirm()
   await page.getByText('Rates or taxes have changed meanwhile, so no invoice was created.').waitFor()
   expect(await page.locator('#bt-sel-amt').innerText()).not.toBe(before)
   await backend.sql(`insert into billed_items (owner, kind, record) values ($1, 'shift', $2)`, [firm, taken!.id])
   await create.click()
-  const confirm = async () => {
-    await page.getByText(/Other invoices for this job: INV-/).waitFor()
-    await page.getByRole('button', { name: 'Create invoice', exact: true }).click()
-  }
   await confirm()
   await page.getByText('have been billed, changed or deleted meanwhile').waitFor()
   expect(await backend.sql(`select id from invoices where number = 'INV-WORK'`)).toEqual([])

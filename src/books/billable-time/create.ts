@@ -46,8 +46,13 @@ export async function createInvoice(work: View<Work>): Promise<void> {
   const invoice = { ...details(work.business), ...charged }
   const expenses = materials.map(({ id, amount }) => ({ id, amount }))
   const create = async () => {
+    const content = JSON.stringify([invoice, labour.map(({ time }) => time), expenses])
+    const isAgain = unanswered.content === content
+    if (!isAgain && !(await isMeant('Bill these hours, too?', await otherInvoicesOf(labour)))) return
+    // Nobody knows how long that question stood there.
     await renewRates(work)
     if (JSON.stringify(chargedIn(work)) !== JSON.stringify(charged)) return say(MESSAGE, OTHER, 'err')
+    if (!isAgain) unanswered = { content, id: uuid() }
     await bill(work, invoice, labour, expenses)
   }
   const fail = (error: Error) => say(MESSAGE, whyUnsaved('invoice', error), 'err')
@@ -90,11 +95,6 @@ async function bill(
   expenses: Pick<Material, 'id' | 'amount'>[],
 ): Promise<void> {
   const worked = labour.map(({ time }) => time)
-  const content = JSON.stringify([draft, worked, expenses])
-  if (unanswered.content !== content) {
-    if (!(await isMeant('Bill these hours, too?', await otherInvoicesOf(labour)))) return
-    unanswered = { content, id: uuid() }
-  }
   const customer_id = await custIdFor(draft.owner, draft.customer_name, $('bt-customer')!.dataset.custId)
   const { data: billed, error } = await supa.rpc('bill_work', {
     p_invoice: { ...draft, customer_id, id: unanswered.id },

@@ -340,12 +340,15 @@ test('an exempt customer is charged no tax though their name was typed last, and
 })
 
 test('a form that was open since this morning asks for today’s taxes, and leads to today’s payment link', async () => {
+  await backend.sql(`insert into customers (owner, name) values ($1, 'Pat Lee'), ($1, 'Pat Lee')`, [otherFirm])
   const page = await openForm({ gst_rate: 5, default_pay_url: 'https://pay.test/old' })
-  await write(page)
+  await write(page, 'Pat Lee')
   expect(await page.innerText('#ib-total')).toBe('$84.00')
   await page.fill('#ib-notes', 'Gate code 12')
-  await charge({ gst_rate: 7, default_pay_url: 'https://pay.test/new' })
   await save(page)
+  await page.getByRole('heading', { name: 'Pat Lee: which one do you mean?' }).waitFor()
+  await charge({ gst_rate: 7, default_pay_url: 'https://pay.test/new' })
+  await page.getByRole('button', { name: 'Pat Lee' }).first().click()
   await page.getByText('this invoice comes to $85.60 now. Press Save again.').waitFor()
   expect([await stored(), await page.innerText('#ib-total')]).toEqual([[], '$85.60'])
   await save(page)

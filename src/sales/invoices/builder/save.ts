@@ -46,7 +46,13 @@ export async function saveForm(): Promise<Saved | null> {
     await catalogueRead(business)
     followCatalogue(itemTable())
     if (!confirmNewItems(business, readForm())) return null
+    const customer = await customerIn('ib', business, writing.invoice)
+    if (customer === undefined) {
+      say('')
+      return null
+    }
     const shown = recalc().total
+    // Nobody knows how long it took them to say which customer they mean.
     if (!writing.invoice) await renewUsual()
     const draft = readForm()
     const totals = recalc()
@@ -57,7 +63,7 @@ export async function saveForm(): Promise<Saved | null> {
       )
       return null
     }
-    return await write(business, draft, totals)
+    return await write(business, customer, draft, totals)
   } catch (error) {
     say(reasonFor('invoices', error as Error), 'err')
     return null
@@ -79,14 +85,8 @@ function confirmNewItems(business: string, { items }: Draft): boolean {
   return false
 }
 
-async function write(business: string, typed: Draft, totals: Totals): Promise<Saved | null> {
+async function write(business: string, customer: string | null, draft: Draft, totals: Totals): Promise<Saved> {
   const { invoice, newId } = writing
-  const customer = await customerIn('ib', business, invoice)
-  if (customer === undefined) {
-    say('')
-    return null
-  }
-  const draft = { ...typed, custEmail: textIn('ib-custemail') }
   const files = [...($<HTMLInputElement>('ib-files')!.files ?? [])]
   const kind = kindOfWork('ib-worktype', invoice)
   const { stored, failed, beyond } = await storeFiles(business, files)
