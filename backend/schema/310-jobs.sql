@@ -54,8 +54,6 @@ create table if not exists private.jobs (
   en_route_at timestamptz,
   en_route_eta_min integer,
   arrived_at timestamptz,
-  -- the day of that, where the visit was moved on while somebody was there
-  there_on date,
   work_done_at timestamptz,
   report jsonb,
   report_at timestamptz,
@@ -83,7 +81,7 @@ create index if not exists jobs_estimate on private.jobs (source_estimate_id);
 create index if not exists jobs_quote on private.jobs (source_quote_id);
 
 select wf.name_steps('give_work', 'begin_day', 'keep_homeowner_code', 'keep_report', 'know_customer', 'name_customer', 'mark_job',
-  'open_again', 'follow_served_customer', 'take_place', 'tell_crew', 'keep_typed_price', 'follow_introduced', 'log_activity', 'tell_free');
+  'open_again', 'follow_served_customer', 'take_place', 'tell_crew', 'keep_typed_price', 'follow_introduced', 'log_activity', 'tell_free', 'leave_work');
 -- Work is given to people under the record that they sign in with: whatever comes next goes by that.
 create or replace trigger before_010_give_work before insert or update of lead_worker on private.jobs
   for each row execute function wf.give_work('lead_worker');
@@ -92,7 +90,7 @@ create or replace trigger before_020_give_work_too before insert or update of as
   for each row execute function wf.give_work('assigned_to');
 -- A later day begins anew, before the crew hears of it.
 create or replace trigger before_030_begin_day before update on private.jobs for each row
-  when (old.scheduled_date is distinct from new.scheduled_date or old.there_on is not null and old.work_done_at is null and new.work_done_at is not null)
+  when ((old.scheduled_date, old.lead_worker) is distinct from (new.scheduled_date, new.lead_worker))
   execute function wf.begin_day();
 -- The code earns money, so no page writes it.
 create or replace trigger before_040_keep_homeowner_code before insert or update on private.jobs for each row
@@ -141,6 +139,10 @@ create or replace trigger after_30_tell_free after update on private.jobs for ea
 create or replace trigger after_40_tell_free_of_deleted after delete on private.jobs for each row
   when (current_user = 'authenticated' and old.active and old.work_done_at is null and old.scheduled_date >= current_date - 1)
   execute function wf.tell_free();
+-- Whoever is taken off may be there.
+create or replace trigger after_50_leave_work after update on private.jobs for each row
+  when ((old.lead_worker, old.assigned_to) is distinct from (new.lead_worker, new.assigned_to))
+  execute function wf.leave_work('id', 'lead_worker', 'assigned_to');
 
 -- A crew member on a job. The lead has no row here.
 create table if not exists job_crew (
@@ -154,12 +156,47 @@ create table if not exists job_crew (
 create index if not exists job_crew_worker on job_crew (worker);
 create index if not exists job_crew_employer on job_crew (employer);
 
-select wf.name_steps('give_work');
+select wf.name_steps('give_work', 'leave_work');
 -- Work is given to people under the record that they sign in with.
 create or replace trigger before_10_give_work before insert or update of worker on job_crew
   for each row execute function wf.give_work('worker');
+-- Whoever is taken off may be there.
+create or replace trigger after_10_leave_work after delete on job_crew for each row execute function wf.leave_work('job_id', 'worker');
 
--- The jobs that the signed-in crew member leads, those they work on in any way, and the people on the jobs they lead.
+-- Who was taken off a job or a plan, and when: whoever was there by then finishes, and a phone without signal hears of it late.
+create table if not exists wf.taken_off (
+  work uuid not null,
+  worker uuid not null,
+  at timestamptz not null default now(),
+  primary key (work, worker)
+);
+create index if not exists taken_off_worker on wf.taken_off (worker);
+revoke all on wf.taken_off from public, anon, authenticated;
+
+-- The columns that name the work and its people are the arguments.
+create or replace function wf.leave_work() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  known constant jsonb := to_jsonb(old);
+begin
+  insert into wf.taken_off (work, worker)
+  select distinct (known ->> tg_argv[0])::uuid, (known ->> named)::uuid from unnest(tg_argv) named
+  where named <> tg_argv[0] and known ->> named is not null
+  on conflict (work, worker) do update set at = now();
+  return null;
+end $$;
+create or replace function wf.was_on(work uuid) returns boolean language sql stable security definer set search_path = public as $$
+  select exists (select from wf.taken_off t where t.work = was_on.work and worker = any (wf.selves()))
+$$;
+
+-- Everybody who is on a job, and those who were taken off while somebody was there.
+create or replace function wf.crew_on(job private.jobs) returns uuid[] language sql stable security definer set search_path = public as $$
+  select array_remove(array[job.lead_worker, job.assigned_to] || array(select worker from job_crew where job_id = job.id)
+    || array(select worker from wf.taken_off where work = job.id and at >= job.arrived_at), null)
+$$;
+
+revoke execute on function wf.leave_work, wf.crew_on from public, anon, authenticated;
+
+-- The jobs that the signed-in crew member leads, those they work on in any way or are still at, and the people on the jobs they lead.
 -- Whoever is sent to a visit leads nobody there, unless the office has ticked them as a crew lead.
 create or replace function wf.led_jobs() returns uuid[] language plpgsql stable security definer set search_path = public as $$
 declare
@@ -178,7 +215,7 @@ begin
   return array(
     select id from private.jobs
     where employer = business and (lead_worker = any (me) or assigned_to = any (me)
-      or id in (select job_id from job_crew where worker = any (me))));
+      or id in (select job_id from job_crew where worker = any (me)) or id in (select wf.left_jobs())));
 end $$;
 create or replace function wf.led_crew() returns uuid[] language plpgsql stable security definer set search_path = public as $$
 declare

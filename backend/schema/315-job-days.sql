@@ -1,5 +1,5 @@
--- Work that takes more than one day. A job knows the day that is planned for it and how far that has come; the days before, which were
--- finished, are kept here.
+-- Work that takes more than one day. A job knows the day that is planned for it and how far that has come; here are the days on which
+-- somebody was there before, or still is: whoever has begun finishes that day, and the planned one is open.
 create table if not exists job_days (
   id uuid primary key default gen_random_uuid(),
   employer uuid not null references private.profiles on delete cascade,
@@ -11,17 +11,40 @@ create table if not exists job_days (
   en_route_at timestamptz,
   en_route_eta_min integer,
   arrived_at timestamptz,
-  work_done_at timestamptz not null,
+  work_done_at timestamptz,
   report jsonb,
   report_at timestamptz,
   report_by uuid,
   photo_before text,
   photo_after text,
+  -- everybody who was on the job then
+  crew uuid[] not null default '{}',
   -- Whoever deletes the job would delete the record of its days.
   foreign key (job_id, employer) references private.jobs (id, employer)
 );
 create index if not exists job_days_job on job_days (job_id, work_done_at);
-create index if not exists job_days_employer on job_days (employer);
+create index if not exists job_days_employer on job_days (employer, work_done_at);
+
+select wf.name_steps('end_day');
+-- A job that was called off or taken off the schedule meanwhile has nothing more to come: it is on the day that was done.
+create or replace trigger after_10_end_day after insert or update of work_done_at on job_days for each row
+  when (new.work_done_at is not null) execute function wf.end_day();
+
+-- The days on which the caller is there still, though the job is planned otherwise by now, and those of these days at jobs that aren't theirs any more.
+create or replace function wf.own_days() returns setof job_days language plpgsql stable security definer set search_path = public as $$
+declare
+  me constant uuid[] := wf.selves();
+begin
+  return query select d.* from job_days d join private.jobs j on j.id = d.job_id
+    where d.employer = wf.crew_of() and (d.work_done_at is null or d.work_done_at > now() - interval '4 days' and not wf.crew_on(j) && me)
+      and (d.crew || d.lead_worker) && me;
+end $$;
+create or replace function wf.left_jobs() returns setof uuid language plpgsql stable security definer set search_path = public as $$
+begin
+  return query select job_id from wf.own_days()
+    union select j.id from wf.taken_off t join private.jobs j on j.id = work
+    where worker = any (wf.selves()) and at >= j.arrived_at and coalesce(j.work_done_at, at) > now() - interval '4 days';
+end $$;
 
 alter table job_days enable row level security;
 create policy "The office reads the days of a job" on job_days for select using (employer = any ((select wf.businesses('read'))::uuid[]));
@@ -30,38 +53,34 @@ create policy "The office corrects reports" on job_days for update using (employ
 revoke insert, update, delete on job_days from anon, authenticated;
 grant update (report, report_at) on job_days to authenticated;
 
--- A later day begins anew: whoever goes hears of it and has its steps to take. Taken off the schedule, or put back, before anybody
--- went, the job is on the day that was done last.
+-- A later day begins anew: whoever goes hears of it and has its steps to take. So does a visit that is given to somebody else while its
+-- crew is there. Taken off the schedule, or put back, before anybody went, the job is on the last day that somebody was there.
 create or replace function wf.begin_day() returns trigger language plpgsql security definer set search_path = public as $$
 declare
-  last constant job_days := (select d from job_days d where job_id = new.id order by work_done_at desc limit 1);
   went constant timestamptz := coalesce(old.arrived_at, old.work_done_at);
+  went_on constant date := wf.day_of(went, new.employer);
+  is_there constant boolean := old.arrived_at is not null and old.work_done_at is null;
+  is_off constant boolean := old.scheduled_date is not null and new.scheduled_date is null;
+  is_given constant boolean := old.lead_worker is not null and wf.login_of(new.lead_worker) is distinct from wf.login_of(old.lead_worker);
+  last constant job_days := (select d from job_days d where job_id = new.id order by work_done_at desc limit 1);
   day job_days;
 begin
-  -- Whoever was there when it was moved has finished that day, and the planned one is still to come.
-  if new.scheduled_date is not distinct from old.scheduled_date then
-    if new.scheduled_date is null then
-      new.scheduled_date := old.there_on;
-      new.there_on := null;
-      return new;
-    end if;
-    insert into job_days select (jsonb_populate_record(null::job_days, to_jsonb(new) || jsonb_build_object('id', gen_random_uuid(), 'job_id', old.id,
-      'scheduled_date', old.there_on))).*;
-  elsif new.scheduled_date > greatest(old.scheduled_date, wf.day_of(went, new.employer)) and new.work_done_at is not distinct from old.work_done_at
-    and (old.work_done_at is not null or wf.day_of(old.arrived_at, new.employer) < wf.today(new.employer))
+  if went is not null and new.work_done_at is not distinct from old.work_done_at
+    and (new.scheduled_date > greatest(old.scheduled_date, went_on) or is_there and (is_given or is_off))
   then
     insert into job_days select (jsonb_populate_record(null::job_days, to_jsonb(old) || jsonb_build_object('id', gen_random_uuid(), 'job_id', old.id,
-      'scheduled_date', coalesce(old.there_on, old.scheduled_date, wf.day_of(went, new.employer)), 'work_done_at', coalesce(old.work_done_at, old.report_at, went)))).*;
-  elsif went is null and last.id is not null and (new.scheduled_date is null or new.scheduled_date <= last.scheduled_date) then
+      'scheduled_date', coalesce(old.scheduled_date, went_on), 'crew', wf.crew_on(old),
+      -- Of an earlier day somebody forgot to say that they had finished.
+      'work_done_at', coalesce(old.work_done_at, case when went_on < wf.today(new.employer) then coalesce(old.report_at, went) end)))).*;
+  elsif went is null and last.id is not null and (is_off
+    or new.scheduled_date <= last.scheduled_date and wf.login_of(new.lead_worker) is not distinct from wf.login_of(last.lead_worker))
+  then
     delete from job_days where id = last.id returning * into day;
     new.scheduled_date := coalesce(new.scheduled_date, day.scheduled_date);
+    new.lead_worker := day.lead_worker;
   else
-    -- Whoever is there today goes on, whatever is planned.
-    new.there_on := case when old.arrived_at is not null and old.work_done_at is null
-      and coalesce(new.scheduled_date, 'infinity') > wf.day_of(old.arrived_at, new.employer) then wf.day_of(old.arrived_at, new.employer) end;
     return new;
   end if;
-  new.there_on := null;
   new.client_confirmed_at := day.client_confirmed_at; new.client_confirmed_by := day.client_confirmed_by;
   new.en_route_at := day.en_route_at; new.en_route_eta_min := day.en_route_eta_min;
   new.arrived_at := day.arrived_at; new.work_done_at := day.work_done_at;
@@ -70,9 +89,16 @@ begin
   return new;
 end $$;
 
+create or replace function wf.end_day() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  update private.jobs set scheduled_date = new.scheduled_date, lead_worker = new.lead_worker, work_done_at = null
+  where id = new.job_id and (scheduled_date is null or not active) and coalesce(arrived_at, work_done_at) is null;
+  return null;
+end $$;
+
 -- What the crew has reported of a visit isn't deleted with it.
 create or replace function wf.keep_report() returns trigger language plpgsql as $$
 begin
   raise exception 'This work is still referenced by what the crew has reported of it.' using errcode = '23503';
 end $$;
-revoke execute on function wf.begin_day from public, anon, authenticated;
+revoke execute on function wf.begin_day, wf.end_day from public, anon, authenticated;

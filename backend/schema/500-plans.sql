@@ -51,6 +51,9 @@ create or replace trigger before_40_keep_typed_day before insert or update of pr
 -- Nobody drives to a customer whose plan has ended.
 create or replace trigger after_10_call_off_visits after update on private.service_schedules for each row
   when (old.active and not new.active) execute function wf.call_off_visits();
+-- Whoever it is taken from may be there.
+create or replace trigger after_20_leave_work after update on private.service_schedules for each row
+  when (old.worker is distinct from new.worker) execute function wf.leave_work('id', 'worker');
 
 alter table private.service_schedules enable row level security;
 create policy "The office reads service plans" on private.service_schedules for select
@@ -157,13 +160,20 @@ create or replace function wf.own_visits_only() returns trigger
 language plpgsql security definer set search_path = public as $$
 declare
   visit service_visits := coalesce(old, new);
+  happened constant timestamptz := case when tg_op <> 'DELETE' then coalesce(new.started_at, new.completed_at) end;
   holder uuid;
+  is_begun boolean;
 begin
   if wf.crew_of() = visit.employer then
-    select case when v.status = 'planned' then v.worker else coalesce(v.worker, s.worker) end into holder from service_schedules s
-    left join service_visits v on v.schedule_id = s.id and v.visit_date = visit.visit_date
+    select case when v.status = 'planned' then v.worker else coalesce(v.worker, s.worker) end, v.status in ('started', 'done') into holder, is_begun
+    from service_schedules s left join service_visits v on v.schedule_id = s.id and v.visit_date = visit.visit_date
     where s.id = visit.schedule_id;
     if holder is null or holder <> all (wf.selves()) then
+      -- What was done without signal has happened, whoever was to go by then.
+      if is_begun is not true and happened < now() - interval '1 minute' and wf.was_on(visit.schedule_id) then
+        new.moved_to := nullif(wf.day_of(happened, new.employer), new.visit_date);
+        return new;
+      end if;
       raise exception 'This visit is somebody else''s.' using errcode = '42501';
     elsif tg_op = 'DELETE' and told.invoiced(visit) then
       raise exception 'This visit has been billed and can''t be undone.' using errcode = '42501';
@@ -271,7 +281,7 @@ language sql stable security definer set search_path = public as $$
     from private.jobs
     where customer_id = visits_to.customer and scheduled_date is not null and (active or work_done_at is not null)
     union all
-    select d.scheduled_date, j.name, d.report ->> 'notes', '', 'done'
+    select d.scheduled_date, j.name, d.report ->> 'notes', '', case when d.work_done_at is null then 'started' else 'done' end
     from job_days d join private.jobs j on j.id = d.job_id where j.customer_id = visits_to.customer
     union all
     select coalesce(v.moved_to, v.visit_date), s.title, v.notes, '', v.status

@@ -35,8 +35,8 @@ create or replace function wf.billed_visits(visits uuid[]) returns setof uuid la
   select record from billed_items where kind = 'visit' and record = any (visits) and stands
 $$;
 
--- What is on the schedule from one day to another: the dated jobs with what they were billed by, the days that were done of those that
--- are on another one by now, and what happened to planned visits. Without an end it is all that lies ahead, and what was left open before. One answer, because a busy month has thousands.
+-- What is on the schedule from one day to another: the dated jobs with what they were billed by, the days on which somebody was at those
+-- that are on another one by now, and what happened to planned visits. Without an end it is all that lies ahead, and what was left open before. One answer, because a busy month has thousands.
 create or replace function schedule_between(p_business uuid, p_from date, p_to date) returns json language sql stable as $$
   select json_strip_nulls(json_build_object(
     'jobs', (select coalesce(json_agg(job), '[]') from (
@@ -113,7 +113,7 @@ create or replace function month_load(p_business uuid, p_from date, p_to date) r
       select scheduled_date as day, lead_worker as worker, work_done_at is not null as done
       from jobs where employer = p_business and active and scheduled_date between p_from and p_to
       union all
-      select d.scheduled_date, d.lead_worker, true
+      select d.scheduled_date, d.lead_worker, d.work_done_at is not null
       from job_days d join jobs j on j.id = job_id where d.employer = p_business and active and d.scheduled_date between p_from and p_to
       union all
       select coalesce(moved_to, visit_date), coalesce(v.worker, s.worker), status = 'done'
@@ -129,7 +129,7 @@ language sql stable as $$
   select id, name, customer_name, lead_worker, scheduled_start_time, work_done_at is not null from jobs
   where employer = business and active and scheduled_date = today
   union all
-  select d.id, name, customer_name, d.lead_worker, null, true
+  select d.id, name, customer_name, d.lead_worker, null, d.work_done_at is not null
   from job_days d join jobs j on j.id = job_id where d.employer = business and active and d.scheduled_date = today
   union all
   select s.id, coalesce(nullif(s.title, ''), 'Service visit'), s.customer_name,
@@ -230,6 +230,9 @@ declare
   is_theirs constant boolean := day is not null and wf.login_of(goes) is not distinct from wf.login_of(went);
 begin
   if is_theirs and day = was then return; end if;
+  if went is not null and not is_theirs then
+    insert into wf.taken_off (work, worker) values (of_plan, went) on conflict (work, worker) do update set at = now();
+  end if;
   select * into plan from private.service_schedules where id = of_plan;
   if day >= wf.today(plan.employer) then perform wf.ring_at(goes, plan, 'Visit on ' || to_char(day, 'FMDay, Mon FMDD')); end if;
   if was >= wf.today(plan.employer) and not is_theirs then
@@ -254,14 +257,18 @@ begin
   return null;
 end $$;
 
--- Whoever gives the task to somebody else, or another day, has done so with its visit.
+-- Whoever gives the task to somebody else, or another day, has done so with its visit. Who is there finishes it.
 create or replace function wf.take_visit_along() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   insert into service_visits as visit (schedule_id, visit_date, employer, worker, moved_to)
   values (new.schedule_id, new.visit_date, new.employer, new.worker, nullif(coalesce(new.due_date, old.due_date), new.visit_date))
   on conflict (schedule_id, visit_date) do update set worker = excluded.worker, moved_to = excluded.moved_to
-  where visit.status in ('planned', 'started');
-  if found then perform wf.tell_visit(new.schedule_id, old.worker, old.due_date, new.worker, coalesce(new.due_date, old.due_date)); end if;
+  where visit.status = 'planned';
+  if found then
+    perform wf.tell_visit(new.schedule_id, old.worker, old.due_date, new.worker, coalesce(new.due_date, old.due_date));
+  else
+    update worker_tasks set worker = old.worker, due_date = old.due_date where id = new.id;
+  end if;
   return null;
 end $$;
 

@@ -43,13 +43,15 @@ begin
 end $$;
 revoke execute on function wf.keep_place from public, anon, authenticated;
 
--- A job that the caller works on, held until the step is done.
-create or replace function wf.hold_visit(job uuid) returns private.jobs
+-- A job that the caller works on, held until the step is done. `was_theirs`: or did so once, if the step is told of a day that may have been theirs.
+create or replace function wf.hold_visit(job uuid, was_theirs boolean default false) returns private.jobs
 language plpgsql security definer set search_path = public as $$
 declare
   held private.jobs;
 begin
-  select * into held from private.jobs where id = job and id = any (wf.crew_jobs()) for no key update;
+  select * into held from private.jobs
+  where id = job and (id = any (wf.crew_jobs()) or was_theirs and employer = wf.crew_of() and wf.was_on(id))
+  for no key update;
   if held.id is null then
     raise exception 'This visit isn''t yours any more. Ask the office about it.' using errcode = '42501';
   end if;
@@ -121,25 +123,39 @@ create or replace function wf.done_at(told timestamptz) returns timestamptz lang
   select case when told > now() - interval '30 days' then least(told, now()) else now() end
 $$;
 
--- Whether the work of that day is done and another one is planned.
-create or replace function wf.is_over(visit private.jobs, planned date) returns boolean language sql stable security definer set search_path = public as $$
-  select planned is distinct from visit.scheduled_date and exists (select from job_days where job_id = visit.id and scheduled_date = planned)
-$$;
-
--- Whoever stands before a plan of this morning hears that the visit is on another day by now. Who is there goes on, and so does
--- what was done without signal: it has happened, whatever was planned since.
-create or replace function wf.require_day(visit private.jobs, planned date, told_at timestamptz, on_the_way boolean) returns void
-language plpgsql stable as $$
+-- Which day of a visit the caller tells of: one on which they were there, though it is planned otherwise by now, or else (nothing) the planned
+-- one. Whoever stands before a plan of this morning hears that it has changed. What was done without signal has happened, whatever was planned
+-- since: that day is theirs.
+create or replace function wf.day_told(visit private.jobs, planned date, told_at timestamptz, on_the_way boolean) returns job_days
+language plpgsql security definer set search_path = public as $$
+declare
+  me constant uuid[] := wf.selves();
+  is_theirs constant boolean := wf.crew_on(visit) && me;
+  is_planned constant boolean := planned is null or planned is not distinct from visit.scheduled_date;
+  goes_on constant boolean := visit.arrived_at <= told_at or not on_the_way and visit.work_done_at <= told_at;
+  has_happened constant boolean := not on_the_way and told_at < now() - interval '1 minute';
+  day job_days;
 begin
-  if visit.active and (planned is null or planned is not distinct from visit.scheduled_date) or visit.arrived_at is not null
-    or (not on_the_way and told_at < now() - interval '1 minute')
-  then
-    return;
+  select * into day from job_days
+  where job_id = visit.id and scheduled_date = planned and ((crew || lead_worker) && me or is_theirs and not is_planned)
+  order by (crew || lead_worker) && me desc, work_done_at desc limit 1;
+  if day.id is not null or is_theirs and (goes_on or case when visit.active then is_planned else has_happened end) then return day; end if;
+  if not has_happened or planned is null then
+    raise exception '%', case when not is_theirs then 'This visit isn''t yours any more. Ask the office about it.'
+      when not visit.active then 'This visit was called off. Ask the office about it.'
+      when visit.scheduled_date is null then 'This visit was taken off the schedule. Ask the office about it.'
+      else format('This visit was moved to %s. Look at your schedule again.', to_char(visit.scheduled_date, 'FMDay, Mon FMDD')) end
+      using errcode = case when is_theirs then 'P0001' else '42501' end;
   end if;
-  raise exception '%', case when not visit.active then 'This visit was called off. Ask the office about it.'
-    when visit.scheduled_date is null then 'This visit was taken off the schedule. Ask the office about it.'
-    else format('This visit was moved to %s. Look at your schedule again.', to_char(visit.scheduled_date, 'FMDay, Mon FMDD')) end;
+  insert into job_days (employer, job_id, scheduled_date, lead_worker, crew)
+  values (visit.employer, visit.id, planned, wf.person(), me) returning * into day;
+  return day;
 end $$;
+
+-- The visit as it stood on that day.
+create or replace function wf.visit_on(visit private.jobs, day job_days) returns private.jobs language sql stable as $$
+  select case when day.id is null then visit else jsonb_populate_record(visit, to_jsonb(day) - 'id') end
+$$;
 
 -- Takes a visit one stage on. A stage that is told again keeps its first time, and nothing leads back. `p_at`: when it was tapped,
 -- `p_day`: the day on which the phone shows the visit.
@@ -148,20 +164,25 @@ create or replace function worker_visit_status(
 ) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
-  visit private.jobs := wf.hold_visit(p_job);
+  visit private.jobs := wf.hold_visit(p_job, p_day is not null);
   me constant uuid := wf.person();
   at constant timestamptz := wf.done_at(p_at);
   leaves constant boolean := p_stage = 'en_route' and visit.en_route_at is null and visit.arrived_at is null;
   is_late constant boolean := p_stage = 'late' and visit.en_route_at is not null and visit.arrived_at is null;
+  day job_days;
   business text;
   texted boolean := false;
 begin
   if not coalesce(p_stage = any ('{confirmed, en_route, late, arrived, done}'), false) then
     raise exception 'A visit has no stage "%".', p_stage using errcode = '22023';
   end if;
-  -- A phone without signal tells late of a day that is over. The next one is another.
-  if wf.is_over(visit, p_day) then return wf.visit_stamps(visit) || '{"sms": false}'; end if;
-  perform wf.require_day(visit, p_day, at, p_stage not in ('arrived', 'done'));
+  day := wf.day_told(visit, p_day, at, p_stage not in ('arrived', 'done'));
+  if day.id is not null then
+    update job_days set arrived_at = case p_stage when 'arrived' then coalesce(arrived_at, at) else arrived_at end,
+      work_done_at = case p_stage when 'done' then coalesce(work_done_at, at) else work_done_at end
+    where id = day.id returning * into day;
+    return wf.visit_stamps(wf.visit_on(visit, day)) || '{"sms": false}';
+  end if;
   if p_stage = 'confirmed' then
     visit.client_confirmed_by := case when visit.client_confirmed_at is null then me else visit.client_confirmed_by end;
     visit.client_confirmed_at := coalesce(visit.client_confirmed_at, at);
@@ -215,9 +236,10 @@ create or replace function worker_visit_report(
 ) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
-  visit private.jobs := wf.hold_visit(p_job);
-  known jsonb := coalesce(visit.report, '{}');
+  visit private.jobs := wf.hold_visit(p_job, p_day is not null);
   at constant timestamptz := wf.done_at(p_at);
+  day job_days;
+  known jsonb;
   wrong text;
 begin
   if not coalesce(p_stage in ('pre', 'done'), false) then
@@ -229,19 +251,20 @@ begin
     when key = 'followup' then jsonb_typeof(value) <> 'boolean' else true end limit 1;
   if wrong is not null then raise exception 'A report can''t take the field "%".', wrong using errcode = '22023'; end if;
 
-  if wf.is_over(visit, p_day) then
-    select coalesce(report, '{}') into known from job_days where job_id = visit.id and scheduled_date = p_day;
-    update job_days set report = known || coalesce(p_report, '{}'), report_at = greatest(report_at, at), report_by = wf.person(),
-      photo_before = coalesce(p_photo_before, photo_before), photo_after = coalesce(p_photo_after, photo_after)
-    where job_id = visit.id and scheduled_date = p_day returning report, report_at into visit.report, visit.report_at;
-  else
-    if visit.work_done_at is null then perform wf.require_day(visit, p_day, at, false); end if;
-    visit.report := known || coalesce(p_report, '{}');
-    visit.report_at := greatest(visit.report_at, at);
-    if p_stage = 'done' then visit.work_done_at := coalesce(visit.work_done_at, at); end if;
+  day := wf.day_told(visit, p_day, at, false);
+  visit := wf.visit_on(visit, day);
+  known := coalesce(visit.report, '{}');
+  visit.report := known || coalesce(p_report, '{}');
+  visit.report_at := greatest(visit.report_at, at);
+  if p_stage = 'done' then visit.work_done_at := coalesce(visit.work_done_at, at); end if;
+  if day.id is null then
     update private.jobs set report = visit.report, report_at = visit.report_at, report_by = wf.person(), work_done_at = visit.work_done_at,
       photo_before = coalesce(p_photo_before, photo_before), photo_after = coalesce(p_photo_after, photo_after)
     where id = visit.id;
+  else
+    update job_days set report = visit.report, report_at = visit.report_at, report_by = wf.person(), work_done_at = visit.work_done_at,
+      photo_before = coalesce(p_photo_before, photo_before), photo_after = coalesce(p_photo_after, photo_after)
+    where id = day.id;
   end if;
   if visit.report -> 'followup' = 'true' and
     (known -> 'followup', known -> 'followup_note') is distinct from (visit.report -> 'followup', visit.report -> 'followup_note')
@@ -266,8 +289,10 @@ revoke execute on function wf.take_place from public, anon, authenticated;
 create or replace function correct_visit_report(p_job uuid, p_change jsonb, p_day date default null) returns boolean
 language plpgsql set search_path = public as $$
 begin
-  update job_days set report = coalesce(report, '{}') || p_change, report_at = now() where job_id = p_job and scheduled_date = p_day;
-  if found then return true; end if;
+  if not exists (select from private.jobs where id = p_job and scheduled_date = p_day) then
+    update job_days set report = coalesce(report, '{}') || p_change, report_at = now() where job_id = p_job and scheduled_date = p_day;
+    if found then return true; end if;
+  end if;
   update private.jobs set report = coalesce(report, '{}') || p_change, report_at = now() where id = p_job;
   return found;
 end $$;
@@ -283,4 +308,4 @@ begin
   return drive;
 end $$;
 
-revoke execute on function wf.is_over, wf.hold_visit, wf.customer_of, wf.text_customer from public, anon, authenticated;
+revoke execute on function wf.day_told, wf.hold_visit, wf.customer_of, wf.text_customer from public, anon, authenticated;

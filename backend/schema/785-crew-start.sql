@@ -29,28 +29,34 @@ $$;
 
 -- The person's own and those of their latest hours, with as many others as anybody looks through. The rest is searched.
 create or replace function wf.crew_jobs(employer uuid, today date) returns jsonb language sql stable as $$
-  with active as (select * from jobs j where j.employer = crew_jobs.employer and active),
+  -- Whoever is there finishes that day first.
+  with days as materialized (select distinct on (job_id) * from wf.own_days() order by job_id, work_done_at desc),
+  active as (select * from jobs j where j.employer = crew_jobs.employer and (active or id in (select job_id from days where work_done_at is null)
+    -- Called off while somebody is there, it takes place all the same.
+    or arrived_at > now() - interval '1 day' and work_done_at is null and id = any ((select wf.crew_jobs())::uuid[]))),
   own as (
     select id from active where id = any ((select wf.crew_jobs())::uuid[])
     union select job_id from time_entries where worker = any ((select wf.selves())::uuid[]) and clock_in > now() - interval '70 days'),
   newest as (select id from active order by created_at desc, id limit 101)
-  select coalesce(jsonb_agg(j order by created_at), '[]') from (
+  select coalesce(jsonb_agg(to_jsonb(j) - 'own_day' || coalesce(own_day, '{}') order by created_at), '[]') from (
     select id, name, customer_name, address, lat, lng, geofence_radius_m, assigned_to, lead_worker, phase,
-      -- Whoever is there finishes that day first.
-      coalesce(there_on, scheduled_date) as scheduled_date,
-      scheduled_start_time, scheduled_end_time, schedule_ack_at, schedule_ack_by, required_specialties, en_route_at,
+      scheduled_date, scheduled_start_time, scheduled_end_time, schedule_ack_at, schedule_ack_by, required_specialties, en_route_at,
       en_route_eta_min, arrived_at, work_done_at, client_confirmed_at, report, report_at, photo_before, photo_after, visit_no, created_at,
       id = any ((select wf.led_jobs())::uuid[]) as led,
       case when scheduled_date < wf.today(a.employer) and work_done_at is null then not wf.is_left(id, wf.today(a.employer)) end as settled,
       (select jsonb_agg(jsonb_build_object('scheduled_date', d.scheduled_date, 'work_done_at', d.work_done_at)
         || case when d.work_done_at > now() - interval '4 days' then jsonb_build_object('report', d.report, 'report_at', d.report_at,
           'photo_before', d.photo_before, 'photo_after', d.photo_after) else '{}' end) from job_days d
-        where d.job_id = a.id and d.lead_worker = any ((select wf.selves())::uuid[])) as days
+        where d.job_id = a.id and d.lead_worker = any ((select wf.selves())::uuid[]) and work_done_at is not null
+          and d.id not in (select id from days)) as days,
+      (select to_jsonb(d) - '{id, employer, job_id, crew}'::text[]
+        || jsonb_build_object('day_id', id, 'scheduled_start_time', null, 'scheduled_end_time', null, 'settled', null) from days d where job_id = a.id) as own_day
     from active a where id in (select id from own union select id from newest)) j
 $$;
 
 create or replace function wf.crew_on_jobs(employer uuid, today date) returns jsonb language sql stable as $$
-  select coalesce(jsonb_agg(distinct job_id), '[]') from job_crew where worker = any ((select wf.selves())::uuid[])
+  select coalesce(jsonb_agg(distinct job_id), '[]') from (
+    select job_id from job_crew where worker = any ((select wf.selves())::uuid[]) union select wf.left_jobs()) mine
 $$;
 
 -- Phones ask for the hours in the warehouse where any count, be it only those from before they left payroll.

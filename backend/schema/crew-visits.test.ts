@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { type Client, startBackend, type TestBackend } from '../../tests/backend'
 import { day, firm, idOf, known } from '../seed/world'
 
@@ -49,7 +49,7 @@ test('a visit goes on stage by stage, never back, and its customer is told on th
   ])
 })
 
-test('a visit on another day or with a colleague begins anew, unless somebody is there', async () => {
+test('a visit on another day or with a colleague begins anew', async () => {
   const moved = idOf('job Basin faucets, two bathrooms')
   const move = async (change: object) =>
     (
@@ -73,11 +73,12 @@ test('a visit on another day or with a colleague begins anew, unless somebody is
   await move({ lead_worker: idOf('crew') })
   await go()
   await step('arrived', { p_job: moved })
-  expect(await move({ scheduled_date: day(10) })).toEqual({ client_confirmed_at: told, en_route_at: told })
+  expect(await move({ scheduled_date: day(10) })).toEqual({ client_confirmed_at: null, en_route_at: null })
 })
 
 test('a visit that has moved is gone to by nobody, and what was done there without signal is kept', async () => {
   const visit = { p_job: idOf('job Basin faucets, two bathrooms'), p_day: day(0) }
+  await backend.sql('delete from job_days where job_id = $1', [visit.p_job])
   await backend.sql(
     `update private.jobs set scheduled_date = $2, en_route_at = null, arrived_at = null, work_done_at = null where id = $1`,
     [visit.p_job, day(7)],
@@ -201,7 +202,7 @@ test('work that takes another day begins anew there, and the first day stays in 
   expect(await plan(day(1))).toMatchObject({ work_done_at: null, report: null })
   expect(await told(), 'whoever goes hears of it').toBe(before + 1)
   expect((await report('Tiled the first, and grouted it', day(0))).data, 'sent late').toMatchObject({
-    work_done_at: null,
+    work_done_at: expect.any(String),
     report: { notes: 'Tiled the first, and grouted it' },
   })
   expect(await days()).toEqual(['Tiled the first, and grouted it'])
@@ -265,7 +266,101 @@ test('a visit that is moved on while somebody is there is still to come once the
   await plan(null)
   await wrapUp('All of it')
   expect(await plan(day(0)), 'taken off meanwhile').toMatchObject({ work_done_at: expect.any(String) })
-  expect((await office.from('jobs').select('there_on').eq('id', id)).data).toEqual([{ there_on: null }])
+  expect((await office.from('job_days').select('id').eq('job_id', id)).data).toEqual([])
+})
+
+describe('whoever is at a visit finishes it, whatever the office does with it meanwhile', () => {
+  const [lead, me] = [idOf('lead'), idOf('crew')]
+  const report = { notes: 'New valve', materials: '2 elbows' }
+  const onPhone = async (who: 'crew' | 'lead', id: string) => {
+    const { jobs, on_jobs, selves } = (await backend.client(who).rpc('crew_start')).data as any
+    const job = jobs.find((known: { id: string }) => known.id === id)
+    const isMine =
+      [job?.lead_worker, job?.assigned_to].some((person) => selves.includes(person)) || on_jobs.includes(id)
+    return isMine ? job : undefined
+  }
+  const open = { arrived_at: null, work_done_at: null, en_route_at: null, report: null }
+  const there = { scheduled_date: day(0), arrived_at: expect.any(String), work_done_at: null }
+  const done = { ...there, work_done_at: expect.any(String), report, photo_after: 'after.jpg' }
+
+  test.each<[string, object, next: object | undefined]>([
+    [
+      'moved and given to a colleague',
+      { scheduled_date: day(1), lead_worker: lead },
+      { scheduled_date: day(1), ...open },
+    ],
+    ['given to a colleague', { lead_worker: lead }, { scheduled_date: day(0), ...open }],
+    ['given to nobody', { lead_worker: null }, undefined],
+    ['taken off the schedule', { scheduled_date: null }, undefined],
+    ['called off', { active: false }, undefined],
+    ['given to a colleague and called off', { lead_worker: lead, active: false }, undefined],
+  ])('%s', async (what, change, next) => {
+    for (const offline of [false, true]) {
+      const id = idOf(`${what} ${offline}`)
+      await backend.sql(
+        `insert into private.jobs (id, employer, name, lead_worker, scheduled_date) values ($1, $2, $3, $4, $5)`,
+        [id, firm, what, me, day(0)],
+      )
+      const late = (minutes: number) =>
+        offline ? new Date(Date.now() - minutes * 60_000).toISOString() : new Date().toISOString()
+      const arrive = () =>
+        crew.rpc('worker_visit_status', { p_job: id, p_stage: 'arrived', p_day: day(0), p_at: late(30) })
+      const wrapUp = (more = {}) => {
+        const filed = { p_report: { ...report, ...more }, p_photo_after: 'after.jpg' }
+        return crew.rpc('worker_visit_report', { p_job: id, ...filed, p_day: day(0), p_at: late(20) })
+      }
+      if (!offline) expect((await arrive()).error).toBeNull()
+      expect((await backend.client('office').from('jobs').update(change).eq('id', id)).error).toBeNull()
+      if (offline) expect((await arrive()).error).toBeNull()
+
+      expect(await onPhone('crew', id)).toMatchObject(there)
+      if (next) expect(await onPhone('lead', id)).toMatchObject(next)
+      expect((await wrapUp()).data).toMatchObject({ work_done_at: expect.any(String), report })
+      expect(await onPhone('crew', id)).toMatchObject(done)
+      expect((await wrapUp({ notes: 'New valve, tested' })).data.report.notes).toBe('New valve, tested')
+      if (next) expect(await onPhone('lead', id)).toMatchObject(next)
+    }
+  })
+
+  test('one of several', async () => {
+    const office = backend.client('office')
+    const insert = async (what: string) => {
+      const id = idOf(what)
+      await backend.sql(
+        `insert into private.jobs (id, employer, name, lead_worker, scheduled_date) values ($1, $2, $3, $4, $5)`,
+        [id, firm, what, lead, day(0)],
+      )
+      await office.from('job_crew').insert({ employer: firm, job_id: id, worker: me }).throwOnError()
+      return id
+    }
+    const takeOff = (id: string) => office.from('job_crew').delete().match({ job_id: id, worker: me }).throwOnError()
+    const tell = (who: 'crew' | 'lead', p_job: string, p_stage: string) =>
+      backend.client(who).rpc('worker_visit_status', { p_job, p_stage, p_day: day(0), p_at: new Date().toISOString() })
+    const wrapUp = (p_job: string) =>
+      crew.rpc('worker_visit_report', { p_job, p_report: report, p_day: day(0), p_at: new Date().toISOString() })
+
+    const early = await insert('Taken off before anybody went')
+    await takeOff(early)
+    await tell('lead', early, 'arrived')
+    expect(await onPhone('crew', early)).toBeUndefined()
+    expect((await wrapUp(early)).error?.message).toContain("isn't yours any more")
+
+    const late = await insert('Taken off on site')
+    await tell('lead', late, 'arrived')
+    await takeOff(late)
+    expect(await onPhone('crew', late)).toMatchObject(there)
+    expect((await wrapUp(late)).error).toBeNull()
+    expect(await onPhone('lead', late)).toMatchObject({ ...there, work_done_at: expect.any(String), report })
+
+    const given = await insert('Given on, with its crew')
+    await tell('lead', given, 'arrived')
+    const tomorrow = { scheduled_date: day(1), lead_worker: idOf('marc') }
+    await office.from('jobs').update(tomorrow).eq('id', given).throwOnError()
+    expect(await onPhone('crew', given)).toMatchObject(there)
+    expect((await wrapUp(given)).error).toBeNull()
+    expect(await onPhone('crew', given), 'they go there again').toMatchObject({ ...tomorrow, ...open })
+    expect(await onPhone('lead', given)).toMatchObject({ ...there, work_done_at: expect.any(String), report })
+  })
 })
 
 test('the crew bills no visit that it hasn’t finished', async () => {
@@ -366,6 +461,41 @@ test('what the crew takes back is planned again where the office has put it', as
       [plan],
     ),
   ).toEqual([{ moved_to: '2026-07-09', worker, status: 'planned', notes: null, started_at: null }])
+})
+
+test('a plan’s visit that was done without signal is theirs who were there, though a colleague was to go by then', async () => {
+  const plan = idOf('plan Saffron House Restaurant')
+  const visit = { schedule_id: plan, visit_date: day(0), employer: firm }
+  const office = backend.client('office')
+  await backend.sql('delete from service_visits where schedule_id = $1 and visit_date = $2', [plan, day(0)])
+  await backend.sql('delete from worker_tasks where schedule_id = $1', [plan])
+  await backend.sql(
+    `insert into worker_tasks (employer, worker, title, due_date, status, schedule_id, visit_date) values ($1, $2, 'Visit', $3, 'open', $4, $3)`,
+    [firm, idOf('crew'), day(0), plan],
+  )
+  const stored = () =>
+    backend.sql('select moved_to, worker, status from service_visits where schedule_id = $1 and visit_date = $2', [
+      plan,
+      day(0),
+    ])
+  const save = async (change: object) => {
+    const row = { ...visit, worker: idOf('crew'), ...change }
+    const { error } = await crew.from('crew_service_visits').upsert(row, { onConflict: 'schedule_id,visit_date' })
+    return error?.message
+  }
+  await office.from('service_visits').insert({ ...visit, moved_to: day(1), worker: idOf('lead') })
+  const start = (minutes: number) =>
+    save({ status: 'started', started_at: new Date(Date.now() - minutes * 60_000).toISOString() })
+  expect(await start(0)).toBe("This visit is somebody else's.")
+  expect(await start(30)).toBeUndefined()
+  const theirs = { moved_to: null, worker: idOf('crew') }
+  expect(await stored()).toEqual([{ ...theirs, status: 'started' }])
+
+  const task = office.from('worker_tasks').update({ worker: idOf('lead'), due_date: day(1) })
+  expect((await task.match({ schedule_id: plan, visit_date: day(0) })).error).toBeNull()
+  expect(await stored(), 'whoever is there finishes').toEqual([{ ...theirs, status: 'started' }])
+  expect(await save({ status: 'done', completed_at: new Date().toISOString() })).toBeUndefined()
+  expect(await stored()).toEqual([{ ...theirs, status: 'done' }])
 })
 
 test('a person gets the plans they go to, and those with a single visit given to them', async () => {

@@ -932,6 +932,7 @@ export interface Database {
         arrived_at: string | null
         client_confirmed_at: string | null
         client_confirmed_by: string | null
+        crew: string[]
         employer: string
         en_route_at: string | null
         en_route_eta_min: number | null
@@ -944,7 +945,7 @@ export interface Database {
         report_at: string | null
         report_by: string | null
         scheduled_date: string | null
-        work_done_at: string
+        work_done_at: string | null
       }>
       jobs: Table<{
         active: boolean
@@ -995,7 +996,6 @@ export interface Database {
         start_date: string | null
         status: string | null
         target_completion_date: string | null
-        there_on: string | null
         trade_key: string | null
         trade_service_id: string | null
         visit_no: string | null

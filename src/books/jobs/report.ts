@@ -54,7 +54,13 @@ export async function editJobReport(
 
 /** As it is now: the crew may have filed it since the page was opened, and the job may be on a further day by now. */
 async function storedReport({ id }: Job, day: string | null) {
-  const over =
-    day && (await supa.from('job_days').select('report').match({ job_id: id, scheduled_date: day }).maybeSingle())
-  return over && (over.data || over.error) ? over : supa.from('jobs').select('report').eq('id', id).maybeSingle()
+  const stored = await supa.from('jobs').select('report, scheduled_date').eq('id', id).maybeSingle()
+  if (!day || !stored.data || stored.data.scheduled_date === day) return stored
+  const over = await supa
+    .from('job_days')
+    .select('report')
+    .match({ job_id: id, scheduled_date: day })
+    .limit(1)
+    .maybeSingle()
+  return over.data || over.error ? over : stored
 }

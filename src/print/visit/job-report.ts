@@ -55,18 +55,13 @@ export async function emailJobReport(job: Job, owner = job.employer): Promise<bo
 
 /** What a customer gets of one visit to a job, on paper or mailed to an address. */
 async function jobReport(job: Job, owner: string | null | undefined, to = '') {
+  const earlier = earlierDays(job)
   const [{ name, settings }, attendant, photos, { km }, days, language] = await Promise.all([
     letterhead(owner).catch(() => ({ name: '', settings: {} as Letterhead['settings'] })),
     attendantOf(job),
-    photosOf(
-      [
-        [job.photo_before, 'Before'],
-        [job.photo_after, 'After'],
-      ],
-      to ? PHOTOS_OF_MAILS : undefined,
-    ),
+    photosThere(job, earlier, to ? PHOTOS_OF_MAILS : undefined),
     travelOf(job),
-    earlierDays(job),
+    earlier,
     to ? languageOf(to) : languageForOthers(),
   ])
   const at = (time: string | null | undefined) => writeFor(language, () => moment(time, settings))
@@ -99,10 +94,24 @@ async function jobReport(job: Job, owner: string | null | undefined, to = '') {
   return { label, whom: job.customer_name || job.name || '', body }
 }
 
-/** The days on which somebody was there before, the latest first, for work that takes several. */
-export async function earlierDays({ id }: Job): Promise<EarlierDay[]> {
-  const { data } = await supa.from('job_days').select('*').eq('job_id', id!).order('work_done_at', { ascending: false })
-  return data ?? []
+/** The days on which somebody was there before and has finished, the latest first, for work that takes several. */
+export async function earlierDays({ id, day_id }: Job & { day_id?: string }): Promise<EarlierDay[]> {
+  const done = supa.from('job_days').select('*').eq('job_id', id!).not('work_done_at', 'is', null)
+  const { data } = await done.order('work_done_at', { ascending: false })
+  // The crew sees the visit as it stood on that day.
+  return (data ?? []).filter((day) => day.id !== day_id)
+}
+
+/** What the crew photographed there, on the day that is planned and on those before. */
+export async function photosThere(job: Job, earlier: Promise<EarlierDay[]>, most?: number) {
+  const taken = [job, ...(await earlier)]
+  return photosOf(
+    taken.flatMap(({ photo_before, photo_after }) => [
+      [photo_before, 'Before'] as const,
+      [photo_after, 'After'] as const,
+    ]),
+    most,
+  )
 }
 
 export function doneOn(day: EarlierDay): string {

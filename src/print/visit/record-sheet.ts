@@ -8,8 +8,16 @@ import { showModal } from '../../core/modal'
 import { WF } from '../../core/namespace'
 import { hasView } from '../../core/page'
 import { type RecordOf, written } from '../record-parts'
-import { doneOn, earlierDays, type Job, kilometres, printJobReport, reportOf, travelOf } from './job-report'
-import { photosOf } from './photos'
+import {
+  doneOn,
+  earlierDays,
+  type Job,
+  kilometres,
+  photosThere,
+  printJobReport,
+  reportOf,
+  travelOf,
+} from './job-report'
 import { moment } from './time'
 
 const INVOICES = 'view-invoices'
@@ -46,20 +54,18 @@ export async function openVisitRecord(job: Job, owner = job.employer): Promise<v
   })
   WF._applyTerminology?.()
 
+  const earlier = earlierDays(job)
   const [photos, travel, bill, estimate, logs, days] = await Promise.all([
-    photosOf([
-      [job.photo_before, 'Before'],
-      [job.photo_after, 'After'],
-    ]),
+    photosThere(job, earlier),
     travelOf(job),
     billing(job),
     estimateOf(job),
     dailyReports(job),
-    earlierDays(job),
+    earlier,
   ])
   const before = days.map(
     (day) =>
-      html`<div><dt>${moment(day.work_done_at, settingsOf(owner ?? ''))}</dt><dd>${written(doneOn(day))}${WF.editJobReport && !onlyLooks() && correction(day.scheduled_date)}</dd></div>`,
+      html`<div><dt>${moment(day.work_done_at, settingsOf(owner ?? ''))}</dt><dd>${written(doneOn(day))}${WF.editJobReport && !onlyLooks() && day.scheduled_date !== job.scheduled_date && correction(day.scheduled_date)}</dd></div>`,
   )
   draw(
     dialog.querySelector('[data-rest]'),

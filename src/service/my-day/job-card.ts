@@ -100,7 +100,7 @@ function lifecycle(job: Job, next: boolean): Markup {
     }
     default:
       return html`<p>${stamp('✓', 'Done', job.work_done_at)}</p>
-        <div class="acts">${reportButton(job)}${invoicing(job)}${way}</div>`
+        <div class="acts">${reportButton(job)}${!job.day_id && invoicing(job)}${way}</div>`
   }
 }
 

@@ -94,7 +94,9 @@ async function refreshReport(job: Reported): Promise<void> {
   const columns = 'report, report_at, photo_before, photo_after'
   const stored = job.isOver
     ? supa.from('job_days').select(columns).match({ job_id: job.id, scheduled_date: job.scheduled_date })
-    : supa.from('jobs').select(columns).eq('id', job.id)
+    : job.day_id
+      ? supa.from('job_days').select(columns).eq('id', job.day_id)
+      : supa.from('jobs').select(columns).eq('id', job.id)
   const { data } = await stored.abortSignal(AbortSignal.timeout(5000)).retry(false).maybeSingle()
   if (data) Object.assign(job, data)
 }

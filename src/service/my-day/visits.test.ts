@@ -231,6 +231,29 @@ test('whoever was there reports of their day also once the next one is planned, 
   await expect.poll(reports).toEqual([{ next: null, report: { notes: 'Tiled the first', materials: 'Grout' } }])
 })
 
+test('a visit that was given to a colleague is still finished by whoever is there, each with a report of their own', async () => {
+  const [{ id }] = (await backend.sql(
+    `insert into private.jobs (employer, name, lead_worker, scheduled_date, arrived_at) values ($1, 'Burst pipe', $2, $3, now()) returning id`,
+    [firm, idOf('crew'), day(0)],
+  )) as [{ id: string }]
+  await backend.sql('update private.jobs set lead_worker = $2 where id = $1', [id, idOf('lead')])
+  await backend.sql(
+    `update private.jobs set report = '{"notes": "Brought the parts"}', report_at = now() where id = $1`,
+    [id],
+  )
+  const page = await openPage(backend, 'worker.html#view-schedule', options)
+  const card = page.locator(`#sched-root [data-id="${id}"]`)
+  await card.getByRole('button', { name: 'Done — wrap up' }).click()
+  expect(await page.getByLabel('What was done').inputValue()).toBe('')
+  await page.getByLabel('What was done').fill('Shut the water off')
+  await page.getByRole('button', { name: 'Save report' }).click()
+  await card.getByRole('button', { name: 'My report' }).click()
+  expect(await page.getByLabel('What was done').inputValue()).toBe('Shut the water off')
+  expect(await backend.sql('select report, work_done_at from private.jobs where id = $1', [id])).toEqual([
+    { report: { notes: 'Brought the parts' }, work_done_at: null },
+  ])
+})
+
 test('the schedule has its tasks without signal, however many photos customers sent', async () => {
   await backend.sql(
     `insert into worker_tasks (employer, title, status, origin, worker, due_date, photo_before)

@@ -46,8 +46,7 @@ const stops: Record<string, (id: string, schedule: Schedule, control: HTMLElemen
   move: (id, schedule) => moveJob(id, schedule),
   finish: async (id, { today }) => {
     const before = await finishJob(id, today)
-    // That of a visit which was moved on meanwhile is kept with its days, and the next one is open.
-    if (before && !before.there_on) tellMarked('done', () => unfinishJob(id, before), board.load)
+    if (before) tellMarked('done', () => unfinishJob(id, before), board.load)
     return Boolean(before)
   },
   undo: (id) => (visitOf(id).visit_date ? reopenVisit(id) : unfinishJob(id)),

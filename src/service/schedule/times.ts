@@ -11,6 +11,7 @@ interface Booked extends Timed {
   lead_worker?: string | null
   scheduled_date?: string | null
   work_done_at?: string | null
+  job_id?: string
 }
 
 const HOUR = 60
@@ -35,10 +36,13 @@ export function byStart(one: string | null | undefined, other: string | null | u
   return (minutesOf(one) ?? DAY) - (minutesOf(other) ?? DAY)
 }
 
-/** The visits whose person has another one at the same time: one without a time may fall on any of that day. */
+/**
+ * The visits whose person has another one at the same time: one without a time may fall on any of that day. `job_id`: somebody is there already,
+ * and the job itself is planned otherwise.
+ */
 export function doubleBooked(visits: Booked[]): Set<string> {
   const byPerson = grouped(
-    visits.filter(({ lead_worker, work_done_at }) => lead_worker && !work_done_at),
+    visits.filter(({ lead_worker, work_done_at, job_id }) => lead_worker && !work_done_at && !job_id),
     ({ lead_worker, scheduled_date }) => `${lead_worker} ${scheduled_date}`,
   )
   const clashing = new Set<string>()
