@@ -132,8 +132,9 @@ create or replace trigger after_20_log_activity after insert or update or delete
   execute function wf.log_activity('employer', 'name', 'Job');
 -- Whoever needn't go there any more hears of that before they drive,
 create or replace trigger after_30_tell_free after update on private.jobs for each row
-  when (old.active and old.work_done_at is null and old.scheduled_date >= current_date - 1 and (not new.active or new.scheduled_date is null
-    or old.lead_worker is distinct from new.lead_worker or new.work_done_at is not null and new.scheduled_date <> old.scheduled_date))
+  when (old.active and old.work_done_at is null and old.scheduled_date >= current_date - 1 and (not new.active or old.arrived_at is null
+    and (new.scheduled_date is null or old.lead_worker is distinct from new.lead_worker
+      or new.work_done_at is not null and new.scheduled_date <> old.scheduled_date)))
   execute function wf.tell_free();
 -- also where somebody deletes it.
 create or replace trigger after_40_tell_free_of_deleted after delete on private.jobs for each row
@@ -296,7 +297,7 @@ begin
       new.client_confirmed_by := null;
     end if;
   end if;
-  if lead <> auth.uid() and new.active and new.work_done_at is null and new.scheduled_date >= current_date - 1 then
+  if lead <> auth.uid() and new.active and coalesce(new.arrived_at, new.work_done_at) is null and new.scheduled_date >= current_date - 1 then
     insert into notifications (recipient, title, body, link)
     values (lead,
       concat_ws(' · ', 'Visit on ' || to_char(new.scheduled_date, 'FMDay, Mon FMDD'), new.scheduled_start_time),

@@ -27,8 +27,8 @@ create index if not exists job_days_employer on job_days (employer, work_done_at
 
 select wf.name_steps('end_day');
 -- A job that was called off or taken off the schedule meanwhile has nothing more to come: it is on the day that was done.
-create or replace trigger after_10_end_day after insert or update of work_done_at on job_days for each row
-  when (new.work_done_at is not null) execute function wf.end_day();
+create or replace trigger after_10_end_day after update of work_done_at on job_days for each row
+  when (old.work_done_at is null and new.work_done_at is not null) execute function wf.end_day();
 
 -- The days on which the caller is there still, though the job is planned otherwise by now, and those of these days at jobs that aren't theirs any more.
 create or replace function wf.own_days() returns setof job_days language plpgsql stable security definer set search_path = public as $$

@@ -319,6 +319,8 @@ describe('whoever is at a visit finishes it, whatever the office does with it me
       expect(await onPhone('crew', id)).toMatchObject(done)
       expect((await wrapUp({ notes: 'New valve, tested' })).data.report.notes).toBe('New valve, tested')
       if (next) expect(await onPhone('lead', id)).toMatchObject(next)
+      const heard = `select from notifications where recipient = $1 and title like 'Given to%' and body like $2 || '%'`
+      expect(await backend.sql(heard, [me, what]), 'told before they drive').toHaveLength(offline && next ? 1 : 0)
     }
   })
 
@@ -360,6 +362,10 @@ describe('whoever is at a visit finishes it, whatever the office does with it me
     expect((await wrapUp(given)).error).toBeNull()
     expect(await onPhone('crew', given), 'they go there again').toMatchObject({ ...tomorrow, ...open })
     expect(await onPhone('lead', given)).toMatchObject({ ...there, work_done_at: expect.any(String), report })
+    await office.from('jobs').update({ active: false }).eq('id', given).throwOnError()
+    expect((await wrapUp(given)).error).toBeNull()
+    const { data } = await office.from('jobs').select('active').eq('id', given)
+    expect(data, 'only its report was put right').toEqual([{ active: false }])
   })
 })
 
