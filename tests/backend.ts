@@ -4,7 +4,6 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import type { Server } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
-import { setTimeout as wait } from 'node:timers/promises'
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import { inject, onTestFinished } from 'vitest'
 import WebSocket from 'ws'
@@ -123,10 +122,9 @@ export async function addLooker({ sql }: TestBackend): Promise<void> {
   )
 }
 
-/** Makes the office's person one who sees no money. Whoever has a page open loads it anew, which passes before another is opened. */
+/** Makes the office's person one who sees no money. */
 export async function hideMoney({ sql }: TestBackend): Promise<void> {
   await sql(`update private.profiles set staff_role = 'staff' where id = $1`, [idOf('office')])
-  await wait(1500)
 }
 
 /** Lets the days of the demo business be those of this machine, at any hour. */

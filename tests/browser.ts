@@ -36,13 +36,15 @@ export interface OpenOptions extends BrowserContextOptions {
   as?: Demo
   /** Errors of the page that the test provokes; any other fails it. */
   expectedErrors?: RegExp
+  /** Reads again by itself what others change. Other tests' pages show how things stood, however long a test takes. */
+  hearsNews?: boolean
 }
 
 /**
  * Opens a page of the running backend, as `dashboard.html#view-invoices`. An error in the browser's console fails the test.
  */
 export async function openPage(backend: TestBackend, path: string, options: OpenOptions = {}): Promise<Page> {
-  const { as, expectedErrors, ...rest } = options
+  const { as, expectedErrors, hearsNews, ...rest } = options
   const context = await (await browser()).newContext({
     viewport: { width: 1280, height: 800 },
     locale: 'en-CA',
@@ -55,6 +57,12 @@ export async function openPage(backend: TestBackend, path: string, options: Open
       ([name, value]) => void (localStorage.getItem(name!) ?? localStorage.setItem(name!, value!)),
       sessionFor(backend, as),
     )
+  }
+  if (!hearsNews) {
+    await context.routeWebSocket(/realtime/, (line) => {
+      const backend = line.connectToServer()
+      backend.onMessage((message) => /"event":"(news|rights)"/.test(String(message)) || line.send(message))
+    })
   }
   context.setDefaultTimeout(60_000)
   const page = await context.newPage()
@@ -88,17 +96,6 @@ export async function choose(record: Locator, action: string): Promise<void> {
   await record.page().locator('.sheet').getByRole('button', { name: action }).click()
 }
 
-/** Takes the page's line down and looks away: it hears nothing of what others do, reads nothing by itself, and shows how things stood. */
-export async function hearNothing(page: Page): Promise<void> {
-  // It takes its line up a while after it shows.
-  await page.waitForFunction(() => window.WF.supa!.getChannels().some(({ topic }) => topic.includes('news-')))
-  await page.evaluate(() => {
-    // What it has heard before waits up to ten seconds for somebody who looks.
-    Object.defineProperty(document, 'visibilityState', { value: 'hidden' })
-    void window.WF.supa!.removeAllChannels()
-  })
-}
-
 /** For `page.route`: the backend gets what the page sends, and the page no answer. */
 export async function loseAnswer(route: Route): Promise<void> {
   await route.fetch()
@@ -106,7 +103,7 @@ export async function loseAnswer(route: Route): Promise<void> {
 }
 
 /** Does that to the next thing that the page writes there. What it reads meanwhile, as others' work goes on, gets through. */
-export async function loseNextAnswer(page: Page, address: string): Promise<void> {
+export async function loseNextAnswer(page: Page, address: string | RegExp): Promise<void> {
   let isLost = false
   // Taken away in between, the route would let this request through as well.
   await page.route(address, (route) => {

@@ -5,12 +5,12 @@ import { goTo, openPage, PHONE } from './browser'
 
 test('pages that are open show what others have changed, and load anew for whoever gets other rights', async () => {
   const backend = await backendForTest()
-  const office = await openPage(backend, 'dashboard.html', { as: 'office' })
+  const office = await openPage(backend, 'dashboard.html', { as: 'office', hearsNews: true })
   await goTo(office, 'Customers')
-  const owner = await openPage(backend, 'dashboard.html#view-invoices', { as: 'owner' })
+  const owner = await openPage(backend, 'dashboard.html#view-invoices', { as: 'owner', hearsNews: true })
   await owner.getByText('+ New invoice').click()
   await owner.locator('#ib-customer').fill('Aaron Aldridge')
-  const crew = await openPage(backend, 'worker.html', { ...PHONE, as: 'crew' })
+  const crew = await openPage(backend, 'worker.html', { ...PHONE, as: 'crew', hearsNews: true })
   await crew.locator('#job-select').waitFor({ state: 'attached' })
   await office.locator('.view.active').getByText('Dana Whitford').first().waitFor()
 

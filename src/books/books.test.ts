@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf, known } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../tests/backend'
-import { choose, hearNothing, openPage } from '../../tests/browser'
+import { choose, openPage } from '../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -126,7 +126,6 @@ test('two weeks of hours and a job’s materials are one invoice, and what other
   }
   const [taken] = await unbilled()
   await tick()
-  await hearNothing(page)
   const before = await page.locator('#bt-sel-amt').innerText()
   const question = page.getByText(/Other invoices for this job: INV-/)
   const confirm = async () => {

@@ -5,7 +5,7 @@ import { firm, otherFirm } from '../../backend/seed/world'
 import { expandIncludes } from '../../build/includes'
 import { expectAccessible } from '../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../tests/backend'
-import { loseAnswer } from '../../tests/browser'
+import { loseNextAnswer } from '../../tests/browser'
 import { workbench } from '../../tests/workbench'
 import type {} from './items/items'
 
@@ -79,13 +79,13 @@ test('what the operator imports and links stands in the trail of the business th
     [otherFirm],
   )
   const customers = await openView('customers', /link_invoices/)
-  await customers.getByLabel('Client', { exact: true }).selectOption('Sorensen')
   await customers.evaluate(() => load('/src/books/profile/profile.ts'))
+  await customers.getByLabel('Client', { exact: true }).selectOption('Sorensen')
   await customers.locator('#acu-list tr', { hasText: 'Ida Marsh' }).getByText('View').click()
   await customers.getByText('Link 1 unmatched legacy invoice(s) to Ida Marsh').click()
   await customers.getByLabel('Invoice OLD-7').check()
   // The answer to the first press is lost after all was stored.
-  await customers.route('**/rpc/link_invoices', loseAnswer, { times: 1 })
+  await loseNextAnswer(customers, '**/rpc/link_invoices')
   const link = async () => {
     await customers.getByRole('button', { name: 'Link selected' }).click()
     await customers.getByRole('button', { name: 'Continue' }).click()

@@ -33,8 +33,8 @@ test('a viewer of a bookkeeping firm is offered nothing that would be refused, i
   expect(offered).toEqual([])
   // Behind "Actions" is something to look at, in each list.
   for (const view of new Set(views)) {
-    const [actions] = await page.locator(`#${view} [data-do]`, { hasText: 'Actions ▾' }).elementHandles()
-    if (!actions) continue
+    const actions = page.locator(`#${view} [data-do]`, { hasText: 'Actions ▾' }).first()
+    if (!(await actions.count())) continue
     await page.evaluate((name) => window.__showView!(name), view)
     if (!(await actions.isVisible())) continue
     await actions.click()

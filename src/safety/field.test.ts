@@ -4,7 +4,7 @@ import { raiseAlarms } from '../../backend/lone-workers'
 import { firm, idOf } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../tests/backend'
-import { hearNothing, loseNextAnswer, openPage, PHONE, tellTime } from '../../tests/browser'
+import { loseNextAnswer, openPage, PHONE, tellTime } from '../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -72,8 +72,10 @@ test('whoever works alone and doesn’t check in raises the alarm, and a list th
   await backend.sql('update app_settings set sms_enabled = true')
   await backend.sql(`update private.profiles set phone = '403-555-0111' where id = $1`, [firm])
   const phone = await openPage(backend, 'worker.html#view-safety', { as: 'crew', expectedErrors: FAILING, ...PHONE })
-  // A busy machine may take a minute for what these pages do at once, so their time stands still.
+  // A busy machine may take a minute for what these pages do at once, so their time stands still. Set while the page
+  // compares it with the office's, it would seem to be years off.
   await phone.clock.setFixedTime(Date.now())
+  await phone.reload()
   const reloadAt = async (page: Page, minutes: number) => {
     const [timer] = await backend.sql('select due_at from safety_checkins')
     const now = new Date(timer!.due_at.getTime() + minutes * 60_000)
@@ -150,8 +152,6 @@ test('whoever works alone and doesn’t check in raises the alarm, and a list th
 
   await office.reload()
   await alone.getByRole('button', { name: 'End timer' }).waitFor()
-  // Neither hears of what the other does.
-  for (const page of [office, phone]) await hearNothing(page)
   const deadline = () => backend.sql(`select due_at from safety_checkins where status = 'active'`)
   const shown = await deadline()
   await phone.clock.setFixedTime(Date.now())

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { day, firm, idOf, known } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { addLooker, keepDays, startBackend, type TestBackend } from '../../tests/backend'
-import { choose, hearNothing, openPage, PHONE } from '../../tests/browser'
+import { choose, openPage, PHONE } from '../../tests/browser'
 import { weekdayOf } from '../business/visits/dates'
 import { fmtDate } from '../core/format'
 
@@ -69,7 +69,6 @@ test('a weekly plan makes its visits, and what was done is billed once', async (
   const late = await openPage(backend, 'dashboard.html#view-services', { as: 'office' })
   await late.getByRole('tab', { name: 'Upcoming visits' }).click()
   await late.locator('#svc-visits tr', { hasText: '✓ done' }).first().waitFor()
-  await hearNothing(late)
   const bill = (somebody: Page) => somebody.getByRole('button', { name: 'Create invoice' }).click()
   await bill(page)
   await page.getByText(/Draft invoice INV-\d{6} for \$169.05 created/).waitFor()

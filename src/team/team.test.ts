@@ -5,7 +5,7 @@ import { insert } from '../../backend/seed/insert'
 import { crewWithoutLogin, firm, known, otherFirm } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { hideMoney, idOf, startBackend, type TestBackend } from '../../tests/backend'
-import { hearNothing, type OpenOptions, openPage, PHONE } from '../../tests/browser'
+import { type OpenOptions, openPage, PHONE } from '../../tests/browser'
 import { workbench } from '../../tests/workbench'
 import type {} from '.'
 
@@ -35,7 +35,6 @@ test('the office approves shifts one by one, a long one with a reason, and never
   const long = await shiftOf(lena.id, 'a night shift', 18, { correction_notes: 'Pour ran late', flagged_review: true })
   const page = await open('view-team-time', PHONE)
   await page.locator('#te-crew tr', { hasText: 'Lena Fuchs' }).click()
-  await hearNothing(page)
   const row = page.locator('#time-list tr', { hasText: 'Worker asked to fix: Pour ran late' })
   await expectAccessible(page, '#view-team-time')
 

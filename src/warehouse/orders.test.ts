@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { day, firm, idOf, known } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../tests/backend'
-import { hearNothing, openPage, PHONE } from '../../tests/browser'
+import { openPage, PHONE } from '../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -153,7 +153,6 @@ test('extra work is logged and approved on site, priced by the office, and bille
   await office.locator('#wo-q-billed').getByText('Moved the drain').waitFor()
 
   // Somebody else adds a line meanwhile.
-  await hearNothing(office)
   await backend.sql(
     `update work_orders set line_items = line_items || '[{"id": "li_new", "description": "Clean-up", "kind": "labor"}]'`,
   )

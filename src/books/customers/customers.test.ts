@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { loseAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+import { loseNextAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -37,7 +37,7 @@ test('a new customer is on file at once, and is written once though the answer g
   await form.getByLabel('City').first().fill('Canmore')
   await expectAccessible(page, '#view-customers')
 
-  await page.route(/customers\?select=id$/, loseAnswer, { times: 1 })
+  await loseNextAnswer(page, /customers\?select=id$/)
   await form.getByRole('button', { name: 'Add customer' }).click()
   await page.getByText("The customer wasn't saved because the connection dropped.").waitFor()
   await form.getByRole('button', { name: 'Add customer' }).click()

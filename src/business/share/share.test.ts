@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { expectAccessible } from '../../../tests/accessibility'
 import { backendForTest, idOf } from '../../../tests/backend'
-import { loseAnswer, PHONE } from '../../../tests/browser'
+import { loseNextAnswer, PHONE } from '../../../tests/browser'
 import { workbench } from '../../../tests/workbench'
 
 const markup = readFileSync('src/business/share/dialog.html', 'utf8')
@@ -47,7 +47,7 @@ test('an invoice’s link reaches its customer by mail, and by text only with co
   expect(link).toBe(`https://clients.test/app/share.html?t=${token}`)
 
   // Its answer gets lost on the way, and pressed again it doesn't come twice.
-  await page.route('**/functions/v1/send-email', loseAnswer, { times: 1 })
+  await loseNextAnswer(page, '**/functions/v1/send-email')
   await page.tap('#share-send')
   await page.getByText('Send failed: The connection dropped.').waitFor()
   await page.tap('#share-send')

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf, otherFirm } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { choose, goTo, loseAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+import { choose, goTo, loseNextAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -61,7 +61,7 @@ test('a request comes in through the link, is worked and becomes a job', async (
   ])
   await dialog.getByLabel('Date').fill('2030-05-04')
   await dialog.getByLabel('Assign to crew').selectOption('Kyle Benning')
-  await page.route('**/rpc/open_lead_as_job', loseAnswer, { times: 1 })
+  await loseNextAnswer(page, '**/rpc/open_lead_as_job')
   await dialog.getByRole('button', { name: 'Create job' }).click()
   await dialog.getByText("Couldn't open the job").waitFor()
   await dialog.getByRole('button', { name: 'Create job' }).click()

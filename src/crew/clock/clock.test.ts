@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'v
 import { firm, idOf, known } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { hearNothing, openPage, PHONE, tellTime } from '../../../tests/browser'
+import { openPage, PHONE, tellTime } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -510,7 +510,6 @@ test('a break in a shift that the office has ended and settled is refused, and t
   const page = await openClock({ expectedErrors: /403/ })
   await page.locator('#clock-btn').click()
   await page.getByText('Synced to office').waitFor()
-  await hearNothing(page)
   await page.route('**/rest/v1/time_entries*', async (route) => {
     await backend.sql('update time_entries set clock_out = now(), approved = true where worker = $1', [idOf('crew')])
     await route.continue()

@@ -179,7 +179,7 @@ test('a report that is being written stays with its site, though the office clos
     'Another site',
     idOf('lead'),
   ])
-  const page = await openPage(backend, 'worker.html#view-logs', { as: 'lead', ...PHONE })
+  const page = await openPage(backend, 'worker.html#view-logs', { as: 'lead', hearsNews: true, ...PHONE })
   await page.getByRole('button', { name: 'New daily log', exact: true }).click()
   await page.selectOption('#dr-project-sel', site)
   await page.locator('#dr-work').fill('Swept up')

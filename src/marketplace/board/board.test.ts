@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { firm, idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { backendForTest } from '../../../tests/backend'
-import { loseAnswer, openPage, PHONE } from '../../../tests/browser'
+import { loseNextAnswer, openPage, PHONE } from '../../../tests/browser'
 import { homeowner } from '../../../tests/homeowners'
 
 const tap = idOf('post Kitchen tap drips day and night')
@@ -60,7 +60,7 @@ test('a message is kept until it has arrived, and arrives once', async () => {
   await page.getByRole('link', { name: 'Marcus Webb' }).click()
   const field = page.getByPlaceholder('Write a message…')
   await field.fill('We come at five')
-  await page.route('**/marketplace_send', loseAnswer, { times: 1 })
+  await loseNextAnswer(page, '**/marketplace_send')
   await field.press('Enter')
   await page.getByText('the connection dropped').waitFor()
   expect(await field.inputValue()).toBe('We come at five')

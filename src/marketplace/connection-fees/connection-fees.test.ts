@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { idOf, startBackend, type TestBackend } from '../../../tests/backend'
-import { loseAnswer, openPage } from '../../../tests/browser'
+import { loseNextAnswer, openPage } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -49,7 +49,7 @@ test('a payout whose answer got lost is not recorded twice', async () => {
   const page = await openPage(backend, 'boss.html#view-hoc', { as: 'boss', expectedErrors: /Failed to load resource/ })
   const row = page.locator(`[data-id="${idOf('referrer Elise Tremayne')}"]`)
   await row.getByPlaceholder('reference').fill('CA-77')
-  await page.route(/admin_mark_homeowner_paid/, loseAnswer, { times: 1 })
+  await loseNextAnswer(page, /admin_mark_homeowner_paid/)
   await row.getByText('Mark paid').click()
   await page.getByText('Mark paid: $10 to Elise Tremayne').waitFor()
   await page.click('.dlg-ok')

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { choose, loseAnswer, openPage } from '../../../tests/browser'
+import { choose, loseNextAnswer, openPage } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -32,7 +32,7 @@ test('a contractor is typed in, invited, signs up with another address in capita
     await page.fill(field, right)
   }
   // The answer gets lost, and they press again.
-  await page.route('**/rpc/admin_cohort_upsert', loseAnswer, { times: 1 })
+  await loseNextAnswer(page, '**/rpc/admin_cohort_upsert')
   await page.click('.dlg-ok')
   await page.locator('.dlg .msg', { hasText: /connection|signal/ }).waitFor()
   await page.click('.dlg-ok')

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { expectAccessible } from '../../../tests/accessibility'
 import { backendForTest, idOf } from '../../../tests/backend'
-import { loseAnswer, openPage } from '../../../tests/browser'
+import { loseNextAnswer, openPage } from '../../../tests/browser'
 
 test('a partner and Wrenfold write to each other, each message once', async () => {
   const backend = await backendForTest()
@@ -13,7 +13,7 @@ test('a partner and Wrenfold write to each other, each message once', async () =
   await field.fill('Is <b>this</b> right?')
   await field.press('Shift+Enter')
   await field.pressSequentially('Rhys')
-  await page.route('**/rest/v1/affiliate_messages?select=id*', loseAnswer, { times: 1 })
+  await loseNextAnswer(page, '**/rest/v1/affiliate_messages?select=id*')
   await field.press('Enter')
   await page.getByText("Couldn't send:").waitFor()
   await field.press('Enter')

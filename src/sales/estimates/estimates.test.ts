@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf } from '../../../backend/seed/world'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { hearNothing, loseAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+import { loseAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -96,7 +96,6 @@ test('a lost answer and a second press leave one new estimate', async () => {
 
 test('an estimate that was begun this morning offers today’s prices and taxes, and the price that somebody typed', async () => {
   const page = await openEstimates()
-  await hearNothing(page)
   await page.click('text=+ New estimate')
   await page.fill('#eb-customer', 'Ida Fern')
   await page.fill('.eb-opt .ib-d', 'Labour, journeyman')

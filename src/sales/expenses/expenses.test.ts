@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { addLooker, startBackend, type TestBackend } from '../../../tests/backend'
-import { choose, hearNothing, loseNextAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+import { choose, loseNextAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 import type {} from './start'
 
 let backend: TestBackend
@@ -145,8 +145,7 @@ test('a receipt from the field counts once the office agrees', async () => {
   await reject('Lunch for two')
   await expect.poll(() => rowOf(page, 'Lunch for two').count()).toBe(0)
   expect(await stored('Lunch for two')).toBeUndefined()
-  // A colleague has agreed to it meanwhile, of which a page whose line is down hears nothing.
-  await hearNothing(page)
+  // A colleague has agreed to it meanwhile.
   await backend.sql(`update expenses set approved = true where vendor = 'Taxi'`)
   await reject('Taxi')
   await page.getByText('somebody else was faster').waitFor()

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { otherFirm } from '../../../backend/seed/world'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { loseAnswer } from '../../../tests/browser'
+import { loseNextAnswer } from '../../../tests/browser'
 import { addInvoice, openInvoices } from '../../../tests/fixtures/invoices'
 
 let backend: TestBackend
@@ -84,7 +84,7 @@ test('a payment adds to what came in while its dialog was open, and the history 
 test('a payment counts once: sent again after a lost answer, or entered by two people at the same moment', async () => {
   const id = await addInvoice(backend, { number: 'ONCE-1' })
   page = await openInvoices(backend, { expectedErrors: /ERR_FAILED|status of 400/ })
-  await page.route('**/rpc/record_invoice_payment', loseAnswer, { times: 1 })
+  await loseNextAnswer(page, '**/rpc/record_invoice_payment')
   await act('ONCE-1', 'Record payment')
   await page.fill('#dlg-amount', '40')
   await press('Save payment')

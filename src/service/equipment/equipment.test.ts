@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { choose, hearNothing, openPage, PHONE } from '../../../tests/browser'
+import { choose, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -35,7 +35,6 @@ test('a tool is registered, taken by its code on a phone, and seen with its hold
   await card.getByText('Available').waitFor()
   await card.locator('img[src*="sign"]').waitFor()
 
-  await hearNothing(office)
   const phone = await openPage(backend, 'worker.html#view-my-gear', { as: 'crew', ...PHONE })
   const gear = phone.locator('#view-my-gear')
   await gear.getByRole('button', { name: 'Scan a tool' }).click()

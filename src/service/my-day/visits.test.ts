@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { day, firm, idOf, known } from '../../../backend/seed/world'
 import { keepDays, startBackend, type TestBackend } from '../../../tests/backend'
-import { loseAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+import { loseNextAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -65,7 +65,7 @@ test('a job is done stage by stage, its report survives a failure, and the offic
   await card.getByRole('button', { name: 'My report' }).waitFor()
   await page.unroute('**/rpc/worker_visit_report')
   // The backend takes it, and its answer is lost.
-  await page.route('**/rpc/worker_visit_report', loseAnswer, { times: 1 })
+  await loseNextAnswer(page, '**/rpc/worker_visit_report')
   await page.evaluate(() => window.WF.flushSync())
   await page.evaluate(() => window.WF.flushSync())
   await card.getByText('Saved — will sync').waitFor({ state: 'detached' })

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Demo, firm, otherFirm } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { idOf, PASSWORD, startBackend, type TestBackend } from '../../../tests/backend'
-import { loseAnswer, openPage, PHONE } from '../../../tests/browser'
+import { loseNextAnswer, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -36,7 +36,7 @@ test('last season’s crew comes back by the mailed link, also when the answer g
   await signIn(page, 'crew')
   await page.getByRole('heading', { name: 'Come back to Bow & Elbow' }).waitFor()
   await expectAccessible(page)
-  await page.route('**/rpc/answer_invitation', loseAnswer, { times: 1 })
+  await loseNextAnswer(page, '**/rpc/answer_invitation')
   await page.getByRole('button', { name: 'Join' }).click()
   await page.getByText('the connection dropped').waitFor()
   await page.getByRole('button', { name: 'Join' }).click()

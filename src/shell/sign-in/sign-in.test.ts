@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { expectAccessible } from '../../../tests/accessibility'
 import { idOf, PASSWORD, startBackend, type TestBackend } from '../../../tests/backend'
-import { loseAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+import { loseNextAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -207,7 +207,7 @@ test('a forgotten password is reset by mail, and leads back to the page that ask
   await page.getByText('Use at least 6 characters.').waitFor()
   await page.getByLabel('New password').fill('steel-toes')
   // The password is stored, and the connection drops before the answer.
-  await page.route('**/auth/v1/user', loseAnswer, { times: 1 })
+  await loseNextAnswer(page, '**/auth/v1/user')
   await page.getByRole('button', { name: 'Update password' }).click()
   await page.getByText('Check your connection').waitFor()
   await page.getByRole('button', { name: 'Update password' }).click()

@@ -2,7 +2,7 @@ import type { Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { firm, idOf, known } from '../../../backend/seed/world'
 import { backendForTest } from '../../../tests/backend'
-import { hearNothing, loseAnswer, openPage, PHONE } from '../../../tests/browser'
+import { loseNextAnswer, openPage, PHONE } from '../../../tests/browser'
 
 const photo = {
   name: 'wall.gif',
@@ -92,7 +92,6 @@ test('what others did meanwhile stays, and what was typed and not saved is not s
   await page.fill('#jd-progress', '99')
   await page.getByRole('button', { name: 'Punch list' }).click()
   await page.locator('#punch-list', { hasText: 'Caulk the tub' }).waitFor()
-  await hearNothing(page)
   const done = { status: 'done', done_by: idOf('lead'), done_photo: 'data:image/gif;base64,R0lGODlhAQABAAAAACw=' }
   await backend.sql('update punch_items set status = $2, done_by = $3, done_photo = $4 where id = $1', [
     id,
@@ -174,7 +173,6 @@ test('nobody approves extra work at a price that a colleague has changed meanwhi
   await page.locator('.stages button', { hasText: known.project.name }).click()
   const approve = page.locator('#co-list tr', { hasText: 'Hose bib' }).getByRole('button', { name: 'Approve' })
   await approve.waitFor()
-  await hearNothing(page)
   await backend.sql(`update private.change_orders set amount = 900 where title = 'Hose bib'`)
   await approve.click()
   await page.getByText('somebody else was faster').waitFor()
@@ -195,7 +193,7 @@ test('a draw asks for what is done of the contract, and tells which other invoic
   await page.getByRole('button', { name: 'Draws & closeout' }).click()
   await page.getByText('bill up to current progress (100%): $49,750.00').waitFor()
   await page.getByText(/^Other invoices for this job: DEP-1 \(\$5,000\.00\)/).waitFor()
-  await page.route('**/rpc/draw_progress', loseAnswer, { times: 1 })
+  await loseNextAnswer(page, '**/rpc/draw_progress')
   await page.getByRole('button', { name: 'Generate draw invoice' }).click()
   await page.getByText('the connection dropped').waitFor()
   await page.getByText('bill up to current progress (100%): $0.00').waitFor()

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { backendForTest, PASSWORD } from '../../../tests/backend'
-import { loseAnswer, openPage, PHONE } from '../../../tests/browser'
+import { loseAnswer, loseNextAnswer, openPage, PHONE } from '../../../tests/browser'
 
 test('a driver takes a run from the shelf to the door, and a suspended one is out', async () => {
   const backend = await backendForTest()
@@ -16,6 +16,7 @@ test('a driver takes a run from the shelf to the door, and a suspended one is ou
 
   const page = await openPage(backend, 'deliveries-app.html', {
     ...PHONE,
+    hearsNews: true,
     expectedErrors: /status of (400|401|403|500)|ERR_FAILED/,
   })
   await page.route('**/export/embed.html*', (route) => route.fulfill({ body: '' }))
@@ -51,7 +52,7 @@ test('a driver takes a run from the shelf to the door, and a suspended one is ou
   await scan('062700010024')
   await elbow.getByText('1 / 2').waitFor()
   // Its answer gets lost, and it counts once.
-  await page.route('**/rpc/pick_scan', loseAnswer, { times: 1 })
+  await loseNextAnswer(page, '**/rpc/pick_scan')
   await elbow.getByLabel('Reduce').click()
   await elbow.getByText('0 / 2').waitFor()
   // Nobody hears of the next one at all. Pressed again, it still counts once.

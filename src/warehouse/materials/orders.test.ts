@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { firm, idOf, known } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { choose, hearNothing, loseAnswer, openPage } from '../../../tests/browser'
+import { choose, loseNextAnswer, openPage } from '../../../tests/browser'
 import { lastPaid, suggestCost } from './prices'
 import { mailTo } from './supplier-mail'
 
@@ -38,7 +38,6 @@ test('a request is priced with what was paid last and ordered; what comes too la
   expect(await page.locator('#mo-q-vendor').inputValue()).toBe('Emco')
 
   // The crew needs more meanwhile.
-  await hearNothing(page)
   const changed = [{ name: 'copper pipe', qty: 20, unit: 'ft', cost: null }]
   await backend.client('office').from('purchase_orders').update({ items: changed }).eq('id', wanted)
   await page.locator('#mo-q-order').click()
@@ -119,7 +118,7 @@ test('pipe is ordered from a supplier, received in two loads and straight to the
   await receipt.getByLabel('Quantity of Custom tank now').fill('')
   await expectAccessible(page, '.receipt')
   // It is in, though its answer gets lost.
-  await page.route('**/rpc/receive_order_line', loseAnswer, { times: 1 })
+  await loseNextAnswer(page, '**/rpc/receive_order_line')
   await receipt.getByRole('button', { name: 'Save receipt' }).click()
   await message
     .getByText(/the order stays open for the rest\. ▲ \+\$4\.10 vs ordered \(\+25%\): correct its cost/)

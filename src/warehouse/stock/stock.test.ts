@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { idOf, known } from '../../../backend/seed/world'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { loseAnswer, openPage, PHONE } from '../../../tests/browser'
+import { loseAnswer, loseNextAnswer, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -125,7 +125,7 @@ test('a movement whose answer gets lost counts once when it is sent again', asyn
 
   // Corrected before it is known to be stored, it doesn't come on top unseen.
   await page.locator('#wh-qty').fill('5')
-  await page.route('**/rpc/stock_move', loseAnswer, { times: 1 })
+  await loseNextAnswer(page, '**/rpc/stock_move')
   await page.route('**/stock_movements?select=id&*', (route) => route.abort(), { times: 1 })
   await save.click()
   await page.getByText("Couldn't save: the connection dropped").waitFor()
@@ -249,7 +249,7 @@ test('the office puts somebody on the roster, who works a shift and takes stock 
   await sheet.getByText('Enter a quantity greater than zero.').waitFor()
   await sheet.getByLabel('Quantity').fill('2')
   // Nobody hears whether it arrived, so that the phone sends it again by itself.
-  await phone.route('**/rpc/wh_scan_move', loseAnswer, { times: 1 })
+  await loseNextAnswer(phone, '**/rpc/wh_scan_move')
   await sheet.getByRole('button', { name: 'Save move' }).click()
   await sheet.waitFor({ state: 'detached' })
   await phone.getByText('1 saved offline').waitFor()
