@@ -36,6 +36,257 @@ export const phrases: Phrases = {
   ': how to export, what happens to your data, and how to delete your account.':
     ': wie Sie exportieren, was mit Ihren Daten geschieht und wie Sie Ihr Konto löschen.',
 
+  // Estimates and invoices, and how they reach a customer
+  'Add a price to this change order before you can bill it.':
+    'Der Nachtrag braucht einen Preis, bevor Sie ihn abrechnen können.',
+  'Create a draft invoice for change order "{0}" — {1}?': 'Rechnungsentwurf für den Nachtrag „{0}“ über {1} erstellen?',
+  'extra work': 'Mehrarbeit',
+  '{0} Editing changes your copy; the share link stays the same. {1}':
+    '{0} – Sie ändern Ihre Fassung, der Link für den Kunden bleibt gleich. {1}',
+  'Continue?': 'Weiter?',
+  'This estimate has no amount to bill a deposit on.':
+    'Das Angebot hat keinen Betrag, von dem eine Anzahlung berechnet werden könnte.',
+  "You've already billed {0} of the {1} total — nothing left to deposit. Convert the estimate to bill the balance.":
+    'Von {1} sind schon {0} abgerechnet, für eine Anzahlung bleibt nichts. Wandeln Sie das Angebot in eine Rechnung um, um den Rest abzurechnen.',
+  '# total.': 'Gesamt #.',
+  '# left.': 'Offen #.',
+  'Bill a percentage now; the rest stays on the estimate for later.':
+    'Berechnen Sie jetzt einen Anteil; der Rest bleibt für später auf dem Angebot.',
+  'up to #': 'bis #',
+  'The estimate stays open; convert it later to bill the balance ({0} left).':
+    'Das Angebot bleibt offen. Wandeln Sie es später um, um den Rest abzurechnen (noch {0}).',
+  "That's more than the # left on this estimate.": 'Das ist mehr als die #, die auf diesem Angebot noch offen sind.',
+  'Not in your item catalog yet: pick an item from the list, or add this one there.':
+    'Steht noch nicht in Ihrem Katalog: Wählen Sie einen Artikel aus der Liste oder legen Sie diesen dort an.',
+  'Remove photo #': 'Foto # entfernen',
+  'An estimate shows at most # photos.': 'Ein Angebot zeigt höchstens # Fotos.',
+  'Adding photos…': 'Fotos werden hinzugefügt…',
+  '{0} could not be read as a photo.': '{0} lässt sich nicht als Foto lesen.',
+  "These aren't in your item catalog: {0}. Add them under Items first, then quote them here.":
+    'Nicht in Ihrem Katalog: {0}. Legen Sie das erst unter „Artikel“ an, dann können Sie es anbieten.',
+  'Your item catalog could not be read, so nothing was saved. Check your connection, then press Save again.':
+    'Ihr Katalog konnte nicht gelesen werden, darum wurde nichts gespeichert. Prüfen Sie die Verbindung und drücken Sie noch einmal „Speichern“.',
+  'Thanks for the opportunity to quote.': 'Vielen Dank für Ihre Anfrage.',
+  'Option name': 'Name der Option',
+  'Follow-up emailed to {0} ✓': 'Nachfrage an {0} gesendet ✓',
+  '{0} Which customer email should this follow-up go to?':
+    '{0} – an welche E-Mail-Adresse des Kunden soll die Nachfrage gehen?',
+  "the customer's link could not be saved. Check your connection, then try again.":
+    'der Link für den Kunden wurde nicht gespeichert. Prüfen Sie die Verbindung und versuchen Sie es noch einmal.',
+  '# pending has no email': '# offenes ohne E-Mail-Adresse',
+  '# pending have no email': '# offene ohne E-Mail-Adresse',
+  '# overdue has no email on file': '# säumiger ohne E-Mail-Adresse',
+  '# overdue have no email on file': '# säumige ohne E-Mail-Adresse',
+  'Email a follow-up to # pending estimate customer?': 'Bei # Kunden mit offenem Angebot nachfragen?',
+  'Email a follow-up to # pending estimate customers?': 'Bei # Kunden mit offenem Angebot nachfragen?',
+  '✓ Sent # follow-up.': '✓ # Nachfrage gesendet.',
+  '✓ Sent # follow-ups.': '✓ # Nachfragen gesendet.',
+  "✓ Sent # follow-up · # couldn't send.": '✓ # Nachfrage gesendet, # nicht.',
+  "✓ Sent # follow-ups · # couldn't send.": '✓ # Nachfragen gesendet, # nicht.',
+  'chose {0}': 'gewählt: {0}',
+  'Deposit / progress already billed — subtracted when you convert to the balance invoice':
+    'Schon berechnete Anzahlungen und Abschläge. Sie werden in der Schlussrechnung abgezogen.',
+  'This estimate has multiple options — pick the scope to send to the crew.':
+    'Das Angebot hat mehrere Optionen. Wählen Sie, welche das Team ausführen soll.',
+  'Work order created from {0} ✓ {1}': 'Arbeitsauftrag aus {0} erstellt ✓ {1}',
+  'The crew of its job sees it now.': 'Das Team des Auftrags sieht ihn jetzt.',
+  'Nobody of the crew sees it: it has no job.': 'Vom Team sieht ihn niemand, denn er gehört zu keinem Auftrag.',
+  'Review it in the office Work Orders queue.': 'Prüfen Sie ihn im Büro unter „Arbeitsaufträge“.',
+  'No job yet — only the office sees it': 'Noch kein Auftrag – nur das Büro sieht ihn',
+  '{0} It is removed and will not be reimbursed.': '{0} – der Beleg wird gelöscht und nicht erstattet.',
+  'Editing — change fields and click Update (leave receipt blank to keep the current one).':
+    'Ändern Sie die Felder und speichern Sie. Ohne neuen Beleg bleibt der jetzige.',
+  'Copied — review the figures and click Add expense to save it as a new expense dated today.':
+    'Kopiert. Prüfen Sie die Beträge und drücken Sie „Ausgabe speichern“: Es wird eine neue Ausgabe von heute.',
+  'submitted from the field — approve to count it': 'vom Team eingereicht – zählt, sobald Sie ihn freigeben',
+  'Choose a client.': 'Wählen Sie einen Kunden.',
+  'The receipt could not be moved: {0}': 'Der Beleg wurde nicht übernommen: {0}',
+  'Your own taxes': 'Ihre eigenen Steuern',
+  'Paid, unpaid and overdue invoices': 'Bezahlte, offene und überfällige Rechnungen',
+  'Remove file': 'Datei entfernen',
+  'Homeowner-referred job (code {0}). If this invoice is paid online through Wrenfold, a connection fee applies at the published amounts{1} and is itemised on your payment record. No fee for offline payments.':
+    'Von einem Hausbesitzer vermittelt (Code {0}). Wird diese Rechnung online über Wrenfold bezahlt, fällt die veröffentlichte Vermittlungsgebühr an{1} und steht auf Ihrem Zahlungsnachweis. Bei anderen Zahlungen keine Gebühr.',
+  '— $0 today —': '(heute $0)',
+  'The price of this visit is billed, so this invoice comes on top.':
+    'Der Preis dieses Einsatzes ist abgerechnet, diese Rechnung kommt also hinzu.',
+  'This invoice counts to the price of the visit.': 'Diese Rechnung zählt zum Preis des Einsatzes.',
+  'This invoice comes on top of the contract.': 'Diese Rechnung kommt zum Vertrag hinzu.',
+  'A part of the contract is billed by a draw: open the project, then Draws & closeout.':
+    'Einen Teil des Vertrags rechnen Sie als Abschlag ab: Projekt öffnen, dann „Abschläge und Abschluss“.',
+  'New item — will be added to your catalog: {0}. Tap Save again to confirm.':
+    'Neuer Artikel, kommt in Ihren Katalog: {0}. Zum Bestätigen noch einmal „Speichern“ drücken.',
+  'New items — will be added to your catalog: {0}. Tap Save again to confirm.':
+    'Neue Artikel, kommen in Ihren Katalog: {0}. Zum Bestätigen noch einmal „Speichern“ drücken.',
+  'An invoice holds # files. Left out: {0}.': 'Eine Rechnung fasst # Dateien. Nicht dabei: {0}.',
+  '{0} could not be stored, so the invoice was saved without. To add it, edit the invoice and choose it again.':
+    '{0} wurde nicht gespeichert, die Rechnung schon. Um die Datei hinzuzufügen, bearbeiten Sie die Rechnung und wählen sie neu.',
+  '# paid in full': '# ganz bezahlt',
+  'invoice {0} for {1}': 'Rechnung {0} für {1}',
+  'the invoice without a number': 'die Rechnung ohne Nummer',
+  'the invoice without a number for {0}': 'die Rechnung ohne Nummer für {0}',
+  'Charge / Pay link': 'Kassieren / Zahlungslink',
+  'Text invoice': 'Rechnung per SMS',
+  'Text reminder': 'Mahnung per SMS',
+  'Delete the {0} payment on {1}?': 'Die Zahlung über {0} zu {1} löschen?',
+  'The books of its day are locked, so it stays there, and {0} is taken off today.':
+    'Die Bücher dieses Tages sind gesperrt. Sie bleibt darum stehen, und {0} werden heute abgezogen.',
+  'The {0} that went back to the card goes with it, and the invoice balance goes back up by {1}.':
+    'Die {0}, die auf die Karte zurückgingen, entfallen mit, und offen sind wieder {1} mehr.',
+  'The invoice balance goes down by that amount.': 'Auf der Rechnung ist dann entsprechend weniger offen.',
+  'The invoice balance goes back up by that amount.': 'Auf der Rechnung ist dann entsprechend mehr offen.',
+  'Ask nobody for what went back on {0}?': 'Die Rückzahlung zu {0} von niemandem verlangen?',
+  'The invoice keeps its figures, because its books are locked. The refund has taken its taxes off your reports already.':
+    'Die Rechnung behält ihre Beträge, weil ihre Bücher gesperrt sind. Die Steuern der Rückzahlung sind in Ihren Berichten schon abgezogen.',
+  "Couldn't save that: {0}": 'Nicht gespeichert: {0}',
+  'Editing it here changes your copy — it may no longer match the invoice they received. Its status and any recorded payments are kept.':
+    'Sie ändern hier Ihre Fassung, die dann vielleicht nicht mehr der Rechnung beim Kunden entspricht. Stand und gebuchte Zahlungen bleiben.',
+  'Editing changes your copy — its status and recorded payments are kept.':
+    'Sie ändern Ihre Fassung. Stand und gebuchte Zahlungen bleiben.',
+  'Mark the invoice as sent first — then you can text it.':
+    'Kennzeichnen Sie die Rechnung erst als gesendet, dann können Sie sie per SMS schicken.',
+  "Text messaging isn't switched on yet. It turns on once carrier (Twilio) setup is finished. For now, email the invoice or copy the share link.":
+    'SMS sind noch nicht eingeschaltet. Das geschieht, sobald der Anbieter (Twilio) eingerichtet ist. Schicken Sie die Rechnung bis dahin per E-Mail oder kopieren Sie den Link.',
+  "Couldn't send the text: {0} If carrier setup isn't finished yet, this starts working once it is.":
+    'Die SMS wurde nicht gesendet: {0} Ist der Anbieter noch nicht eingerichtet, klappt es, sobald er es ist.',
+  'unknown error': 'unbekannter Fehler.',
+  '✓ Text sent to {0}.': '✓ SMS an {0} gesendet.',
+  '{0} was texted automatically to {1} — {2} has a phone number on file and opted in to texts.':
+    '{0} ging von selbst per SMS an {1}: {2} hat eine Nummer hinterlegt und ist einverstanden.',
+  'This invoice': 'Diese Rechnung',
+  'the customer': 'der Kunde',
+  'Text a payment reminder': 'Mahnung per SMS',
+  'Text this invoice': 'Diese Rechnung per SMS',
+  "We'll text your customer a secure link to view invoice {0}. Only text customers who've agreed to receive texts from you.":
+    'Ihr Kunde bekommt per SMS einen sicheren Link zur Rechnung {0}. Schreiben Sie nur Kunden, die damit einverstanden sind.',
+  "We'll text your customer a secure link to view & pay invoice {0}. Only text customers who've agreed to receive texts from you.":
+    'Ihr Kunde bekommt per SMS einen sicheren Link, um die Rechnung {0} zu sehen und zu bezahlen. Schreiben Sie nur Kunden, die damit einverstanden sind.',
+  '— only if they agreed to receive texts; reply STOP opts out': '– nur mit Einverständnis; mit STOP endet es',
+  'GST only (PST-exempt, e.g. labor in some provinces)': 'Nur GST (ohne PST, z. B. Arbeitszeit in manchen Provinzen)',
+  'Add “{0}” to catalog': '„{0}“ in den Katalog aufnehmen',
+  'Saved to your master item list and added to this line — nothing else on the invoice changes.':
+    'Kommt in Ihren Katalog und in diese Zeile. Sonst ändert sich auf der Rechnung nichts.',
+  'Default rate ({0})': 'Üblicher Preis ({0})',
+  "Couldn't save the item: {0}": 'Der Artikel wurde nicht gespeichert: {0}',
+
+  // Lists, customers and items
+  'Deposit invoice {0} for {1} created': 'Anzahlungsrechnung {0} über {1} erstellt',
+  'review & send it from Invoices.': 'unter „Rechnungen“ prüfen und senden.',
+  'Nothing was saved: this invoice has been deleted, or you may not change it.':
+    'Nichts gespeichert: Die Rechnung ist inzwischen gelöscht, oder Sie dürfen sie nicht ändern.',
+  'Nothing was saved: this estimate has been deleted, or you may not change it.':
+    'Nichts gespeichert: Das Angebot ist inzwischen gelöscht, oder Sie dürfen es nicht ändern.',
+  'The last invoice is still being saved. One moment, then go on with the next.':
+    'Die vorige Rechnung wird noch gespeichert. Einen Moment, dann geht es mit der nächsten weiter.',
+  'The last estimate is still being saved. One moment, then go on with the next.':
+    'Das vorige Angebot wird noch gespeichert. Einen Moment, dann geht es mit dem nächsten weiter.',
+  '# total': 'gesamt #',
+  '# already billed': '# schon abgerechnet',
+  '# left': 'noch #',
+  'Your {0} could not be loaded.': 'Nicht geladen: {0}.',
+  'More {0} could not be loaded: {1}': 'Weitere nicht geladen ({0}): {1}',
+  'Your {0} could not be exported: {1}': 'Nicht exportiert ({0}): {1}',
+  'Show more {0}': 'Mehr anzeigen ({0})',
+  'This {0} could not be opened: {1}': 'Nicht geöffnet ({0}): {1}',
+  invoices: 'Rechnungen',
+  estimates: 'Angebote',
+  expenses: 'Ausgaben',
+  'change orders': 'Nachträge',
+  connections: 'Kontakte',
+  'cost requests': 'Kostenanträge',
+  'daily logs': 'Tagesberichte',
+  briefings: 'Kurzunterweisungen',
+  assessments: 'Gefahrenchecks',
+  deliveries: 'Lieferungen',
+  documents: 'Dokumente',
+  'job margins': 'Margen der Aufträge',
+  jobs: 'Aufträge',
+  messages: 'Nachrichten',
+  'movements to review': 'zu prüfende Bewegungen',
+  payments: 'Zahlungen',
+  'purchase orders': 'Bestellungen',
+  'quote requests': 'Anfragen',
+  'recurring invoices': 'wiederkehrende Rechnungen',
+  'sales receipts': 'Verkaufsbelege',
+  tasks: 'Aufgaben',
+  tools: 'Werkzeuge',
+  'work orders': 'Arbeitsaufträge',
+  workers: 'Mitarbeiter',
+  clients: 'Kunden',
+  customers: 'Kunden',
+  items: 'Artikel',
+  invoice: 'Rechnung',
+  estimate: 'Angebot',
+  expense: 'Ausgabe',
+  customer: 'Kunde',
+  item: 'Artikel',
+  'recurring invoice': 'wiederkehrende Rechnung',
+  'company profile': 'Firmenprofil',
+  answer: 'Antwort',
+  branding: 'Erscheinungsbild',
+  change: 'Änderung',
+  choice: 'Auswahl',
+  code: 'Code',
+  document: 'Dokument',
+  industry: 'Branche',
+  invitation: 'Einladung',
+  list: 'Liste',
+  message: 'Nachricht',
+  receipt: 'Beleg',
+  reply: 'Antwort',
+  request: 'Anfrage',
+  settings: 'Einstellungen',
+  'Edit customer': 'Kunden bearbeiten',
+  'Update customer': 'Kunden speichern',
+  'Edit item': 'Artikel bearbeiten',
+  'Update item': 'Artikel speichern',
+  'Editing — change fields and click Update.': 'Ändern Sie die Felder und speichern Sie.',
+  'Nothing yet — click “+ Add new”.': 'Noch nichts da. Drücken Sie „+ Neu“.',
+  'Choose a client above.': 'Wählen Sie oben einen Kunden.',
+  '“{0}” goes from your {1}. Documents that name it stay as they are.':
+    '„{0}“ verschwindet aus Ihrer Liste ({1}). Dokumente, in denen der Name steht, bleiben unverändert.',
+  "note: some advanced fields aren't stored yet (finish database setup to capture them all)":
+    'einige weitere Felder werden noch nicht gespeichert (erst die Datenbank fertig einrichten)',
+  'Too many unknown columns — please finish the database setup.':
+    'Zu viele unbekannte Spalten. Richten Sie die Datenbank fertig ein.',
+  'Actions for {0}': 'Aktionen für {0}',
+  'Some of these hours or materials have been billed, changed or deleted meanwhile, so no invoice was created. The lists are up to date now: check them, then press the button again.':
+    'Ein Teil der Stunden oder des Materials wurde inzwischen abgerechnet, geändert oder gelöscht, darum ist keine Rechnung entstanden. Die Listen sind jetzt aktuell: Prüfen Sie sie und drücken Sie noch einmal.',
+  'Rates or taxes have changed meanwhile, so no invoice was created. What is selected comes to what you see here now: check it, then press the button again.':
+    'Sätze oder Steuern haben sich inzwischen geändert, darum ist keine Rechnung entstanden. Der jetzige Betrag steht hier: Prüfen Sie ihn und drücken Sie noch einmal.',
+  'No bill rate for: {0}. Set their bill rate in Worker details, a default labor markup in Settings, or a charge‑out rate above.':
+    'Ohne Verrechnungssatz: {0}. Tragen Sie ihn bei der Person ein, einen Aufschlag auf Löhne in den Einstellungen oder oben einen Satz für alle.',
+  'Back to hours': 'Zurück zu den Stunden',
+  'written: (No project)': '(Ohne Projekt)',
+  'written: (No customer)': '(Ohne Kunden)',
+  '@ {0}/hr (auto)': 'zu {0}/Std. (von selbst)',
+  '@ {0}/hr': 'zu {0}/Std.',
+  'Component item name': 'Name des Bestandteils',
+  'Refused: it has no name.': 'Abgelehnt: ohne Namen.',
+  'Its {0} “{1}” is no number and was left out.': '{0} „{1}“ ist keine Zahl und wurde ausgelassen.',
+  "Couldn't read the file.": 'Die Datei ließ sich nicht lesen.',
+  'The CSV needs a header row plus at least one item.': 'Die CSV braucht eine Kopfzeile und mindestens einen Artikel.',
+  "CSV must have a 'Name' column.": 'Die CSV braucht eine Spalte „Name“.',
+  'No valid item rows found in the CSV.': 'In der CSV stehen keine brauchbaren Artikel.',
+  'Import # item(s)? Items with a matching name are updated; new names are added.':
+    '# Artikel importieren? Gleiche Namen werden aktualisiert, neue kommen hinzu.',
+  'Import complete ✓ {0}': 'Import fertig ✓ {0}',
+  'Import complete': 'Import fertig',
+  '# added': '# neu',
+  '# updated': '# aktualisiert',
+  '# failed': '# abgelehnt',
+  'The import stopped half-way': 'Der Import brach auf halbem Weg ab',
+  "Not all items were saved: {0} Import the same file again then: what is there already isn't added twice.":
+    'Nicht alle Artikel wurden gespeichert: {0} Importieren Sie dann dieselbe Datei noch einmal: Was schon da ist, kommt nicht doppelt.',
+  Markup: 'Aufschlag',
+  '· margin {0}% · profit {1}': '· Marge {0}% · Gewinn {1}',
+  'Download the catalog as CSV': 'Katalog als CSV herunterladen',
+  'Bulk import / update from a CSV': 'Viele auf einmal aus einer CSV importieren oder aktualisieren',
+  'Warehouse stock on hand': 'Bestand im Lager',
+  'Click to edit price': 'Preis ändern',
+  'Click to deactivate': 'Deaktivieren',
+  'Click to activate': 'Aktivieren',
+  'Added ✓': 'Hinzugefügt ✓',
+
   // Certificates of the trades
   'Apprentice Electrician': 'Elektriker-Lehrling',
   'Journeyman / Construction Electrician (Red Seal)': 'Elektrikergeselle (Red Seal)',

@@ -35,6 +35,261 @@ export const phrases: Phrases = {
   ': how to export, what happens to your data, and how to delete your account.':
     ': cómo exportar, qué pasa con tus datos y cómo eliminar tu cuenta.',
 
+  // Estimates and invoices, and how they reach a customer
+  'Add a price to this change order before you can bill it.':
+    'Ponle un precio a esta orden de cambio antes de facturarla.',
+  'Create a draft invoice for change order "{0}" — {1}?':
+    '¿Crear un borrador de factura por la orden de cambio «{0}» ({1})?',
+  'extra work': 'trabajo extra',
+  '{0} Editing changes your copy; the share link stays the same. {1}':
+    '{0}: al editar cambias tu copia; el enlace del cliente sigue igual. {1}',
+  'Continue?': '¿Continuar?',
+  'This estimate has no amount to bill a deposit on.':
+    'Este presupuesto no tiene un monto sobre el cual cobrar un anticipo.',
+  "You've already billed {0} of the {1} total — nothing left to deposit. Convert the estimate to bill the balance.":
+    'Ya facturaste {0} de {1}: no queda nada para un anticipo. Convierte el presupuesto en factura para cobrar el saldo.',
+  '# total.': 'Total: #.',
+  '# left.': 'Quedan #.',
+  'Bill a percentage now; the rest stays on the estimate for later.':
+    'Factura ahora un porcentaje; el resto queda en el presupuesto para después.',
+  'up to #': 'hasta #',
+  'The estimate stays open; convert it later to bill the balance ({0} left).':
+    'El presupuesto sigue abierto; conviértelo después para facturar el saldo (quedan {0}).',
+  "That's more than the # left on this estimate.": 'Es más que los # que quedan en este presupuesto.',
+  'Not in your item catalog yet: pick an item from the list, or add this one there.':
+    'Aún no está en tu catálogo: elige un artículo de la lista o agrega este.',
+  'Remove photo #': 'Quitar la foto #',
+  'An estimate shows at most # photos.': 'Un presupuesto muestra como máximo # fotos.',
+  'Adding photos…': 'Agregando fotos…',
+  '{0} could not be read as a photo.': '{0} no se pudo leer como foto.',
+  "These aren't in your item catalog: {0}. Add them under Items first, then quote them here.":
+    'No están en tu catálogo: {0}. Agrégalos primero en Artículos y luego cotízalos aquí.',
+  'Your item catalog could not be read, so nothing was saved. Check your connection, then press Save again.':
+    'No se pudo leer tu catálogo, así que no se guardó nada. Revisa la conexión y pulsa Guardar otra vez.',
+  'Thanks for the opportunity to quote.': 'Gracias por la oportunidad de cotizar.',
+  'Option name': 'Nombre de la opción',
+  'Follow-up emailed to {0} ✓': 'Seguimiento enviado a {0} ✓',
+  '{0} Which customer email should this follow-up go to?': '{0}: ¿a qué correo del cliente enviamos el seguimiento?',
+  "the customer's link could not be saved. Check your connection, then try again.":
+    'no se pudo guardar el enlace del cliente. Revisa la conexión e inténtalo de nuevo.',
+  '# pending has no email': '# pendiente sin correo',
+  '# pending have no email': '# pendientes sin correo',
+  '# overdue has no email on file': '# vencida sin correo',
+  '# overdue have no email on file': '# vencidas sin correo',
+  'Email a follow-up to # pending estimate customer?': '¿Enviar un seguimiento a # cliente con presupuesto pendiente?',
+  'Email a follow-up to # pending estimate customers?':
+    '¿Enviar un seguimiento a # clientes con presupuestos pendientes?',
+  '✓ Sent # follow-up.': '✓ # seguimiento enviado.',
+  '✓ Sent # follow-ups.': '✓ # seguimientos enviados.',
+  "✓ Sent # follow-up · # couldn't send.": '✓ # seguimiento enviado, # sin enviar.',
+  "✓ Sent # follow-ups · # couldn't send.": '✓ # seguimientos enviados, # sin enviar.',
+  'chose {0}': 'eligió {0}',
+  'Deposit / progress already billed — subtracted when you convert to the balance invoice':
+    'Anticipos y avances ya facturados: se restan al convertir en la factura del saldo.',
+  'This estimate has multiple options — pick the scope to send to the crew.':
+    'Este presupuesto tiene varias opciones: elige la que se manda a la cuadrilla.',
+  'Work order created from {0} ✓ {1}': 'Orden de trabajo creada a partir de {0} ✓ {1}',
+  'The crew of its job sees it now.': 'La cuadrilla de ese trabajo ya la ve.',
+  'Nobody of the crew sees it: it has no job.': 'Nadie de la cuadrilla la ve: no tiene trabajo asignado.',
+  'Review it in the office Work Orders queue.': 'Revísala en las órdenes de trabajo de la oficina.',
+  'No job yet — only the office sees it': 'Sin trabajo aún: solo la ve la oficina',
+  '{0} It is removed and will not be reimbursed.': '{0}: se elimina y no se reembolsa.',
+  'Editing — change fields and click Update (leave receipt blank to keep the current one).':
+    'Cambia los campos y guarda. Si no eliges otro recibo, se queda el actual.',
+  'Copied — review the figures and click Add expense to save it as a new expense dated today.':
+    'Copiado. Revisa los montos y pulsa «Agregar gasto» para guardarlo como un gasto nuevo de hoy.',
+  'submitted from the field — approve to count it': 'enviado por la cuadrilla: cuenta cuando lo apruebes',
+  'Choose a client.': 'Elige un cliente.',
+  'The receipt could not be moved: {0}': 'No se pudo mover el recibo: {0}',
+  'Your own taxes': 'Tus propios impuestos',
+  'Paid, unpaid and overdue invoices': 'Facturas pagadas, pendientes y vencidas',
+  'Remove file': 'Quitar archivo',
+  'Homeowner-referred job (code {0}). If this invoice is paid online through Wrenfold, a connection fee applies at the published amounts{1} and is itemised on your payment record. No fee for offline payments.':
+    'Trabajo referido por un propietario (código {0}). Si esta factura se paga en línea con Wrenfold, se aplica la tarifa de conexión publicada{1} y aparece en tu registro de pagos. Sin tarifa en pagos fuera de línea.',
+  '— $0 today —': '(hoy $0)',
+  'The price of this visit is billed, so this invoice comes on top.':
+    'El precio de esta visita ya está facturado; esta factura es adicional.',
+  'This invoice counts to the price of the visit.': 'Esta factura cuenta para el precio de la visita.',
+  'This invoice comes on top of the contract.': 'Esta factura es adicional al contrato.',
+  'A part of the contract is billed by a draw: open the project, then Draws & closeout.':
+    'Una parte del contrato se factura como avance: abre el proyecto y ve a «Facturas de avance y cierre».',
+  'New item — will be added to your catalog: {0}. Tap Save again to confirm.':
+    'Artículo nuevo que se agregará a tu catálogo: {0}. Pulsa Guardar otra vez para confirmar.',
+  'New items — will be added to your catalog: {0}. Tap Save again to confirm.':
+    'Artículos nuevos que se agregarán a tu catálogo: {0}. Pulsa Guardar otra vez para confirmar.',
+  'An invoice holds # files. Left out: {0}.': 'Una factura admite # archivos. Quedaron fuera: {0}.',
+  '{0} could not be stored, so the invoice was saved without. To add it, edit the invoice and choose it again.':
+    '{0} no se pudo guardar; la factura se guardó sin ello. Para agregarlo, edita la factura y elígelo otra vez.',
+  '# paid in full': '# pagadas por completo',
+  'invoice {0} for {1}': 'factura {0} de {1}',
+  'the invoice without a number': 'la factura sin número',
+  'the invoice without a number for {0}': 'la factura sin número de {0}',
+  'Charge / Pay link': 'Cobrar / enlace de pago',
+  'Text invoice': 'Factura por SMS',
+  'Text reminder': 'Recordatorio por SMS',
+  'Delete the {0} payment on {1}?': '¿Eliminar el pago de {0} de {1}?',
+  'The books of its day are locked, so it stays there, and {0} is taken off today.':
+    'Los libros de ese día están cerrados: el pago se queda ahí y hoy se restan {0}.',
+  'The {0} that went back to the card goes with it, and the invoice balance goes back up by {1}.':
+    'Los {0} que volvieron a la tarjeta se van con él, y el saldo de la factura sube {1}.',
+  'The invoice balance goes down by that amount.': 'El saldo de la factura baja en ese monto.',
+  'The invoice balance goes back up by that amount.': 'El saldo de la factura vuelve a subir en ese monto.',
+  'Ask nobody for what went back on {0}?': '¿No cobrarle a nadie lo que se devolvió de {0}?',
+  'The invoice keeps its figures, because its books are locked. The refund has taken its taxes off your reports already.':
+    'La factura conserva sus cifras porque sus libros están cerrados. El reembolso ya restó sus impuestos de tus informes.',
+  "Couldn't save that: {0}": 'No se guardó: {0}',
+  'Editing it here changes your copy — it may no longer match the invoice they received. Its status and any recorded payments are kept.':
+    'Aquí cambias tu copia: puede que ya no coincida con la factura que recibió el cliente. Su estado y los pagos anotados se conservan.',
+  'Editing changes your copy — its status and recorded payments are kept.':
+    'Cambias tu copia: su estado y los pagos anotados se conservan.',
+  'Mark the invoice as sent first — then you can text it.':
+    'Marca primero la factura como enviada; después puedes mandarla por SMS.',
+  "Text messaging isn't switched on yet. It turns on once carrier (Twilio) setup is finished. For now, email the invoice or copy the share link.":
+    'Los SMS aún no están activados. Se activan al terminar la configuración del operador (Twilio). Mientras tanto, envía la factura por correo o copia el enlace.',
+  "Couldn't send the text: {0} If carrier setup isn't finished yet, this starts working once it is.":
+    'No se envió el SMS: {0} Si el operador aún no está configurado, funcionará cuando lo esté.',
+  'unknown error': 'error desconocido.',
+  '✓ Text sent to {0}.': '✓ SMS enviado a {0}.',
+  '{0} was texted automatically to {1} — {2} has a phone number on file and opted in to texts.':
+    '{0} se envió solo por SMS a {1}: {2} tiene un número guardado y aceptó recibir SMS.',
+  'This invoice': 'Esta factura',
+  'the customer': 'el cliente',
+  'Text a payment reminder': 'Recordatorio de pago por SMS',
+  'Text this invoice': 'Enviar esta factura por SMS',
+  "We'll text your customer a secure link to view invoice {0}. Only text customers who've agreed to receive texts from you.":
+    'Tu cliente recibe por SMS un enlace seguro para ver la factura {0}. Escribe solo a quienes aceptaron recibir SMS.',
+  "We'll text your customer a secure link to view & pay invoice {0}. Only text customers who've agreed to receive texts from you.":
+    'Tu cliente recibe por SMS un enlace seguro para ver y pagar la factura {0}. Escribe solo a quienes aceptaron recibir SMS.',
+  '— only if they agreed to receive texts; reply STOP opts out':
+    '— solo si aceptó recibir SMS; con STOP deja de recibirlos',
+  'GST only (PST-exempt, e.g. labor in some provinces)':
+    'Solo GST (exento de PST, p. ej. mano de obra en algunas provincias)',
+  'Add “{0}” to catalog': 'Agregar «{0}» al catálogo',
+  'Saved to your master item list and added to this line — nothing else on the invoice changes.':
+    'Se guarda en tu catálogo y en esta línea; nada más cambia en la factura.',
+  'Default rate ({0})': 'Precio habitual ({0})',
+  "Couldn't save the item: {0}": 'No se guardó el artículo: {0}',
+
+  // Lists, customers and items
+  'Deposit invoice {0} for {1} created': 'Factura de anticipo {0} por {1} creada',
+  'review & send it from Invoices.': 'revísala y envíala desde Facturas.',
+  'Nothing was saved: this invoice has been deleted, or you may not change it.':
+    'No se guardó nada: la factura se eliminó, o no tienes permiso para cambiarla.',
+  'Nothing was saved: this estimate has been deleted, or you may not change it.':
+    'No se guardó nada: el presupuesto se eliminó, o no tienes permiso para cambiarlo.',
+  'The last invoice is still being saved. One moment, then go on with the next.':
+    'La factura anterior aún se está guardando. Un momento y sigue con la próxima.',
+  'The last estimate is still being saved. One moment, then go on with the next.':
+    'El presupuesto anterior aún se está guardando. Un momento y sigue con el próximo.',
+  '# total': '# en total',
+  '# already billed': '# ya facturados',
+  '# left': 'quedan #',
+  'Your {0} could not be loaded.': 'No se pudo cargar: {0}.',
+  'More {0} could not be loaded: {1}': 'No se pudo cargar más ({0}): {1}',
+  'Your {0} could not be exported: {1}': 'No se pudo exportar ({0}): {1}',
+  'Show more {0}': 'Mostrar más ({0})',
+  'This {0} could not be opened: {1}': 'No se pudo abrir ({0}): {1}',
+  invoices: 'facturas',
+  estimates: 'presupuestos',
+  expenses: 'gastos',
+  'change orders': 'órdenes de cambio',
+  connections: 'conexiones',
+  'cost requests': 'solicitudes de costo',
+  'daily logs': 'informes diarios',
+  briefings: 'charlas de seguridad',
+  assessments: 'evaluaciones de riesgos',
+  deliveries: 'entregas',
+  documents: 'documentos',
+  'job margins': 'márgenes de los trabajos',
+  jobs: 'trabajos',
+  messages: 'mensajes',
+  'movements to review': 'movimientos por revisar',
+  payments: 'pagos',
+  'purchase orders': 'órdenes de compra',
+  'quote requests': 'solicitudes de presupuesto',
+  'recurring invoices': 'facturas recurrentes',
+  'sales receipts': 'recibos de venta',
+  tasks: 'tareas',
+  tools: 'herramientas',
+  'work orders': 'órdenes de trabajo',
+  workers: 'trabajadores',
+  clients: 'clientes',
+  customers: 'clientes',
+  items: 'artículos',
+  invoice: 'factura',
+  estimate: 'presupuesto',
+  expense: 'gasto',
+  customer: 'cliente',
+  item: 'artículo',
+  'recurring invoice': 'factura recurrente',
+  'company profile': 'perfil de la empresa',
+  answer: 'respuesta',
+  branding: 'imagen de marca',
+  change: 'cambio',
+  choice: 'elección',
+  code: 'código',
+  document: 'documento',
+  industry: 'sector',
+  invitation: 'invitación',
+  list: 'lista',
+  message: 'mensaje',
+  receipt: 'recibo',
+  reply: 'respuesta',
+  request: 'solicitud',
+  settings: 'ajustes',
+  'Edit customer': 'Editar cliente',
+  'Update customer': 'Guardar cliente',
+  'Edit item': 'Editar artículo',
+  'Update item': 'Guardar artículo',
+  'Editing — change fields and click Update.': 'Cambia los campos y guarda.',
+  'Nothing yet — click “+ Add new”.': 'Aún no hay nada: pulsa «+ Agregar».',
+  'Choose a client above.': 'Elige arriba un cliente.',
+  '“{0}” goes from your {1}. Documents that name it stay as they are.':
+    '«{0}» sale de tu lista ({1}). Los documentos que lo nombran quedan igual.',
+  "note: some advanced fields aren't stored yet (finish database setup to capture them all)":
+    'algunos campos avanzados aún no se guardan (termina de configurar la base de datos)',
+  'Too many unknown columns — please finish the database setup.':
+    'Demasiadas columnas desconocidas: termina de configurar la base de datos.',
+  'Actions for {0}': 'Acciones de {0}',
+  'Some of these hours or materials have been billed, changed or deleted meanwhile, so no invoice was created. The lists are up to date now: check them, then press the button again.':
+    'Parte de estas horas o materiales se facturó, cambió o eliminó mientras tanto, así que no se creó la factura. Las listas ya están al día: revísalas y pulsa otra vez.',
+  'Rates or taxes have changed meanwhile, so no invoice was created. What is selected comes to what you see here now: check it, then press the button again.':
+    'Las tarifas o los impuestos cambiaron mientras tanto, así que no se creó la factura. El monto actual es el que ves aquí: revísalo y pulsa otra vez.',
+  'No bill rate for: {0}. Set their bill rate in Worker details, a default labor markup in Settings, or a charge‑out rate above.':
+    'Sin tarifa de facturación: {0}. Ponla en los datos del trabajador, un recargo de mano de obra en Ajustes, o una tarifa arriba.',
+  'Back to hours': 'Volver a las horas',
+  'written: (No project)': '(Sin proyecto)',
+  'written: (No customer)': '(Sin cliente)',
+  '@ {0}/hr (auto)': 'a {0}/h (auto)',
+  '@ {0}/hr': 'a {0}/h',
+  'Component item name': 'Nombre del componente',
+  'Refused: it has no name.': 'Rechazado: no tiene nombre.',
+  'Its {0} “{1}” is no number and was left out.': '{0} «{1}» no es un número y se omitió.',
+  "Couldn't read the file.": 'No se pudo leer el archivo.',
+  'The CSV needs a header row plus at least one item.':
+    'El CSV necesita una fila de encabezados y al menos un artículo.',
+  "CSV must have a 'Name' column.": 'El CSV debe tener una columna «Name».',
+  'No valid item rows found in the CSV.': 'No hay filas de artículos válidas en el CSV.',
+  'Import # item(s)? Items with a matching name are updated; new names are added.':
+    '¿Importar # artículo(s)? Los que tienen el mismo nombre se actualizan; los nuevos se agregan.',
+  'Import complete ✓ {0}': 'Importación completa ✓ {0}',
+  'Import complete': 'Importación completa',
+  '# added': '# agregados',
+  '# updated': '# actualizados',
+  '# failed': '# rechazados',
+  'The import stopped half-way': 'La importación se detuvo a medias',
+  "Not all items were saved: {0} Import the same file again then: what is there already isn't added twice.":
+    'No se guardaron todos los artículos: {0} Después importa el mismo archivo otra vez: lo que ya está no se duplica.',
+  Markup: 'Recargo',
+  '· margin {0}% · profit {1}': '· margen {0}% · ganancia {1}',
+  'Download the catalog as CSV': 'Descargar el catálogo en CSV',
+  'Bulk import / update from a CSV': 'Importar o actualizar en bloque desde un CSV',
+  'Warehouse stock on hand': 'Existencias en el almacén',
+  'Click to edit price': 'Cambiar el precio',
+  'Click to deactivate': 'Desactivar',
+  'Click to activate': 'Activar',
+  'Added ✓': 'Agregado ✓',
+
   // Certificates of the trades
   'Apprentice Electrician': 'Aprendiz de electricista',
   'Journeyman / Construction Electrician (Red Seal)': 'Oficial electricista de construcción (Red Seal)',

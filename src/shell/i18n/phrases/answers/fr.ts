@@ -36,6 +36,257 @@ export const phrases: Phrases = {
   ': how to export, what happens to your data, and how to delete your account.':
     ', y compris l’export, le sort de vos données et la suppression de votre compte.',
 
+  // Estimates and invoices, and how they reach a customer
+  'Add a price to this change order before you can bill it.': 'Indiquez un prix pour cet avenant avant de le facturer.',
+  'Create a draft invoice for change order "{0}" — {1}?':
+    'Créer un brouillon de facture pour l’avenant « {0} » ({1}) ?',
+  'extra work': 'travaux supplémentaires',
+  '{0} Editing changes your copy; the share link stays the same. {1}':
+    '{0} — vous modifiez votre version ; le lien du client reste le même. {1}',
+  'Continue?': 'Continuer ?',
+  'This estimate has no amount to bill a deposit on.': 'Ce devis n’a pas de montant sur lequel facturer un acompte.',
+  "You've already billed {0} of the {1} total — nothing left to deposit. Convert the estimate to bill the balance.":
+    'Vous avez déjà facturé {0} sur {1} : il ne reste rien pour un acompte. Convertissez le devis en facture pour facturer le solde.',
+  '# total.': 'Total : #.',
+  '# left.': 'Reste #.',
+  'Bill a percentage now; the rest stays on the estimate for later.':
+    'Facturez un pourcentage maintenant ; le reste demeure au devis pour plus tard.',
+  'up to #': 'jusqu’à #',
+  'The estimate stays open; convert it later to bill the balance ({0} left).':
+    'Le devis reste ouvert ; convertissez-le plus tard pour facturer le solde (reste {0}).',
+  "That's more than the # left on this estimate.": 'C’est plus que les # qui restent sur ce devis.',
+  'Not in your item catalog yet: pick an item from the list, or add this one there.':
+    'Pas encore dans votre catalogue : choisissez un article de la liste ou ajoutez celui-ci.',
+  'Remove photo #': 'Retirer la photo #',
+  'An estimate shows at most # photos.': 'Un devis montre au plus # photos.',
+  'Adding photos…': 'Ajout des photos…',
+  '{0} could not be read as a photo.': '{0} n’a pas pu être lu comme photo.',
+  "These aren't in your item catalog: {0}. Add them under Items first, then quote them here.":
+    'Absents de votre catalogue : {0}. Ajoutez-les d’abord sous « Articles », puis proposez-les ici.',
+  'Your item catalog could not be read, so nothing was saved. Check your connection, then press Save again.':
+    'Votre catalogue n’a pas pu être lu : rien n’a été enregistré. Vérifiez la connexion, puis appuyez encore sur « Enregistrer ».',
+  'Thanks for the opportunity to quote.': 'Merci de nous permettre de vous faire une offre.',
+  'Option name': 'Nom de l’option',
+  'Follow-up emailed to {0} ✓': 'Relance envoyée à {0} ✓',
+  '{0} Which customer email should this follow-up go to?': '{0} — à quel e-mail du client envoyer la relance ?',
+  "the customer's link could not be saved. Check your connection, then try again.":
+    'le lien du client n’a pas pu être enregistré. Vérifiez la connexion, puis réessayez.',
+  '# pending has no email': '# en attente sans e-mail',
+  '# pending have no email': '# en attente sans e-mail',
+  '# overdue has no email on file': '# en retard sans e-mail',
+  '# overdue have no email on file': '# en retard sans e-mail',
+  'Email a follow-up to # pending estimate customer?': 'Relancer par e-mail # client avec un devis en attente ?',
+  'Email a follow-up to # pending estimate customers?': 'Relancer par e-mail # clients avec un devis en attente ?',
+  '✓ Sent # follow-up.': '✓ # relance envoyée.',
+  '✓ Sent # follow-ups.': '✓ # [relance envoyée|relances envoyées].',
+  "✓ Sent # follow-up · # couldn't send.": '✓ # relance envoyée, # non envoyée(s).',
+  "✓ Sent # follow-ups · # couldn't send.": '✓ # [relance envoyée|relances envoyées], # non envoyée(s).',
+  'chose {0}': 'a choisi {0}',
+  'Deposit / progress already billed — subtracted when you convert to the balance invoice':
+    'Acomptes et situations déjà facturés : déduits de la facture du solde.',
+  'This estimate has multiple options — pick the scope to send to the crew.':
+    'Ce devis a plusieurs options : choisissez celle à envoyer à l’équipe.',
+  'Work order created from {0} ✓ {1}': 'Bon de travail créé à partir de {0} ✓ {1}',
+  'The crew of its job sees it now.': 'L’équipe du chantier le voit maintenant.',
+  'Nobody of the crew sees it: it has no job.': 'Personne de l’équipe ne le voit : il n’a pas de chantier.',
+  'Review it in the office Work Orders queue.': 'Vérifiez-le au bureau, sous « Bons de travail ».',
+  'No job yet — only the office sees it': 'Pas encore de chantier — visible du bureau seulement',
+  '{0} It is removed and will not be reimbursed.': '{0} — le reçu est supprimé et ne sera pas remboursé.',
+  'Editing — change fields and click Update (leave receipt blank to keep the current one).':
+    'Changez les champs, puis enregistrez. Sans nouveau reçu, l’actuel est gardé.',
+  'Copied — review the figures and click Add expense to save it as a new expense dated today.':
+    'Copié. Vérifiez les montants, puis appuyez sur « Ajouter la dépense » : elle sera datée d’aujourd’hui.',
+  'submitted from the field — approve to count it': 'soumis par l’équipe — compte une fois approuvé',
+  'Choose a client.': 'Choisissez un client.',
+  'The receipt could not be moved: {0}': 'Le reçu n’a pas pu être déplacé : {0}',
+  'Your own taxes': 'Vos propres taxes',
+  'Paid, unpaid and overdue invoices': 'Factures payées, impayées et en retard',
+  'Remove file': 'Retirer le fichier',
+  'Homeowner-referred job (code {0}). If this invoice is paid online through Wrenfold, a connection fee applies at the published amounts{1} and is itemised on your payment record. No fee for offline payments.':
+    'Chantier recommandé par un propriétaire (code {0}). Si cette facture est payée en ligne par Wrenfold, les frais de mise en relation publiés s’appliquent{1} et figurent à votre relevé de paiement. Aucuns frais pour les autres paiements.',
+  '— $0 today —': '(0 $ aujourd’hui)',
+  'The price of this visit is billed, so this invoice comes on top.':
+    'Le prix de cette visite est facturé : cette facture s’y ajoute.',
+  'This invoice counts to the price of the visit.': 'Cette facture compte dans le prix de la visite.',
+  'This invoice comes on top of the contract.': 'Cette facture s’ajoute au contrat.',
+  'A part of the contract is billed by a draw: open the project, then Draws & closeout.':
+    'Une partie du contrat se facture par une situation : ouvrez le projet, puis « Situations et clôture ».',
+  'New item — will be added to your catalog: {0}. Tap Save again to confirm.':
+    'Nouvel article à ajouter au catalogue : {0}. Appuyez encore sur « Enregistrer » pour confirmer.',
+  'New items — will be added to your catalog: {0}. Tap Save again to confirm.':
+    'Nouveaux articles à ajouter au catalogue : {0}. Appuyez encore sur « Enregistrer » pour confirmer.',
+  'An invoice holds # files. Left out: {0}.': 'Une facture contient # fichiers. Laissés de côté : {0}.',
+  '{0} could not be stored, so the invoice was saved without. To add it, edit the invoice and choose it again.':
+    '{0} n’a pas pu être stocké ; la facture est enregistrée sans. Pour l’ajouter, modifiez la facture et choisissez-le à nouveau.',
+  '# paid in full': '# payées en entier',
+  'invoice {0} for {1}': 'la facture {0} de {1}',
+  'the invoice without a number': 'la facture sans numéro',
+  'the invoice without a number for {0}': 'la facture sans numéro de {0}',
+  'Charge / Pay link': 'Encaisser / lien de paiement',
+  'Text invoice': 'Facture par SMS',
+  'Text reminder': 'Rappel par SMS',
+  'Delete the {0} payment on {1}?': 'Supprimer le paiement de {0} sur {1} ?',
+  'The books of its day are locked, so it stays there, and {0} is taken off today.':
+    'Les livres de ce jour sont verrouillés : le paiement y reste, et {0} sont retirés aujourd’hui.',
+  'The {0} that went back to the card goes with it, and the invoice balance goes back up by {1}.':
+    'Les {0} retournés à la carte partent avec, et le solde de la facture remonte de {1}.',
+  'The invoice balance goes down by that amount.': 'Le solde de la facture baisse de ce montant.',
+  'The invoice balance goes back up by that amount.': 'Le solde de la facture remonte de ce montant.',
+  'Ask nobody for what went back on {0}?': 'Ne réclamer à personne ce qui est retourné sur {0} ?',
+  'The invoice keeps its figures, because its books are locked. The refund has taken its taxes off your reports already.':
+    'La facture garde ses chiffres, car ses livres sont verrouillés. Le remboursement a déjà retiré ses taxes de vos rapports.',
+  "Couldn't save that: {0}": 'Non enregistré : {0}',
+  'Editing it here changes your copy — it may no longer match the invoice they received. Its status and any recorded payments are kept.':
+    'Vous modifiez votre version : elle peut différer de la facture reçue par le client. Son état et les paiements notés sont gardés.',
+  'Editing changes your copy — its status and recorded payments are kept.':
+    'Vous modifiez votre version : son état et les paiements notés sont gardés.',
+  'Mark the invoice as sent first — then you can text it.':
+    'Marquez d’abord la facture comme envoyée ; vous pourrez ensuite l’envoyer par SMS.',
+  "Text messaging isn't switched on yet. It turns on once carrier (Twilio) setup is finished. For now, email the invoice or copy the share link.":
+    'Les SMS ne sont pas encore activés. Ils le seront une fois l’opérateur (Twilio) configuré. D’ici là, envoyez la facture par e-mail ou copiez le lien.',
+  "Couldn't send the text: {0} If carrier setup isn't finished yet, this starts working once it is.":
+    'Le SMS n’a pas été envoyé : {0} Si l’opérateur n’est pas encore configuré, cela marchera une fois fait.',
+  'unknown error': 'erreur inconnue.',
+  '✓ Text sent to {0}.': '✓ SMS envoyé à {0}.',
+  '{0} was texted automatically to {1} — {2} has a phone number on file and opted in to texts.':
+    '{0} est parti par SMS au {1} : {2} a un numéro au dossier et accepte les SMS.',
+  'This invoice': 'Cette facture',
+  'the customer': 'le client',
+  'Text a payment reminder': 'Rappel de paiement par SMS',
+  'Text this invoice': 'Envoyer cette facture par SMS',
+  "We'll text your customer a secure link to view invoice {0}. Only text customers who've agreed to receive texts from you.":
+    'Votre client reçoit par SMS un lien sécurisé vers la facture {0}. N’écrivez qu’aux clients qui l’ont accepté.',
+  "We'll text your customer a secure link to view & pay invoice {0}. Only text customers who've agreed to receive texts from you.":
+    'Votre client reçoit par SMS un lien sécurisé pour voir et payer la facture {0}. N’écrivez qu’aux clients qui l’ont accepté.',
+  '— only if they agreed to receive texts; reply STOP opts out':
+    '— seulement avec son accord ; STOP pour se désabonner',
+  'GST only (PST-exempt, e.g. labor in some provinces)':
+    'TPS seulement (exonéré de TVP, p. ex. main-d’œuvre dans certaines provinces)',
+  'Add “{0}” to catalog': 'Ajouter « {0} » au catalogue',
+  'Saved to your master item list and added to this line — nothing else on the invoice changes.':
+    'Enregistré dans votre catalogue et sur cette ligne ; rien d’autre ne change sur la facture.',
+  'Default rate ({0})': 'Prix habituel ({0})',
+  "Couldn't save the item: {0}": 'L’article n’a pas été enregistré : {0}',
+
+  // Lists, customers and items
+  'Deposit invoice {0} for {1} created': 'Facture d’acompte {0} de {1} créée',
+  'review & send it from Invoices.': 'vérifiez-la et envoyez-la sous « Factures ».',
+  'Nothing was saved: this invoice has been deleted, or you may not change it.':
+    'Rien n’a été enregistré : la facture a été supprimée, ou vous n’avez pas le droit de la modifier.',
+  'Nothing was saved: this estimate has been deleted, or you may not change it.':
+    'Rien n’a été enregistré : le devis a été supprimé, ou vous n’avez pas le droit de le modifier.',
+  'The last invoice is still being saved. One moment, then go on with the next.':
+    'La facture précédente s’enregistre encore. Un instant, puis passez à la suivante.',
+  'The last estimate is still being saved. One moment, then go on with the next.':
+    'Le devis précédent s’enregistre encore. Un instant, puis passez au suivant.',
+  '# total': '# au total',
+  '# already billed': '# déjà facturés',
+  '# left': 'reste #',
+  'Your {0} could not be loaded.': 'Chargement impossible : {0}.',
+  'More {0} could not be loaded: {1}': 'La suite n’a pas pu être chargée ({0}) : {1}',
+  'Your {0} could not be exported: {1}': 'Exportation impossible ({0}) : {1}',
+  'Show more {0}': 'En afficher plus ({0})',
+  'This {0} could not be opened: {1}': 'Ouverture impossible ({0}) : {1}',
+  invoices: 'factures',
+  estimates: 'devis',
+  expenses: 'dépenses',
+  'change orders': 'avenants',
+  connections: 'mises en relation',
+  'cost requests': 'demandes de coût',
+  'daily logs': 'rapports journaliers',
+  briefings: 'causeries de sécurité',
+  assessments: 'analyses des risques',
+  deliveries: 'livraisons',
+  documents: 'documents',
+  'job margins': 'marges des chantiers',
+  jobs: 'chantiers',
+  messages: 'messages',
+  'movements to review': 'mouvements à vérifier',
+  payments: 'paiements',
+  'purchase orders': 'bons de commande',
+  'quote requests': 'demandes de devis',
+  'recurring invoices': 'factures récurrentes',
+  'sales receipts': 'reçus de vente',
+  tasks: 'tâches',
+  tools: 'outils',
+  'work orders': 'bons de travail',
+  workers: 'salariés',
+  clients: 'clients',
+  customers: 'clients',
+  items: 'articles',
+  invoice: 'facture',
+  estimate: 'devis',
+  expense: 'dépense',
+  customer: 'client',
+  item: 'article',
+  'recurring invoice': 'facture récurrente',
+  'company profile': 'profil de l’entreprise',
+  answer: 'réponse',
+  branding: 'image de marque',
+  change: 'modification',
+  choice: 'choix',
+  code: 'code',
+  document: 'document',
+  industry: 'secteur',
+  invitation: 'invitation',
+  list: 'liste',
+  message: 'message',
+  receipt: 'reçu',
+  reply: 'réponse',
+  request: 'demande',
+  settings: 'réglages',
+  'Edit customer': 'Modifier le client',
+  'Update customer': 'Enregistrer le client',
+  'Edit item': 'Modifier l’article',
+  'Update item': 'Enregistrer l’article',
+  'Editing — change fields and click Update.': 'Changez les champs, puis enregistrez.',
+  'Nothing yet — click “+ Add new”.': 'Rien pour l’instant : appuyez sur « + Ajouter ».',
+  'Choose a client above.': 'Choisissez un client ci-dessus.',
+  '“{0}” goes from your {1}. Documents that name it stay as they are.':
+    '« {0} » disparaît de votre liste ({1}). Les documents qui le mentionnent restent tels quels.',
+  "note: some advanced fields aren't stored yet (finish database setup to capture them all)":
+    'certains champs avancés ne sont pas encore enregistrés (terminez la configuration de la base)',
+  'Too many unknown columns — please finish the database setup.':
+    'Trop de colonnes inconnues : terminez la configuration de la base.',
+  'Actions for {0}': 'Actions pour {0}',
+  'Some of these hours or materials have been billed, changed or deleted meanwhile, so no invoice was created. The lists are up to date now: check them, then press the button again.':
+    'Une partie de ces heures ou matériaux a été facturée, modifiée ou supprimée entre-temps : aucune facture n’a été créée. Les listes sont à jour : vérifiez-les, puis appuyez encore.',
+  'Rates or taxes have changed meanwhile, so no invoice was created. What is selected comes to what you see here now: check it, then press the button again.':
+    'Les taux ou les taxes ont changé entre-temps : aucune facture n’a été créée. Le montant actuel est affiché ici : vérifiez-le, puis appuyez encore.',
+  'No bill rate for: {0}. Set their bill rate in Worker details, a default labor markup in Settings, or a charge‑out rate above.':
+    'Sans taux de facturation : {0}. Indiquez-le dans la fiche de la personne, une majoration de main-d’œuvre dans les Réglages, ou un taux ci-dessus.',
+  'Back to hours': 'Retour aux heures',
+  'written: (No project)': '(Sans projet)',
+  'written: (No customer)': '(Sans client)',
+  '@ {0}/hr (auto)': 'à {0}/h (auto)',
+  '@ {0}/hr': 'à {0}/h',
+  'Component item name': 'Nom du composant',
+  'Refused: it has no name.': 'Refusé : sans nom.',
+  'Its {0} “{1}” is no number and was left out.': '{0} « {1} » n’est pas un nombre et a été ignoré.',
+  "Couldn't read the file.": 'Le fichier n’a pas pu être lu.',
+  'The CSV needs a header row plus at least one item.': 'Le CSV doit avoir une ligne d’en-tête et au moins un article.',
+  "CSV must have a 'Name' column.": 'Le CSV doit avoir une colonne « Name ».',
+  'No valid item rows found in the CSV.': 'Aucun article valable dans le CSV.',
+  'Import # item(s)? Items with a matching name are updated; new names are added.':
+    'Importer # article(s) ? Les mêmes noms sont mis à jour ; les nouveaux sont ajoutés.',
+  'Import complete ✓ {0}': 'Importation terminée ✓ {0}',
+  'Import complete': 'Importation terminée',
+  '# added': '# [ajouté|ajoutés]',
+  '# updated': '# mis à jour',
+  '# failed': '# [refusé|refusés]',
+  'The import stopped half-way': 'L’importation s’est arrêtée en chemin',
+  "Not all items were saved: {0} Import the same file again then: what is there already isn't added twice.":
+    'Tous les articles n’ont pas été enregistrés : {0} Importez ensuite le même fichier : rien n’est ajouté en double.',
+  Markup: 'Majoration',
+  '· margin {0}% · profit {1}': '· marge {0}% · profit {1}',
+  'Download the catalog as CSV': 'Télécharger le catalogue en CSV',
+  'Bulk import / update from a CSV': 'Importer ou mettre à jour en lot depuis un CSV',
+  'Warehouse stock on hand': 'Stock à l’entrepôt',
+  'Click to edit price': 'Modifier le prix',
+  'Click to deactivate': 'Désactiver',
+  'Click to activate': 'Activer',
+  'Added ✓': 'Ajouté ✓',
+
   // Certificates of the trades
   'Apprentice Electrician': 'Apprenti électricien',
   'Journeyman / Construction Electrician (Red Seal)': 'Électricien de construction compagnon (Sceau rouge)',
