@@ -2056,6 +2056,63 @@ export const phrases: Phrases = {
     'Dites au bureau ce que vous avez fait — c’est gardé dans la fiche.',
   'Replaced the flame sensor, tested 3 cycles OK': 'Capteur de flamme remplacé, 3 cycles testés',
 
+  // What the backend refuses
+  "You don't have the right to do this for that business.":
+    'Vous n’avez pas le droit de faire cela pour cette entreprise.',
+  'Only the office can change the field "{0}" here.': 'Seul le bureau peut modifier ici le champ « {0} ».',
+  'This has been signed, so it stays on record.': 'C’est signé : cela reste au dossier.',
+  'A lot has come in within the last hour. Please try again later.':
+    'Il y a eu beaucoup de demandes depuis une heure. Réessayez plus tard.',
+  'Sign in first.': 'Connectez-vous d’abord.',
+  'A search can have 200 characters at most.': 'Une recherche compte au plus 200 caractères.',
+  'Only the crew lead of this job can change who is on it.':
+    'Seul le chef d’équipe de ce chantier peut changer qui y travaille.',
+  "This person isn't on your employer's crew any more.":
+    'Cette personne ne fait plus partie de l’équipe de votre employeur.',
+  "This shift can't be sent back any more. Talk to the office about it.":
+    'Ce poste ne peut plus être renvoyé. Parlez-en au bureau.',
+  'Only crew members of a business can add a shift.':
+    'Seuls les membres de l’équipe d’une entreprise peuvent ajouter un poste.',
+  "This job isn't one of your employer's.": 'Ce chantier n’est pas celui de votre employeur.',
+  'Only the office or your crew lead can change this in your own task.':
+    'Dans votre propre tâche, seuls le bureau ou votre chef d’équipe peuvent changer cela.',
+  'you may only look here.': 'vous pouvez seulement consulter.',
+  'Your office writes the invoices itself.': 'Votre bureau fait lui-même les factures.',
+  'This work order was changed meanwhile. Reopen it and try again.':
+    'Le bon de travail a été modifié entre-temps. Rouvrez-le et réessayez.',
+  'This work order no longer exists. Go back to the list.': 'Ce bon de travail n’existe plus. Revenez à la liste.',
+  'The photo could not be read. Take it again.': 'La photo n’a pas pu être lue. Reprenez-la.',
+  'The picture could not be read. Take it again.': 'L’image n’a pas pu être lue. Reprenez-la.',
+  'Somebody decided this already. The list shows what still waits.':
+    'Quelqu’un a déjà tranché. La liste montre ce qui attend encore.',
+  '{0} has only {1} of it.{2}': '{0} : il n’en reste que {1}.{2}',
+  'Enter a quantity.': 'Entrez une quantité.',
+  'Pick the job the material is coming back from.': 'Choisissez le chantier d’où revient le matériau.',
+  "This material isn't in your catalogue any more. Reload the page and try again.":
+    'Ce matériau n’est plus dans votre catalogue. Rechargez la page et réessayez.',
+  'Choose two different locations.': 'Choisissez deux lieux différents.',
+  'Choose one of your jobs.': 'Choisissez un de vos chantiers.',
+  'Add at least one item.': 'Ajoutez au moins un article.',
+  'Every item needs a material of yours and a quantity.': 'Chaque ligne demande un de vos matériaux et une quantité.',
+  'the count must be between 0 and #.': 'le nombre doit être entre 0 et #.',
+  'say why it ships short.': 'dites pourquoi il en manque.',
+  'You are not in this conversation.': 'Vous ne faites pas partie de cette discussion.',
+  "You don't work for this business.": 'Vous ne travaillez pas pour cette entreprise.',
+  "{0} doesn't sign in to Wrenfold, so no message gets there.":
+    '{0} ne se connecte pas à Wrenfold : aucun message n’y arrive.',
+  "You can't message this person.": 'Vous ne pouvez pas écrire à cette personne.',
+  'Only the office can post announcements.': 'Seul le bureau peut publier des annonces.',
+  'There is nothing to send.': 'Il n’y a rien à envoyer.',
+  'This is too long for a message.': 'C’est trop long pour un message.',
+  'You can only change your own messages.': 'Vous ne pouvez modifier que vos propres messages.',
+  'You can only delete your own messages.': 'Vous ne pouvez supprimer que vos propres messages.',
+  'Something went wrong on our side. Please try again.': 'Un problème est survenu chez nous. Veuillez réessayer.',
+  "The number {0} can't be right. Correct it, then try again.":
+    'Le nombre {0} ne peut pas être juste. Corrigez-le, puis réessayez.',
+  "The date {0} can't be right. Correct it, then try again.":
+    'La date {0} ne peut pas être juste. Corrigez-la, puis réessayez.',
+  'Somebody moved some while you counted: count it again.': 'Quelqu’un en a déplacé pendant le comptage : recomptez.',
+
   // Account
   'your account can’t be changed now.': 'votre compte ne peut pas être modifié pour l’instant.',
   "Couldn't get the image URL — please try again.": 'L’image n’a pas pu être enregistrée — réessayez.',

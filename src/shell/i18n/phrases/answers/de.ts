@@ -287,6 +287,218 @@ export const phrases: Phrases = {
   'Click to activate': 'Aktivieren',
   'Added ✓': 'Hinzugefügt ✓',
 
+  // What the backend refuses an office
+  "This setting can't be changed here.": 'Diese Einstellung lässt sich hier nicht ändern.',
+  'Only who manages the business can change where its customers pay.':
+    'Wo Ihre Kunden bezahlen, ändert nur, wer den Betrieb leitet.',
+  'Your request link already exists. Reload the page to see it.':
+    'Ihren Link für Anfragen gibt es schon. Laden Sie die Seite neu, dann steht er hier.',
+  'The books are locked up to {d}. Choose a later date, or ask the owner to lift the lock in Settings.':
+    'Die Bücher sind bis {d} gesperrt. Wählen Sie einen späteren Tag, oder bitten Sie den Inhaber, die Sperre in den Einstellungen aufzuheben.',
+  'This customer already has an account link. Reload the page to see it.':
+    'Dieser Kunde hat schon einen Link zu seinem Konto. Laden Sie die Seite neu, dann steht er hier.',
+  'Only who manages the business can change where its customers pay. Keep the payment link from Settings, or leave it empty.':
+    'Wo Ihre Kunden bezahlen, ändert nur, wer den Betrieb leitet. Lassen Sie den Zahlungslink aus den Einstellungen stehen, oder lassen Sie das Feld leer.',
+  'There is an invoice {0} already. Enter another number.':
+    'Die Rechnung {0} gibt es schon. Geben Sie eine andere Nummer ein.',
+  'There is an estimate {0} already. Enter another number.':
+    'Das Angebot {0} gibt es schon. Geben Sie eine andere Nummer ein.',
+  'Another payment was recorded for this invoice meanwhile, and # is left to pay. If this one came in as well, cancel and enter it once more.':
+    'Für diese Rechnung wurde inzwischen eine andere Zahlung gebucht, offen sind noch #. Kam diese auch herein, brechen Sie ab und geben sie noch einmal ein.',
+  'This payment no longer exists.': 'Diese Zahlung gibt es nicht mehr.',
+  'The card provider told of this, so it stays with its payment.':
+    'Das hat der Kartenanbieter gemeldet, darum bleibt es bei seiner Zahlung.',
+  'Of this payment # went back to the card, so that much came in at least.':
+    'Von dieser Zahlung gingen # auf die Karte zurück, so viel kam also mindestens herein.',
+  'Another payment was recorded for this invoice meanwhile. Cancel, and look at the list again before you correct it.':
+    'Für diese Rechnung wurde inzwischen eine andere Zahlung gebucht. Brechen Sie ab und sehen Sie die Liste an, bevor Sie berichtigen.',
+  'Enter an amount between 0 and the invoice total.': 'Geben Sie einen Betrag zwischen 0 und der Rechnungssumme ein.',
+  'This comes to # by now, so nothing was written. Look at it again.':
+    'Das macht inzwischen #, darum wurde nichts geschrieben. Sehen Sie es noch einmal an.',
+  'The customer has opened the payment page of this invoice and may be paying right now. Delete it tomorrow.':
+    'Der Kunde hat die Zahlungsseite dieser Rechnung geöffnet und bezahlt vielleicht gerade. Löschen Sie sie morgen.',
+  'This estimate has already been converted. Reload the page to see it.':
+    'Dieses Angebot ist schon umgewandelt. Laden Sie die Seite neu, dann sehen Sie es.',
+  'This estimate has already been converted to invoice {0}. Reload the page to see it.':
+    'Dieses Angebot ist schon in die Rechnung {0} umgewandelt. Laden Sie die Seite neu, dann sehen Sie es.',
+  'The options of this estimate have changed meanwhile. Reload the page, then try again.':
+    'Die Optionen dieses Angebots haben sich inzwischen geändert. Laden Sie die Seite neu und versuchen Sie es noch einmal.',
+  'The customer has chosen another option meanwhile. Reload the page, then try again.':
+    'Der Kunde hat inzwischen eine andere Option gewählt. Laden Sie die Seite neu und versuchen Sie es noch einmal.',
+  'The deposits come to #, which is more than the # of this option. Correct or delete one of their invoices first.':
+    'Die Anzahlungen machen #, mehr als die # dieser Option. Berichtigen oder löschen Sie erst eine ihrer Rechnungen.',
+  'This estimate has been billed in full. Convert it to an invoice to close it.':
+    'Dieses Angebot ist ganz abgerechnet. Wandeln Sie es in eine Rechnung um, um es abzuschließen.',
+  'This change order no longer exists.': 'Diesen Nachtrag gibt es nicht mehr.',
+  'This change order has already been billed on invoice {0}. Reload the page to see it.':
+    'Dieser Nachtrag ist schon auf der Rechnung {0} abgerechnet. Laden Sie die Seite neu, dann sehen Sie es.',
+  'Enter a name for this kind of work.': 'Geben Sie dieser Art von Arbeit einen Namen.',
+  'Choose the trade that this kind of work belongs to.': 'Wählen Sie das Gewerk, zu dem diese Arbeit gehört.',
+  'This request no longer exists. Reload the page to see which are left.':
+    'Diese Anfrage gibt es nicht mehr. Laden Sie die Seite neu, dann sehen Sie die übrigen.',
+  "The homeowner's contact is locked until the connection fee is settled.":
+    'Die Kontaktdaten des Hausbesitzers sehen Sie, sobald die Vermittlungsgebühr bezahlt ist.',
+  'This request has already been opened as the job "{0}".': 'Aus dieser Anfrage ist schon der Auftrag „{0}“ geworden.',
+  "The chosen crew member doesn't work for this business.": 'Die gewählte Person arbeitet nicht für diesen Betrieb.',
+  "This person doesn't work for the business.": 'Diese Person arbeitet nicht für den Betrieb.',
+  'This work is still referenced by what the crew has reported of it.':
+    'Zu dieser Arbeit gehören noch Berichte des Teams.',
+  'This deposit was taken off invoice {0}. Delete that one first.':
+    'Diese Anzahlung ist auf der Rechnung {0} abgezogen. Löschen Sie erst die.',
+  'What this invoice asked for is {0} by now, so it stays void.':
+    'Was diese Rechnung verlangte, ist inzwischen anders geregelt ({0}). Sie bleibt darum storniert.',
+  'Several visits, plans or work orders share the price of this estimate. Without it they would be billed again, so it stays.':
+    'Mehrere Einsätze, Pläne oder Arbeitsaufträge teilen sich den Preis dieses Angebots. Ohne es würden sie noch einmal abgerechnet, darum bleibt es.',
+  'This change order is agreed, so its price stands. Raise another one for the difference.':
+    'Dieser Nachtrag ist vereinbart, sein Preis steht also fest. Schreiben Sie für den Unterschied einen weiteren.',
+  'This change order is {0} already. Reload the page to see it.':
+    'Dieser Nachtrag ist schon erledigt ({0}). Laden Sie die Seite neu, dann sehen Sie ihn.',
+  'This project no longer exists.': 'Dieses Projekt gibt es nicht mehr.',
+  'Nothing new to bill — raise the progress % or contract value first.':
+    'Nichts Neues abzurechnen. Erhöhen Sie erst den Fortschritt in % oder die Vertragssumme.',
+  "A recorded payment can't be rewritten. Void it and record the right one.":
+    'Eine gebuchte Zahlung lässt sich nicht umschreiben. Stornieren Sie sie und buchen Sie die richtige.',
+  'Only the worker can say that this payment went back. Reload the page to see their answer.':
+    'Dass diese Zahlung zurückging, kann nur der Mitarbeiter sagen. Laden Sie die Seite neu, dann sehen Sie die Antwort.',
+  'The period ends before it begins.': 'Der Zeitraum endet, bevor er beginnt.',
+  'What is owed for these drives has changed meanwhile. Look at it again.':
+    'Was für diese Fahrten geschuldet ist, hat sich inzwischen geändert. Sehen Sie es noch einmal an.',
+  'What is owed for these receipts has changed meanwhile. Look at it again.':
+    'Was für diese Belege geschuldet ist, hat sich inzwischen geändert. Sehen Sie es noch einmal an.',
+  "Enter the person's full name.": 'Geben Sie den vollen Namen ein.',
+  'Somebody else in the office has to change your own pay.': 'Ihren eigenen Lohn muss jemand anderes im Büro ändern.',
+  "A salary can't be negative.": 'Ein Gehalt kann nicht negativ sein.',
+  'Choose how often this person is paid from the list.': 'Wählen Sie aus der Liste, wie oft diese Person bezahlt wird.',
+  "These two people don't work for the same business.": 'Diese beiden arbeiten nicht für denselben Betrieb.',
+  'this is a day of a project, and all that is done of it is billed. Raise its progress % first.':
+    'das ist ein Tag eines Projekts, und alles Erledigte ist abgerechnet. Erhöhen Sie erst den Fortschritt in %.',
+  'this visit has been deleted.': 'dieser Einsatz wurde gelöscht.',
+  'this visit is on invoice {0} already. Reload the page to see it.':
+    'dieser Einsatz steht schon auf der Rechnung {0}. Laden Sie die Seite neu, dann sehen Sie es.',
+  'you may only look at it here, or it is gone.': 'Sie dürfen es hier nur ansehen, oder es ist nicht mehr da.',
+  'somebody else has moved this item meanwhile.': 'jemand anderes hat das Stück inzwischen bewegt.',
+  'This callback has been finished meanwhile.': 'Diese Nacharbeit ist inzwischen erledigt.',
+  'This callback no longer exists.': 'Diese Nacharbeit gibt es nicht mehr.',
+  'This callback has already been invoiced.': 'Diese Nacharbeit ist schon abgerechnet.',
+  'This callback is covered by now: there is no charge.':
+    'Diese Nacharbeit ist inzwischen abgedeckt: Sie kostet nichts.',
+  'Enter an amount greater than zero.': 'Geben Sie einen Betrag über null ein.',
+  '{0} is archived. Restore them in Team first.': '{0} ist archiviert. Holen Sie die Person erst unter „Team“ zurück.',
+  '{0} is on shift already.': '{0} ist schon eingestempelt.',
+  'Choose somebody of your team.': 'Wählen Sie jemanden aus Ihrem Team.',
+  'Enter when this shift ended, within a day of its start.':
+    'Geben Sie an, wann die Schicht endete, höchstens einen Tag nach dem Beginn.',
+  "Say why this shift isn't paid.": 'Sagen Sie, warum diese Schicht nicht bezahlt wird.',
+  'This order was sent meanwhile, so its lines stand.':
+    'Die Bestellung ging inzwischen hinaus, ihre Zeilen stehen also fest.',
+  'This request was rejected meanwhile.': 'Diese Anforderung wurde inzwischen abgelehnt.',
+  'Already ordered.': 'Schon bestellt.',
+  'Somebody changed this order meanwhile. Go back to the list and open it again.':
+    'Jemand hat diese Bestellung inzwischen geändert. Öffnen Sie sie neu aus der Liste.',
+  'This line was taken off the order meanwhile. Open the order again.':
+    'Diese Zeile wurde inzwischen aus der Bestellung genommen. Öffnen Sie die Bestellung neu.',
+  "This order isn't on its way. Reload the page to see where it stands.":
+    'Diese Bestellung ist nicht unterwegs. Laden Sie die Seite neu, dann sehen Sie den Stand.',
+  'Some of it is in already, so its way stands.': 'Ein Teil ist schon da, darum bleibt der Lieferweg.',
+  'This order has no job.': 'Diese Bestellung gehört zu keinem Auftrag.',
+  '# of “{0}” are in already, as you entered first. Receive only what came besides.':
+    '# von „{0}“ sind schon gebucht, wie Sie zuerst eingaben. Buchen Sie nur, was dazukam.',
+  'Only # of “{0}” are still to come: the rest is in already.': 'Von „{0}“ fehlen nur noch #: Der Rest ist schon da.',
+  "This line doesn't go into stock.": 'Diese Zeile geht nicht ins Lager.',
+  "This line doesn't go to the job.": 'Diese Zeile geht nicht auf die Baustelle.',
+  'All of “{0}” is in already.': '„{0}“ ist schon ganz da.',
+  '“{0}” is confirmed already.': '„{0}“ ist schon bestätigt.',
+  'only a line that is picked in part ships short.': 'nur eine teilweise gepackte Zeile geht unvollständig mit.',
+  'Estimate {0} is billed in full, on invoice {1} last. Reload the page to see it.':
+    'Das Angebot {0} ist ganz abgerechnet, zuletzt mit der Rechnung {1}. Laden Sie die Seite neu, dann sehen Sie es.',
+  "{0} is archived and wouldn't see this. Choose somebody else.":
+    '{0} ist archiviert und würde das nicht sehen. Wählen Sie jemand anderen.',
+  'No price list is published yet. Please try again later.':
+    'Es ist noch keine Preisliste veröffentlicht. Bitte versuchen Sie es später noch einmal.',
+  'The price list has just changed. Read the new one, then accept it.':
+    'Die Preisliste hat sich gerade geändert. Lesen Sie die neue und nehmen Sie sie dann an.',
+  'A kind of work in this list no longer exists. Reload the page, then save again.':
+    'Eine Arbeit in dieser Liste gibt es nicht mehr. Laden Sie die Seite neu und speichern Sie noch einmal.',
+  'Accept the marketplace terms first, in Settings → Homeowner marketplace.':
+    'Nehmen Sie erst die Bedingungen an: Einstellungen → Marktplatz für Hausbesitzer.',
+  'This job is no longer open, or it is not matched to your trades and area.':
+    'Dieser Auftrag ist nicht mehr offen oder passt nicht zu Ihren Gewerken und Orten.',
+  'The homeowner has chosen you already. You find them in your connections.':
+    'Der Hausbesitzer hat Sie schon gewählt. Sie finden ihn bei Ihren Kontakten.',
+  'The estimate goes from the lower to the higher amount.':
+    'Geben Sie erst den niedrigeren, dann den höheren Betrag an.',
+  'The homeowner has chosen you already, so your interest stays on record.':
+    'Der Hausbesitzer hat Sie schon gewählt, Ihr Interesse bleibt darum bestehen.',
+  'That connection is not yours, or it no longer exists.': 'Dieser Kontakt gehört nicht Ihnen oder besteht nicht mehr.',
+  'Write a message first.': 'Schreiben Sie erst eine Nachricht.',
+  'This job is {0}, so nothing more can be recorded.':
+    'Dieser Auftrag ist abgeschlossen ({0}), mehr lässt sich nicht eintragen.',
+  'Connect your card payments first: the fee is only ever taken out of those.':
+    'Verbinden Sie erst Ihre Kartenzahlungen: Nur davon wird die Gebühr abgezogen.',
+  'Other fees were published meanwhile. Read them before you accept.':
+    'Inzwischen wurden andere Gebühren veröffentlicht. Lesen Sie sie, bevor Sie annehmen.',
+  "This photo can't be kept. Take it again from a little further back.":
+    'Dieses Foto lässt sich nicht speichern. Nehmen Sie es aus etwas mehr Abstand noch einmal auf.',
+  'Only its owner can set up a business.': 'Einen Betrieb richtet nur sein Inhaber ein.',
+  'Choose an industry.': 'Wählen Sie eine Branche.',
+  "You don't have the right to attach this file.": 'Sie dürfen diese Datei nicht anhängen.',
+  'The field "{0}" names something of another business.': 'Das Feld „{0}“ nennt etwas aus einem anderen Betrieb.',
+  'This is too much for one answer.': 'Das ist zu viel für eine Antwort.',
+  'This is too much for one answer. Ask for fewer records at once.':
+    'Das ist zu viel auf einmal. Fragen Sie nach weniger Einträgen.',
+  'You are asking for a lot at once. Wait for what is on its way, then try again.':
+    'Sie fragen viel auf einmal ab. Warten Sie, bis alles da ist, und versuchen Sie es dann noch einmal.',
+  'An invoice can have at most # lines. Divide it up.': 'Eine Rechnung fasst höchstens # Zeilen. Teilen Sie sie auf.',
+  'An estimate can have at most # lines. Divide it up.': 'Ein Angebot fasst höchstens # Zeilen. Teilen Sie es auf.',
+  'An estimate can have at most # options.': 'Ein Angebot fasst höchstens # Optionen.',
+  'A work order can have at most # lines. Divide it up.':
+    'Ein Arbeitsauftrag fasst höchstens # Zeilen. Teilen Sie ihn auf.',
+  'An order can have at most # lines. Divide it up.': 'Eine Bestellung fasst höchstens # Zeilen. Teilen Sie sie auf.',
+  'Your role, employer, pay and terms can only be changed by the office.':
+    'Ihre Rolle, Ihren Betrieb, Lohn und Bedingungen ändert nur das Büro.',
+  "You don't have the right to change this in somebody else's profile.":
+    'Das dürfen Sie im Profil anderer nicht ändern.',
+  'That isn’t an email address.': 'Das ist keine E-Mail-Adresse.',
+  'The email has no subject.': 'Die E-Mail hat keinen Betreff.',
+  'The email has no text.': 'Die E-Mail hat keinen Text.',
+  'The email is too long. Send large files as a link.': 'Die E-Mail ist zu lang. Schicken Sie große Dateien als Link.',
+  'You have sent a lot of emails in the last hour. Wait a while, then send the rest.':
+    'Sie haben in der letzten Stunde viele E-Mails gesendet. Warten Sie etwas und senden Sie dann den Rest.',
+  'The text holds a character that can’t be sent.': 'Der Text enthält ein Zeichen, das sich nicht senden lässt.',
+  'Stripe Connect isn’t set up yet. Ask the admin to finish Connect setup.':
+    'Stripe Connect ist noch nicht eingerichtet. Bitten Sie den Administrator, das abzuschließen.',
+  'This link has expired. Connect again from the settings.':
+    'Dieser Link ist abgelaufen. Verbinden Sie noch einmal in den Einstellungen.',
+  'Open the business that you want to connect first.': 'Öffnen Sie erst den Betrieb, den Sie verbinden möchten.',
+  'You don’t have the right to connect card payments for this business.':
+    'Für diesen Betrieb dürfen Sie keine Kartenzahlungen verbinden.',
+  'Stripe doesn’t let us into your account right now. Ask the admin to check the Stripe key.':
+    'Stripe lässt uns gerade nicht in Ihr Konto. Bitten Sie den Administrator, den Stripe-Schlüssel zu prüfen.',
+  'Only business owners can add another business.': 'Weitere Betriebe legen nur Inhaber an.',
+  'Enter a business name.': 'Geben Sie den Namen des Betriebs ein.',
+  'Choose a type of work.': 'Wählen Sie eine Art von Arbeit.',
+  'You have added a lot of businesses today. Add the next one tomorrow.':
+    'Sie haben heute viele Betriebe angelegt. Legen Sie den nächsten morgen an.',
+  'Could not create the business.': 'Der Betrieb wurde nicht angelegt.',
+  'This invitation was taken up or withdrawn.': 'Diese Einladung wurde angenommen oder zurückgezogen.',
+  'They have joined already.': 'Die Person ist schon dabei.',
+  'They have been invited five times today. Try again tomorrow.':
+    'Heute gingen schon fünf Einladungen hinaus. Versuchen Sie es morgen noch einmal.',
+  'That isn’t a phone number.': 'Das ist keine Telefonnummer.',
+  'The text message is empty.': 'Die SMS ist leer.',
+  'A text message can have at most # characters.': 'Eine SMS fasst höchstens # Zeichen.',
+  'Text messaging isn’t switched on yet.': 'SMS sind noch nicht eingeschaltet.',
+  'You may look at these books, but not write in the name of the business.':
+    'Sie dürfen diese Bücher ansehen, aber nicht im Namen des Betriebs schreiben.',
+  'Only the office can ask about the stock.': 'Nach dem Bestand fragt nur das Büro.',
+  'Ask a question first.': 'Stellen Sie erst eine Frage.',
+  'The question is too long.': 'Die Frage ist zu lang.',
+  'That was a lot in one hour. Wait a while, then try again.':
+    'Das war viel in einer Stunde. Warten Sie etwas und versuchen Sie es dann noch einmal.',
+  'There are no words to start from.': 'Es gibt noch keinen Text, mit dem es losgehen könnte.',
+  'The text is too long to draft at once.': 'Der Text ist zu lang für einen einzigen Entwurf.',
+  'Try a clearer, flatter photo.': 'Versuchen Sie es mit einem schärferen, gerade aufgenommenen Foto.',
+
   // Certificates of the trades
   'Apprentice Electrician': 'Elektriker-Lehrling',
   'Journeyman / Construction Electrician (Red Seal)': 'Elektrikergeselle (Red Seal)',

@@ -290,6 +290,211 @@ export const phrases: Phrases = {
   'Click to activate': 'Activar',
   'Added ✓': 'Agregado ✓',
 
+  // What the backend refuses an office
+  "This setting can't be changed here.": 'Este ajuste no se puede cambiar aquí.',
+  'Only who manages the business can change where its customers pay.':
+    'Solo quien dirige el negocio puede cambiar dónde pagan los clientes.',
+  'Your request link already exists. Reload the page to see it.':
+    'Tu enlace de solicitudes ya existe. Recarga la página para verlo.',
+  'The books are locked up to {d}. Choose a later date, or ask the owner to lift the lock in Settings.':
+    'Los libros están cerrados hasta el {d}. Elige una fecha posterior o pide al dueño que quite el bloqueo en Ajustes.',
+  'This customer already has an account link. Reload the page to see it.':
+    'Este cliente ya tiene un enlace a su cuenta. Recarga la página para verlo.',
+  'Only who manages the business can change where its customers pay. Keep the payment link from Settings, or leave it empty.':
+    'Solo quien dirige el negocio puede cambiar dónde pagan los clientes. Deja el enlace de pago de Ajustes o el campo vacío.',
+  'There is an invoice {0} already. Enter another number.': 'Ya existe la factura {0}. Escribe otro número.',
+  'There is an estimate {0} already. Enter another number.': 'Ya existe el presupuesto {0}. Escribe otro número.',
+  'Another payment was recorded for this invoice meanwhile, and # is left to pay. If this one came in as well, cancel and enter it once more.':
+    'Mientras tanto se anotó otro pago de esta factura y quedan # por pagar. Si este también llegó, cancela y anótalo de nuevo.',
+  'This payment no longer exists.': 'Este pago ya no existe.',
+  'The card provider told of this, so it stays with its payment.':
+    'Esto lo informó el proveedor de tarjetas, así que se queda con su pago.',
+  'Of this payment # went back to the card, so that much came in at least.':
+    'De este pago volvieron # a la tarjeta, así que al menos eso entró.',
+  'Another payment was recorded for this invoice meanwhile. Cancel, and look at the list again before you correct it.':
+    'Mientras tanto se anotó otro pago de esta factura. Cancela y mira la lista antes de corregirlo.',
+  'Enter an amount between 0 and the invoice total.': 'Escribe un monto entre 0 y el total de la factura.',
+  'This comes to # by now, so nothing was written. Look at it again.':
+    'Ahora suma #, así que no se escribió nada. Míralo otra vez.',
+  'The customer has opened the payment page of this invoice and may be paying right now. Delete it tomorrow.':
+    'El cliente abrió la página de pago de esta factura y puede estar pagando ahora. Elimínala mañana.',
+  'This estimate has already been converted. Reload the page to see it.':
+    'Este presupuesto ya se convirtió. Recarga la página para verlo.',
+  'This estimate has already been converted to invoice {0}. Reload the page to see it.':
+    'Este presupuesto ya se convirtió en la factura {0}. Recarga la página para verlo.',
+  'The options of this estimate have changed meanwhile. Reload the page, then try again.':
+    'Las opciones de este presupuesto cambiaron mientras tanto. Recarga la página e inténtalo de nuevo.',
+  'The customer has chosen another option meanwhile. Reload the page, then try again.':
+    'El cliente eligió otra opción mientras tanto. Recarga la página e inténtalo de nuevo.',
+  'The deposits come to #, which is more than the # of this option. Correct or delete one of their invoices first.':
+    'Los anticipos suman #, más que los # de esta opción. Corrige o elimina antes una de sus facturas.',
+  'This estimate has been billed in full. Convert it to an invoice to close it.':
+    'Este presupuesto ya está facturado por completo. Conviértelo en factura para cerrarlo.',
+  'This change order no longer exists.': 'Esta orden de cambio ya no existe.',
+  'This change order has already been billed on invoice {0}. Reload the page to see it.':
+    'Esta orden de cambio ya se facturó en la factura {0}. Recarga la página para verlo.',
+  'Enter a name for this kind of work.': 'Ponle un nombre a este tipo de trabajo.',
+  'Choose the trade that this kind of work belongs to.': 'Elige el oficio al que pertenece este tipo de trabajo.',
+  'This request no longer exists. Reload the page to see which are left.':
+    'Esta solicitud ya no existe. Recarga la página para ver las que quedan.',
+  "The homeowner's contact is locked until the connection fee is settled.":
+    'El contacto del propietario queda bloqueado hasta pagar la tarifa de conexión.',
+  'This request has already been opened as the job "{0}".': 'Esta solicitud ya se abrió como el trabajo «{0}».',
+  "The chosen crew member doesn't work for this business.": 'La persona elegida no trabaja para este negocio.',
+  "This person doesn't work for the business.": 'Esta persona no trabaja para el negocio.',
+  'This work is still referenced by what the crew has reported of it.':
+    'Este trabajo aún tiene informes de la cuadrilla.',
+  'This deposit was taken off invoice {0}. Delete that one first.':
+    'Este anticipo se descontó en la factura {0}. Elimina primero esa.',
+  'What this invoice asked for is {0} by now, so it stays void.':
+    'Lo que pedía esta factura ya es {0}, así que sigue anulada.',
+  'Several visits, plans or work orders share the price of this estimate. Without it they would be billed again, so it stays.':
+    'Varias visitas, planes u órdenes comparten el precio de este presupuesto. Sin él se facturarían otra vez, así que se queda.',
+  'This change order is agreed, so its price stands. Raise another one for the difference.':
+    'Esta orden de cambio ya está acordada y su precio queda fijo. Haz otra por la diferencia.',
+  'This change order is {0} already. Reload the page to see it.':
+    'Esta orden de cambio ya está: {0}. Recarga la página para verla.',
+  'This project no longer exists.': 'Este proyecto ya no existe.',
+  'Nothing new to bill — raise the progress % or contract value first.':
+    'Nada nuevo que facturar: sube antes el % de avance o el valor del contrato.',
+  "A recorded payment can't be rewritten. Void it and record the right one.":
+    'Un pago anotado no se puede reescribir. Anúlalo y anota el correcto.',
+  'Only the worker can say that this payment went back. Reload the page to see their answer.':
+    'Solo el trabajador puede decir que este pago se devolvió. Recarga la página para ver su respuesta.',
+  'The period ends before it begins.': 'El período termina antes de empezar.',
+  'What is owed for these drives has changed meanwhile. Look at it again.':
+    'Lo que se debe por estos viajes cambió mientras tanto. Míralo otra vez.',
+  'What is owed for these receipts has changed meanwhile. Look at it again.':
+    'Lo que se debe por estos recibos cambió mientras tanto. Míralo otra vez.',
+  "Enter the person's full name.": 'Escribe el nombre completo.',
+  'Somebody else in the office has to change your own pay.':
+    'Tu propio pago lo tiene que cambiar otra persona de la oficina.',
+  "A salary can't be negative.": 'Un salario no puede ser negativo.',
+  'Choose how often this person is paid from the list.': 'Elige en la lista cada cuánto se le paga a esta persona.',
+  "These two people don't work for the same business.": 'Estas dos personas no trabajan para el mismo negocio.',
+  'this is a day of a project, and all that is done of it is billed. Raise its progress % first.':
+    'es un día de un proyecto y todo lo hecho ya está facturado. Sube antes su % de avance.',
+  'this visit has been deleted.': 'esta visita se eliminó.',
+  'this visit is on invoice {0} already. Reload the page to see it.':
+    'esta visita ya está en la factura {0}. Recarga la página para verlo.',
+  'you may only look at it here, or it is gone.': 'aquí solo puedes verlo, o ya no existe.',
+  'somebody else has moved this item meanwhile.': 'otra persona movió este artículo mientras tanto.',
+  'This callback has been finished meanwhile.': 'Este reclamo ya se terminó mientras tanto.',
+  'This callback no longer exists.': 'Este reclamo ya no existe.',
+  'This callback has already been invoiced.': 'Este reclamo ya se facturó.',
+  'This callback is covered by now: there is no charge.': 'Este reclamo ya está cubierto: no se cobra.',
+  'Enter an amount greater than zero.': 'Escribe un monto mayor que cero.',
+  '{0} is archived. Restore them in Team first.': '{0} está en el archivo. Restáurale primero en Equipo.',
+  '{0} is on shift already.': '{0} ya está en turno.',
+  'Choose somebody of your team.': 'Elige a alguien de tu equipo.',
+  'Enter when this shift ended, within a day of its start.':
+    'Indica cuándo terminó el turno, dentro de un día desde el inicio.',
+  "Say why this shift isn't paid.": 'Di por qué no se paga este turno.',
+  'This order was sent meanwhile, so its lines stand.': 'La orden ya se envió, así que sus líneas quedan fijas.',
+  'This request was rejected meanwhile.': 'Esta solicitud se rechazó mientras tanto.',
+  'Already ordered.': 'Ya se pidió.',
+  'Somebody changed this order meanwhile. Go back to the list and open it again.':
+    'Alguien cambió esta orden mientras tanto. Vuelve a la lista y ábrela otra vez.',
+  'This line was taken off the order meanwhile. Open the order again.':
+    'Esta línea se quitó de la orden mientras tanto. Abre la orden otra vez.',
+  "This order isn't on its way. Reload the page to see where it stands.":
+    'Esta orden no está en camino. Recarga la página para ver cómo va.',
+  'Some of it is in already, so its way stands.': 'Una parte ya llegó, así que el destino no cambia.',
+  'This order has no job.': 'Esta orden no tiene trabajo.',
+  '# of “{0}” are in already, as you entered first. Receive only what came besides.':
+    '# de «{0}» ya están registrados, como anotaste primero. Recibe solo lo que llegó además.',
+  'Only # of “{0}” are still to come: the rest is in already.': 'Solo faltan # de «{0}»: el resto ya llegó.',
+  "This line doesn't go into stock.": 'Esta línea no va al almacén.',
+  "This line doesn't go to the job.": 'Esta línea no va al trabajo.',
+  'All of “{0}” is in already.': 'Ya llegó todo de «{0}».',
+  '“{0}” is confirmed already.': '«{0}» ya está confirmado.',
+  'only a line that is picked in part ships short.': 'solo una línea preparada en parte sale incompleta.',
+  'Estimate {0} is billed in full, on invoice {1} last. Reload the page to see it.':
+    'El presupuesto {0} está facturado por completo, por último en la factura {1}. Recarga la página para verlo.',
+  "{0} is archived and wouldn't see this. Choose somebody else.":
+    '{0} está en el archivo y no lo vería. Elige a otra persona.',
+  'No price list is published yet. Please try again later.':
+    'Aún no hay lista de precios publicada. Inténtalo más tarde.',
+  'The price list has just changed. Read the new one, then accept it.':
+    'La lista de precios acaba de cambiar. Lee la nueva y luego acéptala.',
+  'A kind of work in this list no longer exists. Reload the page, then save again.':
+    'Un tipo de trabajo de la lista ya no existe. Recarga la página y guarda otra vez.',
+  'Accept the marketplace terms first, in Settings → Homeowner marketplace.':
+    'Acepta primero las condiciones en Ajustes → Mercado de propietarios.',
+  'This job is no longer open, or it is not matched to your trades and area.':
+    'Este trabajo ya no está abierto o no corresponde a tus oficios y zona.',
+  'The homeowner has chosen you already. You find them in your connections.':
+    'El propietario ya te eligió. Lo encuentras en tus conexiones.',
+  'The estimate goes from the lower to the higher amount.': 'El presupuesto va del monto menor al mayor.',
+  'The homeowner has chosen you already, so your interest stays on record.':
+    'El propietario ya te eligió, así que tu interés queda registrado.',
+  'That connection is not yours, or it no longer exists.': 'Esa conexión no es tuya o ya no existe.',
+  'Write a message first.': 'Escribe primero un mensaje.',
+  'This job is {0}, so nothing more can be recorded.': 'Este trabajo está {0}; no se puede anotar nada más.',
+  'Connect your card payments first: the fee is only ever taken out of those.':
+    'Conecta primero tus pagos con tarjeta: la tarifa solo sale de ahí.',
+  'Other fees were published meanwhile. Read them before you accept.':
+    'Mientras tanto se publicaron otras tarifas. Léelas antes de aceptar.',
+  "This photo can't be kept. Take it again from a little further back.":
+    'Esta foto no se puede guardar. Tómala otra vez desde un poco más lejos.',
+  'Only its owner can set up a business.': 'Solo el dueño puede configurar el negocio.',
+  'Choose an industry.': 'Elige un sector.',
+  "You don't have the right to attach this file.": 'No tienes permiso para adjuntar este archivo.',
+  'The field "{0}" names something of another business.': 'El campo «{0}» nombra algo de otro negocio.',
+  'This is too much for one answer.': 'Es demasiado para una sola respuesta.',
+  'This is too much for one answer. Ask for fewer records at once.': 'Es demasiado a la vez. Pide menos registros.',
+  'You are asking for a lot at once. Wait for what is on its way, then try again.':
+    'Pides mucho a la vez. Espera lo que viene en camino e inténtalo de nuevo.',
+  'An invoice can have at most # lines. Divide it up.': 'Una factura admite como máximo # líneas. Divídela.',
+  'An estimate can have at most # lines. Divide it up.': 'Un presupuesto admite como máximo # líneas. Divídelo.',
+  'An estimate can have at most # options.': 'Un presupuesto admite como máximo # opciones.',
+  'A work order can have at most # lines. Divide it up.': 'Una orden de trabajo admite como máximo # líneas. Divídela.',
+  'An order can have at most # lines. Divide it up.': 'Una orden admite como máximo # líneas. Divídela.',
+  'Your role, employer, pay and terms can only be changed by the office.':
+    'Tu función, empresa, pago y condiciones solo los cambia la oficina.',
+  "You don't have the right to change this in somebody else's profile.":
+    'No tienes permiso para cambiar esto en el perfil de otra persona.',
+  'That isn’t an email address.': 'Eso no es una dirección de correo.',
+  'The email has no subject.': 'El correo no tiene asunto.',
+  'The email has no text.': 'El correo no tiene texto.',
+  'The email is too long. Send large files as a link.':
+    'El correo es demasiado largo. Manda los archivos grandes como enlace.',
+  'You have sent a lot of emails in the last hour. Wait a while, then send the rest.':
+    'Enviaste muchos correos en la última hora. Espera un rato y manda el resto.',
+  'The text holds a character that can’t be sent.': 'El texto tiene un carácter que no se puede enviar.',
+  'Stripe Connect isn’t set up yet. Ask the admin to finish Connect setup.':
+    'Stripe Connect aún no está configurado. Pide al administrador que lo termine.',
+  'This link has expired. Connect again from the settings.': 'Este enlace venció. Conecta otra vez desde Ajustes.',
+  'Open the business that you want to connect first.': 'Abre primero el negocio que quieres conectar.',
+  'You don’t have the right to connect card payments for this business.':
+    'No tienes permiso para conectar los pagos con tarjeta de este negocio.',
+  'Stripe doesn’t let us into your account right now. Ask the admin to check the Stripe key.':
+    'Stripe no nos deja entrar a tu cuenta ahora. Pide al administrador que revise la clave de Stripe.',
+  'Only business owners can add another business.': 'Solo los dueños pueden agregar otro negocio.',
+  'Enter a business name.': 'Escribe el nombre del negocio.',
+  'Choose a type of work.': 'Elige un tipo de trabajo.',
+  'You have added a lot of businesses today. Add the next one tomorrow.':
+    'Hoy agregaste muchos negocios. Agrega el próximo mañana.',
+  'Could not create the business.': 'No se pudo crear el negocio.',
+  'This invitation was taken up or withdrawn.': 'Esta invitación ya se aceptó o se retiró.',
+  'They have joined already.': 'Ya se unió.',
+  'They have been invited five times today. Try again tomorrow.':
+    'Hoy ya recibió cinco invitaciones. Inténtalo mañana.',
+  'That isn’t a phone number.': 'Eso no es un número de teléfono.',
+  'The text message is empty.': 'El SMS está vacío.',
+  'A text message can have at most # characters.': 'Un SMS admite como máximo # caracteres.',
+  'Text messaging isn’t switched on yet.': 'Los SMS aún no están activados.',
+  'You may look at these books, but not write in the name of the business.':
+    'Puedes ver estos libros, pero no escribir en nombre del negocio.',
+  'Only the office can ask about the stock.': 'Solo la oficina puede preguntar por las existencias.',
+  'Ask a question first.': 'Haz primero una pregunta.',
+  'The question is too long.': 'La pregunta es demasiado larga.',
+  'That was a lot in one hour. Wait a while, then try again.':
+    'Fue mucho en una hora. Espera un rato e inténtalo de nuevo.',
+  'There are no words to start from.': 'No hay palabras de las que partir.',
+  'The text is too long to draft at once.': 'El texto es demasiado largo para redactarlo de una vez.',
+  'Try a clearer, flatter photo.': 'Prueba con una foto más nítida y plana.',
+
   // Certificates of the trades
   'Apprentice Electrician': 'Aprendiz de electricista',
   'Journeyman / Construction Electrician (Red Seal)': 'Oficial electricista de construcción (Red Seal)',

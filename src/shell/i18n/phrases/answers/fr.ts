@@ -287,6 +287,217 @@ export const phrases: Phrases = {
   'Click to activate': 'Activer',
   'Added ✓': 'Ajouté ✓',
 
+  // What the backend refuses an office
+  "This setting can't be changed here.": 'Ce réglage ne se modifie pas ici.',
+  'Only who manages the business can change where its customers pay.':
+    'Seul le gestionnaire de l’entreprise peut changer où paient les clients.',
+  'Your request link already exists. Reload the page to see it.':
+    'Votre lien de demande existe déjà. Rechargez la page pour le voir.',
+  'The books are locked up to {d}. Choose a later date, or ask the owner to lift the lock in Settings.':
+    'Les livres sont verrouillés jusqu’au {d}. Choisissez une date ultérieure, ou demandez au propriétaire de lever le verrou dans les Réglages.',
+  'This customer already has an account link. Reload the page to see it.':
+    'Ce client a déjà un lien vers son compte. Rechargez la page pour le voir.',
+  'Only who manages the business can change where its customers pay. Keep the payment link from Settings, or leave it empty.':
+    'Seul le gestionnaire de l’entreprise peut changer où paient les clients. Gardez le lien de paiement des Réglages, ou laissez le champ vide.',
+  'There is an invoice {0} already. Enter another number.': 'La facture {0} existe déjà. Entrez un autre numéro.',
+  'There is an estimate {0} already. Enter another number.': 'Le devis {0} existe déjà. Entrez un autre numéro.',
+  'Another payment was recorded for this invoice meanwhile, and # is left to pay. If this one came in as well, cancel and enter it once more.':
+    'Un autre paiement a été noté sur cette facture entre-temps ; il reste # à payer. Si celui-ci est aussi arrivé, annulez et entrez-le de nouveau.',
+  'This payment no longer exists.': 'Ce paiement n’existe plus.',
+  'The card provider told of this, so it stays with its payment.':
+    'Le fournisseur de cartes l’a signalé : cela reste avec son paiement.',
+  'Of this payment # went back to the card, so that much came in at least.':
+    'De ce paiement, # sont retournés à la carte : il en est donc entré au moins autant.',
+  'Another payment was recorded for this invoice meanwhile. Cancel, and look at the list again before you correct it.':
+    'Un autre paiement a été noté sur cette facture entre-temps. Annulez et revoyez la liste avant de corriger.',
+  'Enter an amount between 0 and the invoice total.': 'Entrez un montant entre 0 et le total de la facture.',
+  'This comes to # by now, so nothing was written. Look at it again.':
+    'Cela s’élève maintenant à # : rien n’a été écrit. Vérifiez de nouveau.',
+  'The customer has opened the payment page of this invoice and may be paying right now. Delete it tomorrow.':
+    'Le client a ouvert la page de paiement de cette facture et paie peut-être en ce moment. Supprimez-la demain.',
+  'This estimate has already been converted. Reload the page to see it.':
+    'Ce devis a déjà été converti. Rechargez la page pour le voir.',
+  'This estimate has already been converted to invoice {0}. Reload the page to see it.':
+    'Ce devis a déjà été converti en facture {0}. Rechargez la page pour le voir.',
+  'The options of this estimate have changed meanwhile. Reload the page, then try again.':
+    'Les options de ce devis ont changé entre-temps. Rechargez la page, puis réessayez.',
+  'The customer has chosen another option meanwhile. Reload the page, then try again.':
+    'Le client a choisi une autre option entre-temps. Rechargez la page, puis réessayez.',
+  'The deposits come to #, which is more than the # of this option. Correct or delete one of their invoices first.':
+    'Les acomptes s’élèvent à #, plus que les # de cette option. Corrigez ou supprimez d’abord une de leurs factures.',
+  'This estimate has been billed in full. Convert it to an invoice to close it.':
+    'Ce devis est entièrement facturé. Convertissez-le en facture pour le clore.',
+  'This change order no longer exists.': 'Cet avenant n’existe plus.',
+  'This change order has already been billed on invoice {0}. Reload the page to see it.':
+    'Cet avenant est déjà facturé sur la facture {0}. Rechargez la page pour le voir.',
+  'Enter a name for this kind of work.': 'Donnez un nom à ce type de travail.',
+  'Choose the trade that this kind of work belongs to.': 'Choisissez le métier auquel appartient ce type de travail.',
+  'This request no longer exists. Reload the page to see which are left.':
+    'Cette demande n’existe plus. Rechargez la page pour voir celles qui restent.',
+  "The homeowner's contact is locked until the connection fee is settled.":
+    'Les coordonnées du propriétaire restent masquées tant que les frais de mise en relation ne sont pas réglés.',
+  'This request has already been opened as the job "{0}".': 'Cette demande est déjà devenue le chantier « {0} ».',
+  "The chosen crew member doesn't work for this business.":
+    'La personne choisie ne travaille pas pour cette entreprise.',
+  "This person doesn't work for the business.": 'Cette personne ne travaille pas pour l’entreprise.',
+  'This work is still referenced by what the crew has reported of it.':
+    'Des rapports de l’équipe se rattachent encore à ce travail.',
+  'This deposit was taken off invoice {0}. Delete that one first.':
+    'Cet acompte a été déduit de la facture {0}. Supprimez d’abord celle-là.',
+  'What this invoice asked for is {0} by now, so it stays void.':
+    'Ce que demandait cette facture est maintenant {0} : elle reste annulée.',
+  'Several visits, plans or work orders share the price of this estimate. Without it they would be billed again, so it stays.':
+    'Plusieurs visites, plans ou bons de travail partagent le prix de ce devis. Sans lui, ils seraient facturés de nouveau : il reste donc.',
+  'This change order is agreed, so its price stands. Raise another one for the difference.':
+    'Cet avenant est accepté : son prix est fixé. Faites-en un autre pour la différence.',
+  'This change order is {0} already. Reload the page to see it.':
+    'Cet avenant est déjà : {0}. Rechargez la page pour le voir.',
+  'This project no longer exists.': 'Ce projet n’existe plus.',
+  'Nothing new to bill — raise the progress % or contract value first.':
+    'Rien de nouveau à facturer : augmentez d’abord le % d’avancement ou la valeur du contrat.',
+  "A recorded payment can't be rewritten. Void it and record the right one.":
+    'Un paiement noté ne se réécrit pas. Annulez-le et notez le bon.',
+  'Only the worker can say that this payment went back. Reload the page to see their answer.':
+    'Seul le salarié peut dire que ce paiement est retourné. Rechargez la page pour voir sa réponse.',
+  'The period ends before it begins.': 'La période finit avant de commencer.',
+  'What is owed for these drives has changed meanwhile. Look at it again.':
+    'Ce qui est dû pour ces trajets a changé entre-temps. Vérifiez de nouveau.',
+  'What is owed for these receipts has changed meanwhile. Look at it again.':
+    'Ce qui est dû pour ces reçus a changé entre-temps. Vérifiez de nouveau.',
+  "Enter the person's full name.": 'Entrez le nom complet.',
+  'Somebody else in the office has to change your own pay.':
+    'Quelqu’un d’autre au bureau doit modifier votre propre paie.',
+  "A salary can't be negative.": 'Un salaire ne peut pas être négatif.',
+  'Choose how often this person is paid from the list.':
+    'Choisissez dans la liste la fréquence de paie de cette personne.',
+  "These two people don't work for the same business.":
+    'Ces deux personnes ne travaillent pas pour la même entreprise.',
+  'this is a day of a project, and all that is done of it is billed. Raise its progress % first.':
+    'c’est un jour de projet, et tout ce qui est fait est facturé. Augmentez d’abord son % d’avancement.',
+  'this visit has been deleted.': 'cette visite a été supprimée.',
+  'this visit is on invoice {0} already. Reload the page to see it.':
+    'cette visite est déjà sur la facture {0}. Rechargez la page pour le voir.',
+  'you may only look at it here, or it is gone.': 'vous pouvez seulement le consulter ici, ou il n’existe plus.',
+  'somebody else has moved this item meanwhile.': 'quelqu’un d’autre a déplacé cet article entre-temps.',
+  'This callback has been finished meanwhile.': 'Ce rappel est terminé entre-temps.',
+  'This callback no longer exists.': 'Ce rappel n’existe plus.',
+  'This callback has already been invoiced.': 'Ce rappel est déjà facturé.',
+  'This callback is covered by now: there is no charge.': 'Ce rappel est maintenant couvert : il n’y a rien à payer.',
+  'Enter an amount greater than zero.': 'Entrez un montant supérieur à zéro.',
+  '{0} is archived. Restore them in Team first.': '{0} est archivé(e). Restaurez d’abord la fiche sous « Équipe ».',
+  '{0} is on shift already.': '{0} est déjà en poste.',
+  'Choose somebody of your team.': 'Choisissez quelqu’un de votre équipe.',
+  'Enter when this shift ended, within a day of its start.':
+    'Indiquez la fin de ce poste, au plus un jour après son début.',
+  "Say why this shift isn't paid.": 'Dites pourquoi ce poste n’est pas payé.',
+  'This order was sent meanwhile, so its lines stand.': 'La commande est partie entre-temps : ses lignes sont fixées.',
+  'This request was rejected meanwhile.': 'Cette demande a été refusée entre-temps.',
+  'Already ordered.': 'Déjà commandé.',
+  'Somebody changed this order meanwhile. Go back to the list and open it again.':
+    'Quelqu’un a modifié cette commande entre-temps. Revenez à la liste et rouvrez-la.',
+  'This line was taken off the order meanwhile. Open the order again.':
+    'Cette ligne a été retirée de la commande entre-temps. Rouvrez la commande.',
+  "This order isn't on its way. Reload the page to see where it stands.":
+    'Cette commande n’est pas en route. Rechargez la page pour voir où elle en est.',
+  'Some of it is in already, so its way stands.': 'Une partie est déjà arrivée : la destination reste.',
+  'This order has no job.': 'Cette commande n’a pas de chantier.',
+  '# of “{0}” are in already, as you entered first. Receive only what came besides.':
+    '# de « {0} » sont déjà entrés, comme saisi d’abord. Recevez seulement ce qui est arrivé en plus.',
+  'Only # of “{0}” are still to come: the rest is in already.':
+    'Il ne manque que # de « {0} » : le reste est déjà arrivé.',
+  "This line doesn't go into stock.": 'Cette ligne ne va pas en stock.',
+  "This line doesn't go to the job.": 'Cette ligne ne va pas au chantier.',
+  'All of “{0}” is in already.': 'Tout « {0} » est déjà arrivé.',
+  '“{0}” is confirmed already.': '« {0} » est déjà confirmé.',
+  'only a line that is picked in part ships short.': 'seule une ligne préparée en partie part incomplète.',
+  'Estimate {0} is billed in full, on invoice {1} last. Reload the page to see it.':
+    'Le devis {0} est entièrement facturé, en dernier sur la facture {1}. Rechargez la page pour le voir.',
+  "{0} is archived and wouldn't see this. Choose somebody else.":
+    '{0} est archivé(e) et ne le verrait pas. Choisissez quelqu’un d’autre.',
+  'No price list is published yet. Please try again later.':
+    'Aucune liste de prix n’est encore publiée. Réessayez plus tard.',
+  'The price list has just changed. Read the new one, then accept it.':
+    'La liste de prix vient de changer. Lisez la nouvelle, puis acceptez-la.',
+  'A kind of work in this list no longer exists. Reload the page, then save again.':
+    'Un type de travail de la liste n’existe plus. Rechargez la page, puis enregistrez de nouveau.',
+  'Accept the marketplace terms first, in Settings → Homeowner marketplace.':
+    'Acceptez d’abord les conditions : Réglages → Place de marché des propriétaires.',
+  'This job is no longer open, or it is not matched to your trades and area.':
+    'Ce chantier n’est plus ouvert, ou ne correspond pas à vos métiers et à votre secteur.',
+  'The homeowner has chosen you already. You find them in your connections.':
+    'Le propriétaire vous a déjà choisi. Vous le trouvez dans vos mises en relation.',
+  'The estimate goes from the lower to the higher amount.': 'Le devis va du montant le plus bas au plus élevé.',
+  'The homeowner has chosen you already, so your interest stays on record.':
+    'Le propriétaire vous a déjà choisi : votre intérêt reste noté.',
+  'That connection is not yours, or it no longer exists.':
+    'Cette mise en relation n’est pas la vôtre, ou n’existe plus.',
+  'Write a message first.': 'Écrivez d’abord un message.',
+  'This job is {0}, so nothing more can be recorded.': 'Ce chantier est {0} : rien de plus ne peut être noté.',
+  'Connect your card payments first: the fee is only ever taken out of those.':
+    'Reliez d’abord vos paiements par carte : les frais ne sont pris que là.',
+  'Other fees were published meanwhile. Read them before you accept.':
+    'D’autres frais ont été publiés entre-temps. Lisez-les avant d’accepter.',
+  "This photo can't be kept. Take it again from a little further back.":
+    'Cette photo ne peut pas être gardée. Reprenez-la d’un peu plus loin.',
+  'Only its owner can set up a business.': 'Seul le propriétaire peut configurer l’entreprise.',
+  'Choose an industry.': 'Choisissez un secteur.',
+  "You don't have the right to attach this file.": 'Vous n’avez pas le droit de joindre ce fichier.',
+  'The field "{0}" names something of another business.':
+    'Le champ « {0} » désigne quelque chose d’une autre entreprise.',
+  'This is too much for one answer.': 'C’est trop pour une seule réponse.',
+  'This is too much for one answer. Ask for fewer records at once.': 'C’est trop à la fois. Demandez moins de fiches.',
+  'You are asking for a lot at once. Wait for what is on its way, then try again.':
+    'Vous demandez beaucoup à la fois. Attendez ce qui arrive, puis réessayez.',
+  'An invoice can have at most # lines. Divide it up.': 'Une facture compte au plus # lignes. Divisez-la.',
+  'An estimate can have at most # lines. Divide it up.': 'Un devis compte au plus # lignes. Divisez-le.',
+  'An estimate can have at most # options.': 'Un devis compte au plus # options.',
+  'A work order can have at most # lines. Divide it up.': 'Un bon de travail compte au plus # lignes. Divisez-le.',
+  'An order can have at most # lines. Divide it up.': 'Une commande compte au plus # lignes. Divisez-la.',
+  'Your role, employer, pay and terms can only be changed by the office.':
+    'Votre rôle, employeur, paie et conditions ne sont modifiés que par le bureau.',
+  "You don't have the right to change this in somebody else's profile.":
+    'Vous n’avez pas le droit de changer cela dans le profil d’autrui.',
+  'That isn’t an email address.': 'Ce n’est pas une adresse e-mail.',
+  'The email has no subject.': 'L’e-mail n’a pas d’objet.',
+  'The email has no text.': 'L’e-mail n’a pas de texte.',
+  'The email is too long. Send large files as a link.':
+    'L’e-mail est trop long. Envoyez les gros fichiers sous forme de lien.',
+  'You have sent a lot of emails in the last hour. Wait a while, then send the rest.':
+    'Vous avez envoyé beaucoup d’e-mails depuis une heure. Attendez un peu, puis envoyez le reste.',
+  'The text holds a character that can’t be sent.': 'Le texte contient un caractère qui ne peut pas être envoyé.',
+  'Stripe Connect isn’t set up yet. Ask the admin to finish Connect setup.':
+    'Stripe Connect n’est pas encore configuré. Demandez à l’administrateur de terminer la configuration.',
+  'This link has expired. Connect again from the settings.': 'Ce lien a expiré. Reconnectez depuis les Réglages.',
+  'Open the business that you want to connect first.': 'Ouvrez d’abord l’entreprise à relier.',
+  'You don’t have the right to connect card payments for this business.':
+    'Vous n’avez pas le droit de relier les paiements par carte de cette entreprise.',
+  'Stripe doesn’t let us into your account right now. Ask the admin to check the Stripe key.':
+    'Stripe nous refuse l’accès à votre compte pour l’instant. Demandez à l’administrateur de vérifier la clé Stripe.',
+  'Only business owners can add another business.': 'Seuls les propriétaires peuvent ajouter une autre entreprise.',
+  'Enter a business name.': 'Entrez le nom de l’entreprise.',
+  'Choose a type of work.': 'Choisissez un type de travail.',
+  'You have added a lot of businesses today. Add the next one tomorrow.':
+    'Vous avez ajouté beaucoup d’entreprises aujourd’hui. Ajoutez la suivante demain.',
+  'Could not create the business.': 'L’entreprise n’a pas pu être créée.',
+  'This invitation was taken up or withdrawn.': 'Cette invitation a été acceptée ou retirée.',
+  'They have joined already.': 'La personne s’est déjà jointe.',
+  'They have been invited five times today. Try again tomorrow.':
+    'Cinq invitations sont déjà parties aujourd’hui. Réessayez demain.',
+  'That isn’t a phone number.': 'Ce n’est pas un numéro de téléphone.',
+  'The text message is empty.': 'Le SMS est vide.',
+  'A text message can have at most # characters.': 'Un SMS compte au plus # caractères.',
+  'Text messaging isn’t switched on yet.': 'Les SMS ne sont pas encore activés.',
+  'You may look at these books, but not write in the name of the business.':
+    'Vous pouvez consulter ces livres, mais pas écrire au nom de l’entreprise.',
+  'Only the office can ask about the stock.': 'Seul le bureau peut interroger le stock.',
+  'Ask a question first.': 'Posez d’abord une question.',
+  'The question is too long.': 'La question est trop longue.',
+  'That was a lot in one hour. Wait a while, then try again.':
+    'C’était beaucoup en une heure. Attendez un peu, puis réessayez.',
+  'There are no words to start from.': 'Il n’y a aucun mot pour commencer.',
+  'The text is too long to draft at once.': 'Le texte est trop long pour être rédigé d’un coup.',
+  'Try a clearer, flatter photo.': 'Essayez une photo plus nette, prise bien à plat.',
+
   // Certificates of the trades
   'Apprentice Electrician': 'Apprenti électricien',
   'Journeyman / Construction Electrician (Red Seal)': 'Électricien de construction compagnon (Sceau rouge)',

@@ -280,6 +280,194 @@ export const phrases: Phrases = {
   'Click to activate': 'चालू करने के लिए दबाएँ',
   'Added ✓': 'जोड़ा गया ✓',
 
+  // What the backend refuses an office
+  "This setting can't be changed here.": 'यह सेटिंग यहाँ नहीं बदली जा सकती।',
+  'Only who manages the business can change where its customers pay.':
+    'ग्राहक कहाँ भुगतान करें, यह सिर्फ़ व्यवसाय चलाने वाला बदल सकता है।',
+  'Your request link already exists. Reload the page to see it.': 'आपका अनुरोध लिंक पहले से है। देखने के लिए पेज फिर लोड करें।',
+  'The books are locked up to {d}. Choose a later date, or ask the owner to lift the lock in Settings.':
+    'खाते {d} तक लॉक हैं। बाद की तारीख चुनें, या मालिक से सेटिंग में लॉक हटाने को कहें।',
+  'This customer already has an account link. Reload the page to see it.':
+    'इस ग्राहक का खाता लिंक पहले से है। देखने के लिए पेज फिर लोड करें।',
+  'Only who manages the business can change where its customers pay. Keep the payment link from Settings, or leave it empty.':
+    'ग्राहक कहाँ भुगतान करें, यह सिर्फ़ व्यवसाय चलाने वाला बदल सकता है। सेटिंग वाला भुगतान लिंक रखें या इसे ख़ाली छोड़ें।',
+  'There is an invoice {0} already. Enter another number.': 'बिल {0} पहले से है। दूसरा नंबर डालें।',
+  'There is an estimate {0} already. Enter another number.': 'कोटेशन {0} पहले से है। दूसरा नंबर डालें।',
+  'Another payment was recorded for this invoice meanwhile, and # is left to pay. If this one came in as well, cancel and enter it once more.':
+    'इस बीच इस बिल का एक और भुगतान दर्ज हुआ, और # बाकी है। अगर यह भी आया है, तो रद्द करें और फिर से डालें।',
+  'This payment no longer exists.': 'यह भुगतान अब नहीं है।',
+  'The card provider told of this, so it stays with its payment.': 'यह कार्ड सेवा ने बताया है, इसलिए अपने भुगतान के साथ रहेगा।',
+  'Of this payment # went back to the card, so that much came in at least.':
+    'इस भुगतान में से # कार्ड पर लौटे, यानी कम से कम उतना आया था।',
+  'Another payment was recorded for this invoice meanwhile. Cancel, and look at the list again before you correct it.':
+    'इस बीच इस बिल का एक और भुगतान दर्ज हुआ। रद्द करें और ठीक करने से पहले सूची देखें।',
+  'Enter an amount between 0 and the invoice total.': '0 और बिल के कुल के बीच की रकम डालें।',
+  'This comes to # by now, so nothing was written. Look at it again.':
+    'अब यह # हो गया है, इसलिए कुछ नहीं लिखा गया। फिर से देखें।',
+  'The customer has opened the payment page of this invoice and may be paying right now. Delete it tomorrow.':
+    'ग्राहक ने इस बिल का भुगतान पेज खोला है और शायद अभी भुगतान कर रहा है। इसे कल मिटाएँ।',
+  'This estimate has already been converted. Reload the page to see it.':
+    'यह कोटेशन पहले ही बदला जा चुका है। देखने के लिए पेज फिर लोड करें।',
+  'This estimate has already been converted to invoice {0}. Reload the page to see it.':
+    'यह कोटेशन पहले ही बिल {0} बन चुका है। देखने के लिए पेज फिर लोड करें।',
+  'The options of this estimate have changed meanwhile. Reload the page, then try again.':
+    'इस बीच इस कोटेशन के विकल्प बदल गए। पेज फिर लोड करें और कोशिश करें।',
+  'The customer has chosen another option meanwhile. Reload the page, then try again.':
+    'इस बीच ग्राहक ने दूसरा विकल्प चुन लिया। पेज फिर लोड करें और कोशिश करें।',
+  'The deposits come to #, which is more than the # of this option. Correct or delete one of their invoices first.':
+    'अग्रिम # है, जो इस विकल्प के # से ज़्यादा है। पहले उनका कोई बिल ठीक करें या मिटाएँ।',
+  'This estimate has been billed in full. Convert it to an invoice to close it.':
+    'इस कोटेशन का पूरा बिल बन चुका है। बंद करने के लिए इसे बिल में बदलें।',
+  'This change order no longer exists.': 'यह बदलाव आदेश अब नहीं है।',
+  'This change order has already been billed on invoice {0}. Reload the page to see it.':
+    'इस बदलाव आदेश का बिल {0} में बन चुका है। देखने के लिए पेज फिर लोड करें।',
+  'Enter a name for this kind of work.': 'इस तरह के काम का नाम डालें।',
+  'Choose the trade that this kind of work belongs to.': 'चुनें कि यह काम किस ट्रेड का है।',
+  'This request no longer exists. Reload the page to see which are left.':
+    'यह अनुरोध अब नहीं है। बाकी देखने के लिए पेज फिर लोड करें।',
+  "The homeowner's contact is locked until the connection fee is settled.":
+    'कनेक्शन शुल्क चुकाने तक मकान मालिक का संपर्क लॉक है।',
+  'This request has already been opened as the job "{0}".': 'यह अनुरोध पहले ही काम “{0}” बन चुका है।',
+  "The chosen crew member doesn't work for this business.": 'चुना गया व्यक्ति इस व्यवसाय के लिए काम नहीं करता।',
+  "This person doesn't work for the business.": 'यह व्यक्ति इस व्यवसाय के लिए काम नहीं करता।',
+  'This work is still referenced by what the crew has reported of it.': 'इस काम से टीम की रिपोर्टें अभी जुड़ी हैं।',
+  'This deposit was taken off invoice {0}. Delete that one first.': 'यह अग्रिम बिल {0} में घटाया गया है। पहले उसे मिटाएँ।',
+  'What this invoice asked for is {0} by now, so it stays void.':
+    'इस बिल में जो माँगा गया था वह अब {0} है, इसलिए यह रद्द रहेगा।',
+  'Several visits, plans or work orders share the price of this estimate. Without it they would be billed again, so it stays.':
+    'कई विज़िट, योजनाएँ या कार्य आदेश इस कोटेशन की कीमत साझा करते हैं। इसके बिना उनका बिल दोबारा बनेगा, इसलिए यह रहेगा।',
+  'This change order is agreed, so its price stands. Raise another one for the difference.':
+    'यह बदलाव आदेश तय हो चुका है, इसलिए कीमत वही रहेगी। अंतर के लिए दूसरा बनाएँ।',
+  'This change order is {0} already. Reload the page to see it.': 'यह बदलाव आदेश पहले ही {0} है। देखने के लिए पेज फिर लोड करें।',
+  'This project no longer exists.': 'यह प्रोजेक्ट अब नहीं है।',
+  'Nothing new to bill — raise the progress % or contract value first.':
+    'बिल के लिए कुछ नया नहीं — पहले प्रगति % या अनुबंध मूल्य बढ़ाएँ।',
+  "A recorded payment can't be rewritten. Void it and record the right one.":
+    'दर्ज भुगतान दोबारा नहीं लिखा जा सकता। इसे रद्द करें और सही भुगतान दर्ज करें।',
+  'Only the worker can say that this payment went back. Reload the page to see their answer.':
+    'यह भुगतान लौटा या नहीं, यह सिर्फ़ कर्मचारी बता सकता है। जवाब देखने के लिए पेज फिर लोड करें।',
+  'The period ends before it begins.': 'अवधि शुरू होने से पहले ख़त्म होती है।',
+  'What is owed for these drives has changed meanwhile. Look at it again.':
+    'इन यात्राओं का बकाया इस बीच बदल गया। फिर से देखें।',
+  'What is owed for these receipts has changed meanwhile. Look at it again.':
+    'इन रसीदों का बकाया इस बीच बदल गया। फिर से देखें।',
+  "Enter the person's full name.": 'पूरा नाम डालें।',
+  'Somebody else in the office has to change your own pay.': 'आपका अपना वेतन कार्यालय में किसी और को बदलना होगा।',
+  "A salary can't be negative.": 'वेतन ऋणात्मक नहीं हो सकता।',
+  'Choose how often this person is paid from the list.': 'सूची से चुनें कि इस व्यक्ति को कितनी बार वेतन मिलता है।',
+  "These two people don't work for the same business.": 'ये दोनों एक ही व्यवसाय के लिए काम नहीं करते।',
+  'this is a day of a project, and all that is done of it is billed. Raise its progress % first.':
+    'यह प्रोजेक्ट का एक दिन है और पूरे हुए काम का बिल बन चुका है। पहले प्रगति % बढ़ाएँ।',
+  'this visit has been deleted.': 'यह विज़िट मिटा दी गई है।',
+  'this visit is on invoice {0} already. Reload the page to see it.':
+    'यह विज़िट पहले से बिल {0} में है। देखने के लिए पेज फिर लोड करें।',
+  'you may only look at it here, or it is gone.': 'आप इसे यहाँ सिर्फ़ देख सकते हैं, या यह अब नहीं है।',
+  'somebody else has moved this item meanwhile.': 'इस बीच किसी और ने यह सामान हटा दिया।',
+  'This callback has been finished meanwhile.': 'यह वारंटी मरम्मत इस बीच पूरी हो गई।',
+  'This callback no longer exists.': 'यह वारंटी मरम्मत अब नहीं है।',
+  'This callback has already been invoiced.': 'इस वारंटी मरम्मत का बिल बन चुका है।',
+  'This callback is covered by now: there is no charge.': 'यह मरम्मत अब वारंटी में है: कोई शुल्क नहीं।',
+  'Enter an amount greater than zero.': 'शून्य से ज़्यादा रकम डालें।',
+  '{0} is archived. Restore them in Team first.': '{0} संग्रह में है। पहले “टीम” में वापस लाएँ।',
+  '{0} is on shift already.': '{0} पहले से शिफ़्ट पर है।',
+  'Choose somebody of your team.': 'अपनी टीम से किसी को चुनें।',
+  'Enter when this shift ended, within a day of its start.': 'बताएँ कि शिफ़्ट कब ख़त्म हुई, शुरू होने के एक दिन के भीतर।',
+  "Say why this shift isn't paid.": 'बताएँ कि इस शिफ़्ट का भुगतान क्यों नहीं होगा।',
+  'This order was sent meanwhile, so its lines stand.': 'यह ऑर्डर इस बीच भेज दिया गया, इसलिए इसकी पंक्तियाँ वही रहेंगी।',
+  'This request was rejected meanwhile.': 'यह अनुरोध इस बीच अस्वीकार हो गया।',
+  'Already ordered.': 'पहले ही ऑर्डर हो चुका।',
+  'Somebody changed this order meanwhile. Go back to the list and open it again.':
+    'इस बीच किसी ने यह ऑर्डर बदल दिया। सूची पर जाकर इसे फिर खोलें।',
+  'This line was taken off the order meanwhile. Open the order again.':
+    'यह पंक्ति इस बीच ऑर्डर से हटा दी गई। ऑर्डर फिर खोलें।',
+  "This order isn't on its way. Reload the page to see where it stands.":
+    'यह ऑर्डर रास्ते में नहीं है। स्थिति देखने के लिए पेज फिर लोड करें।',
+  'Some of it is in already, so its way stands.': 'कुछ माल आ चुका है, इसलिए रास्ता वही रहेगा।',
+  'This order has no job.': 'यह ऑर्डर किसी काम से जुड़ा नहीं है।',
+  '# of “{0}” are in already, as you entered first. Receive only what came besides.':
+    '“{0}” के # पहले ही दर्ज हैं, जैसा आपने डाला था। सिर्फ़ अलग से आया माल दर्ज करें।',
+  'Only # of “{0}” are still to come: the rest is in already.': '“{0}” के सिर्फ़ # आने बाकी हैं: बाकी आ चुके।',
+  "This line doesn't go into stock.": 'यह पंक्ति स्टॉक में नहीं जाती।',
+  "This line doesn't go to the job.": 'यह पंक्ति काम पर नहीं जाती।',
+  'All of “{0}” is in already.': '“{0}” पूरा आ चुका है।',
+  '“{0}” is confirmed already.': '“{0}” की पुष्टि हो चुकी है।',
+  'only a line that is picked in part ships short.': 'सिर्फ़ अधूरी निकाली गई पंक्ति ही कम भेजी जा सकती है।',
+  'Estimate {0} is billed in full, on invoice {1} last. Reload the page to see it.':
+    'कोटेशन {0} का पूरा बिल बन चुका है, आख़िरी बिल {1}। देखने के लिए पेज फिर लोड करें।',
+  "{0} is archived and wouldn't see this. Choose somebody else.": '{0} संग्रह में है और इसे नहीं देखेगा। किसी और को चुनें।',
+  'No price list is published yet. Please try again later.': 'अभी कोई मूल्य सूची प्रकाशित नहीं है। बाद में कोशिश करें।',
+  'The price list has just changed. Read the new one, then accept it.': 'मूल्य सूची अभी बदली है। नई पढ़ें, फिर स्वीकार करें।',
+  'A kind of work in this list no longer exists. Reload the page, then save again.':
+    'इस सूची का एक काम अब नहीं है। पेज फिर लोड करें और सहेजें।',
+  'Accept the marketplace terms first, in Settings → Homeowner marketplace.':
+    'पहले शर्तें स्वीकार करें: सेटिंग्स → मकान मालिक मार्केटप्लेस।',
+  'This job is no longer open, or it is not matched to your trades and area.':
+    'यह काम अब खुला नहीं है, या आपके ट्रेड और इलाके से मेल नहीं खाता।',
+  'The homeowner has chosen you already. You find them in your connections.':
+    'मकान मालिक आपको पहले ही चुन चुका है। वह आपके संपर्कों में है।',
+  'The estimate goes from the lower to the higher amount.': 'कोटेशन कम रकम से ज़्यादा रकम तक होता है।',
+  'The homeowner has chosen you already, so your interest stays on record.':
+    'मकान मालिक आपको पहले ही चुन चुका है, इसलिए आपकी रुचि दर्ज रहेगी।',
+  'That connection is not yours, or it no longer exists.': 'यह संपर्क आपका नहीं है या अब नहीं है।',
+  'Write a message first.': 'पहले संदेश लिखें।',
+  'This job is {0}, so nothing more can be recorded.': 'यह काम {0} है, इसलिए और कुछ दर्ज नहीं हो सकता।',
+  'Connect your card payments first: the fee is only ever taken out of those.':
+    'पहले कार्ड भुगतान जोड़ें: शुल्क सिर्फ़ उसी में से लिया जाता है।',
+  'Other fees were published meanwhile. Read them before you accept.': 'इस बीच नए शुल्क प्रकाशित हुए। स्वीकार करने से पहले पढ़ें।',
+  "This photo can't be kept. Take it again from a little further back.": 'यह फ़ोटो रखी नहीं जा सकती। थोड़ा पीछे से फिर लें।',
+  'Only its owner can set up a business.': 'व्यवसाय का सेटअप सिर्फ़ उसका मालिक कर सकता है।',
+  'Choose an industry.': 'एक उद्योग चुनें।',
+  "You don't have the right to attach this file.": 'आपको यह फ़ाइल जोड़ने का अधिकार नहीं है।',
+  'The field "{0}" names something of another business.': '“{0}” फ़ील्ड में किसी दूसरे व्यवसाय की चीज़ है।',
+  'This is too much for one answer.': 'एक जवाब के लिए यह बहुत ज़्यादा है।',
+  'This is too much for one answer. Ask for fewer records at once.': 'एक साथ बहुत ज़्यादा है। कम रिकॉर्ड माँगें।',
+  'You are asking for a lot at once. Wait for what is on its way, then try again.':
+    'आप एक साथ बहुत माँग रहे हैं। जो आ रहा है उसका इंतज़ार करें, फिर कोशिश करें।',
+  'An invoice can have at most # lines. Divide it up.': 'बिल में ज़्यादा से ज़्यादा # पंक्तियाँ हो सकती हैं। इसे बाँटें।',
+  'An estimate can have at most # lines. Divide it up.': 'कोटेशन में ज़्यादा से ज़्यादा # पंक्तियाँ हो सकती हैं। इसे बाँटें।',
+  'An estimate can have at most # options.': 'कोटेशन में ज़्यादा से ज़्यादा # विकल्प हो सकते हैं।',
+  'A work order can have at most # lines. Divide it up.': 'कार्य आदेश में ज़्यादा से ज़्यादा # पंक्तियाँ हो सकती हैं। इसे बाँटें।',
+  'An order can have at most # lines. Divide it up.': 'ऑर्डर में ज़्यादा से ज़्यादा # पंक्तियाँ हो सकती हैं। इसे बाँटें।',
+  'Your role, employer, pay and terms can only be changed by the office.':
+    'आपकी भूमिका, नियोक्ता, वेतन और शर्तें सिर्फ़ कार्यालय बदल सकता है।',
+  "You don't have the right to change this in somebody else's profile.": 'आप किसी और की प्रोफ़ाइल में यह नहीं बदल सकते।',
+  'That isn’t an email address.': 'यह ईमेल पता नहीं है।',
+  'The email has no subject.': 'ईमेल में विषय नहीं है।',
+  'The email has no text.': 'ईमेल में कुछ लिखा नहीं है।',
+  'The email is too long. Send large files as a link.': 'ईमेल बहुत लंबा है। बड़ी फ़ाइलें लिंक से भेजें।',
+  'You have sent a lot of emails in the last hour. Wait a while, then send the rest.':
+    'पिछले एक घंटे में आपने बहुत ईमेल भेजे हैं। थोड़ा रुकें, फिर बाकी भेजें।',
+  'The text holds a character that can’t be sent.': 'इसमें ऐसा अक्षर है जो भेजा नहीं जा सकता।',
+  'Stripe Connect isn’t set up yet. Ask the admin to finish Connect setup.':
+    'Stripe Connect अभी सेट नहीं है। एडमिन से सेटअप पूरा करने को कहें।',
+  'This link has expired. Connect again from the settings.': 'यह लिंक पुराना हो गया। सेटिंग से फिर जोड़ें।',
+  'Open the business that you want to connect first.': 'पहले वह व्यवसाय खोलें जिसे जोड़ना है।',
+  'You don’t have the right to connect card payments for this business.':
+    'इस व्यवसाय के कार्ड भुगतान जोड़ने का अधिकार आपको नहीं है।',
+  'Stripe doesn’t let us into your account right now. Ask the admin to check the Stripe key.':
+    'Stripe अभी आपके खाते में जाने नहीं दे रहा। एडमिन से Stripe कुंजी जाँचने को कहें।',
+  'Only business owners can add another business.': 'दूसरा व्यवसाय सिर्फ़ मालिक जोड़ सकते हैं।',
+  'Enter a business name.': 'व्यवसाय का नाम डालें।',
+  'Choose a type of work.': 'काम का प्रकार चुनें।',
+  'You have added a lot of businesses today. Add the next one tomorrow.': 'आज आपने बहुत व्यवसाय जोड़े हैं। अगला कल जोड़ें।',
+  'Could not create the business.': 'व्यवसाय नहीं बन सका।',
+  'This invitation was taken up or withdrawn.': 'यह निमंत्रण स्वीकार या वापस लिया जा चुका है।',
+  'They have joined already.': 'वे पहले ही जुड़ चुके हैं।',
+  'They have been invited five times today. Try again tomorrow.': 'आज पाँच बार निमंत्रण जा चुका है। कल कोशिश करें।',
+  'That isn’t a phone number.': 'यह फ़ोन नंबर नहीं है।',
+  'The text message is empty.': 'SMS ख़ाली है।',
+  'A text message can have at most # characters.': 'SMS में ज़्यादा से ज़्यादा # अक्षर हो सकते हैं।',
+  'Text messaging isn’t switched on yet.': 'SMS अभी चालू नहीं है।',
+  'You may look at these books, but not write in the name of the business.':
+    'आप ये खाते देख सकते हैं, पर व्यवसाय के नाम से लिख नहीं सकते।',
+  'Only the office can ask about the stock.': 'स्टॉक के बारे में सिर्फ़ कार्यालय पूछ सकता है।',
+  'Ask a question first.': 'पहले सवाल पूछें।',
+  'The question is too long.': 'सवाल बहुत लंबा है।',
+  'That was a lot in one hour. Wait a while, then try again.': 'एक घंटे में यह बहुत हो गया। थोड़ा रुकें, फिर कोशिश करें।',
+  'There are no words to start from.': 'शुरू करने के लिए कुछ लिखा नहीं है।',
+  'The text is too long to draft at once.': 'टेक्स्ट एक बार में तैयार करने के लिए बहुत लंबा है।',
+  'Try a clearer, flatter photo.': 'ज़्यादा साफ़ और सीधी फ़ोटो लें।',
+
   // Certificates of the trades
   'Apprentice Electrician': 'अप्रेंटिस इलेक्ट्रीशियन',
   'Journeyman / Construction Electrician (Red Seal)': 'जर्नीमैन इलेक्ट्रीशियन (Red Seal)',

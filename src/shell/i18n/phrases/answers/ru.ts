@@ -283,6 +283,205 @@ export const phrases: Phrases = {
   'Click to activate': 'Включить',
   'Added ✓': 'Добавлено ✓',
 
+  // What the backend refuses an office
+  "This setting can't be changed here.": 'Эту настройку здесь изменить нельзя.',
+  'Only who manages the business can change where its customers pay.':
+    'Куда платят клиенты, меняет только тот, кто управляет компанией.',
+  'Your request link already exists. Reload the page to see it.':
+    'Ваша ссылка для заявок уже есть. Обновите страницу, чтобы её увидеть.',
+  'The books are locked up to {d}. Choose a later date, or ask the owner to lift the lock in Settings.':
+    'Книги по {d} закрыты. Выберите более позднюю дату или попросите владельца снять блокировку в настройках.',
+  'This customer already has an account link. Reload the page to see it.':
+    'У этого клиента уже есть ссылка на его счёт. Обновите страницу, чтобы её увидеть.',
+  'Only who manages the business can change where its customers pay. Keep the payment link from Settings, or leave it empty.':
+    'Куда платят клиенты, меняет только тот, кто управляет компанией. Оставьте ссылку на оплату из настроек или пустое поле.',
+  'There is an invoice {0} already. Enter another number.': 'Счёт {0} уже есть. Введите другой номер.',
+  'There is an estimate {0} already. Enter another number.': 'Смета {0} уже есть. Введите другой номер.',
+  'Another payment was recorded for this invoice meanwhile, and # is left to pay. If this one came in as well, cancel and enter it once more.':
+    'Тем временем по счёту записан другой платёж, осталось #. Если пришёл и этот, отмените и введите его ещё раз.',
+  'This payment no longer exists.': 'Этого платежа больше нет.',
+  'The card provider told of this, so it stays with its payment.':
+    'Об этом сообщил карточный оператор, поэтому запись остаётся при платеже.',
+  'Of this payment # went back to the card, so that much came in at least.':
+    'Из этого платежа # вернулось на карту, значит, не меньше и поступило.',
+  'Another payment was recorded for this invoice meanwhile. Cancel, and look at the list again before you correct it.':
+    'Тем временем по счёту записан другой платёж. Отмените и посмотрите список, прежде чем исправлять.',
+  'Enter an amount between 0 and the invoice total.': 'Введите сумму от 0 до итога счёта.',
+  'This comes to # by now, so nothing was written. Look at it again.':
+    'Теперь это #, поэтому ничего не записано. Проверьте ещё раз.',
+  'The customer has opened the payment page of this invoice and may be paying right now. Delete it tomorrow.':
+    'Клиент открыл страницу оплаты этого счёта и, возможно, сейчас платит. Удалите счёт завтра.',
+  'This estimate has already been converted. Reload the page to see it.':
+    'Эта смета уже превращена в счёт. Обновите страницу, чтобы увидеть.',
+  'This estimate has already been converted to invoice {0}. Reload the page to see it.':
+    'Эта смета уже превращена в счёт {0}. Обновите страницу, чтобы увидеть.',
+  'The options of this estimate have changed meanwhile. Reload the page, then try again.':
+    'Варианты сметы тем временем изменились. Обновите страницу и повторите.',
+  'The customer has chosen another option meanwhile. Reload the page, then try again.':
+    'Клиент тем временем выбрал другой вариант. Обновите страницу и повторите.',
+  'The deposits come to #, which is more than the # of this option. Correct or delete one of their invoices first.':
+    'Авансы составляют #, это больше цены варианта (#). Сначала исправьте или удалите один из их счетов.',
+  'This estimate has been billed in full. Convert it to an invoice to close it.':
+    'По этой смете всё выставлено. Чтобы закрыть, превратите её в счёт.',
+  'This change order no longer exists.': 'Этого изменения больше нет.',
+  'This change order has already been billed on invoice {0}. Reload the page to see it.':
+    'Это изменение уже выставлено в счёте {0}. Обновите страницу, чтобы увидеть.',
+  'Enter a name for this kind of work.': 'Введите название этого вида работ.',
+  'Choose the trade that this kind of work belongs to.': 'Выберите специальность, к которой относится этот вид работ.',
+  'This request no longer exists. Reload the page to see which are left.':
+    'Этой заявки больше нет. Обновите страницу, чтобы увидеть остальные.',
+  "The homeowner's contact is locked until the connection fee is settled.":
+    'Контакты домовладельца закрыты, пока не внесена плата за контакт.',
+  'This request has already been opened as the job "{0}".': 'По этой заявке уже открыт объект «{0}».',
+  "The chosen crew member doesn't work for this business.": 'Выбранный человек не работает в этой компании.',
+  "This person doesn't work for the business.": 'Этот человек не работает в компании.',
+  'This work is still referenced by what the crew has reported of it.': 'К этой работе ещё относятся отчёты бригады.',
+  'This deposit was taken off invoice {0}. Delete that one first.':
+    'Этот аванс вычтен в счёте {0}. Сначала удалите его.',
+  'What this invoice asked for is {0} by now, so it stays void.':
+    'То, что требовал этот счёт, теперь {0}, поэтому он остаётся аннулированным.',
+  'Several visits, plans or work orders share the price of this estimate. Without it they would be billed again, so it stays.':
+    'Цену этой сметы делят несколько выездов, планов или нарядов. Без неё их выставили бы повторно, поэтому она остаётся.',
+  'This change order is agreed, so its price stands. Raise another one for the difference.':
+    'Это изменение согласовано, цена уже не меняется. На разницу составьте ещё одно.',
+  'This change order is {0} already. Reload the page to see it.':
+    'Это изменение уже: {0}. Обновите страницу, чтобы увидеть.',
+  'This project no longer exists.': 'Этого проекта больше нет.',
+  'Nothing new to bill — raise the progress % or contract value first.':
+    'Выставлять нечего: сначала увеличьте % готовности или сумму договора.',
+  "A recorded payment can't be rewritten. Void it and record the right one.":
+    'Записанный платёж нельзя переписать. Аннулируйте его и запишите верный.',
+  'Only the worker can say that this payment went back. Reload the page to see their answer.':
+    'О возврате этой выплаты может сказать только сам работник. Обновите страницу, чтобы увидеть ответ.',
+  'The period ends before it begins.': 'Период заканчивается раньше, чем начинается.',
+  'What is owed for these drives has changed meanwhile. Look at it again.':
+    'Сумма за эти поездки тем временем изменилась. Проверьте ещё раз.',
+  'What is owed for these receipts has changed meanwhile. Look at it again.':
+    'Сумма по этим чекам тем временем изменилась. Проверьте ещё раз.',
+  "Enter the person's full name.": 'Введите полное имя.',
+  'Somebody else in the office has to change your own pay.':
+    'Вашу собственную зарплату должен менять кто-то другой в офисе.',
+  "A salary can't be negative.": 'Оклад не может быть отрицательным.',
+  'Choose how often this person is paid from the list.': 'Выберите из списка, как часто этому человеку платят.',
+  "These two people don't work for the same business.": 'Эти двое работают в разных компаниях.',
+  'this is a day of a project, and all that is done of it is billed. Raise its progress % first.':
+    'это день проекта, и всё сделанное уже выставлено. Сначала увеличьте % готовности.',
+  'this visit has been deleted.': 'этот выезд удалён.',
+  'this visit is on invoice {0} already. Reload the page to see it.':
+    'этот выезд уже в счёте {0}. Обновите страницу, чтобы увидеть.',
+  'you may only look at it here, or it is gone.': 'здесь это можно только смотреть, или этого уже нет.',
+  'somebody else has moved this item meanwhile.': 'кто-то уже переместил эту вещь.',
+  'This callback has been finished meanwhile.': 'Этот гарантийный выезд тем временем завершён.',
+  'This callback no longer exists.': 'Этого гарантийного выезда больше нет.',
+  'This callback has already been invoiced.': 'Этот гарантийный выезд уже в счёте.',
+  'This callback is covered by now: there is no charge.': 'Этот выезд теперь покрыт гарантией: платы нет.',
+  'Enter an amount greater than zero.': 'Введите сумму больше нуля.',
+  '{0} is archived. Restore them in Team first.': '{0} в архиве. Сначала восстановите в разделе «Команда».',
+  '{0} is on shift already.': '{0} уже на смене.',
+  'Choose somebody of your team.': 'Выберите кого-нибудь из команды.',
+  'Enter when this shift ended, within a day of its start.':
+    'Укажите, когда смена закончилась, не позже суток после начала.',
+  "Say why this shift isn't paid.": 'Укажите, почему эта смена не оплачивается.',
+  'This order was sent meanwhile, so its lines stand.': 'Заказ тем временем отправлен, его строки уже не меняются.',
+  'This request was rejected meanwhile.': 'Этот запрос тем временем отклонили.',
+  'Already ordered.': 'Уже заказано.',
+  'Somebody changed this order meanwhile. Go back to the list and open it again.':
+    'Кто-то изменил этот заказ. Вернитесь к списку и откройте его снова.',
+  'This line was taken off the order meanwhile. Open the order again.':
+    'Эту строку убрали из заказа. Откройте заказ снова.',
+  "This order isn't on its way. Reload the page to see where it stands.":
+    'Этот заказ не в пути. Обновите страницу, чтобы увидеть его состояние.',
+  'Some of it is in already, so its way stands.': 'Часть уже пришла, поэтому путь доставки не меняется.',
+  'This order has no job.': 'Заказ не привязан к объекту.',
+  '# of “{0}” are in already, as you entered first. Receive only what came besides.':
+    '«{0}»: # уже принято, как вы ввели сначала. Примите только то, что пришло сверх этого.',
+  'Only # of “{0}” are still to come: the rest is in already.': '«{0}»: осталось принять #, остальное уже пришло.',
+  "This line doesn't go into stock.": 'Эта строка не идёт на склад.',
+  "This line doesn't go to the job.": 'Эта строка не идёт на объект.',
+  'All of “{0}” is in already.': '«{0}» уже пришло полностью.',
+  '“{0}” is confirmed already.': '«{0}» уже подтверждено.',
+  'only a line that is picked in part ships short.': 'неполной уходит только частично собранная строка.',
+  'Estimate {0} is billed in full, on invoice {1} last. Reload the page to see it.':
+    'Смета {0} выставлена полностью, последним был счёт {1}. Обновите страницу, чтобы увидеть.',
+  "{0} is archived and wouldn't see this. Choose somebody else.": '{0} в архиве и этого не увидит. Выберите другого.',
+  'No price list is published yet. Please try again later.': 'Прейскурант ещё не опубликован. Попробуйте позже.',
+  'The price list has just changed. Read the new one, then accept it.':
+    'Прейскурант только что изменился. Прочитайте новый, затем примите его.',
+  'A kind of work in this list no longer exists. Reload the page, then save again.':
+    'Одного из видов работ в списке больше нет. Обновите страницу и сохраните снова.',
+  'Accept the marketplace terms first, in Settings → Homeowner marketplace.':
+    'Сначала примите условия: Настройки → Биржа домовладельцев.',
+  'This job is no longer open, or it is not matched to your trades and area.':
+    'Этот заказ уже закрыт или не подходит к вашим видам работ и району.',
+  'The homeowner has chosen you already. You find them in your connections.':
+    'Домовладелец вас уже выбрал. Вы найдёте его в своих контактах.',
+  'The estimate goes from the lower to the higher amount.': 'Сначала указывается меньшая сумма, затем большая.',
+  'The homeowner has chosen you already, so your interest stays on record.':
+    'Домовладелец вас уже выбрал, поэтому отклик остаётся в записях.',
+  'That connection is not yours, or it no longer exists.': 'Этот контакт не ваш, или его больше нет.',
+  'Write a message first.': 'Сначала напишите сообщение.',
+  'This job is {0}, so nothing more can be recorded.': 'Заказ {0}, больше ничего записать нельзя.',
+  'Connect your card payments first: the fee is only ever taken out of those.':
+    'Сначала подключите оплату картой: плата берётся только из неё.',
+  'Other fees were published meanwhile. Read them before you accept.':
+    'Тем временем опубликованы другие тарифы. Прочитайте их, прежде чем принять.',
+  "This photo can't be kept. Take it again from a little further back.":
+    'Это фото нельзя сохранить. Снимите ещё раз, отойдя чуть дальше.',
+  'Only its owner can set up a business.': 'Настроить компанию может только её владелец.',
+  'Choose an industry.': 'Выберите отрасль.',
+  "You don't have the right to attach this file.": 'У вас нет права прикрепить этот файл.',
+  'The field "{0}" names something of another business.': 'Поле «{0}» указывает на что-то из другой компании.',
+  'This is too much for one answer.': 'Для одного ответа это слишком много.',
+  'This is too much for one answer. Ask for fewer records at once.': 'Слишком много сразу. Запросите меньше записей.',
+  'You are asking for a lot at once. Wait for what is on its way, then try again.':
+    'Вы запрашиваете слишком много сразу. Дождитесь ответа и повторите.',
+  'An invoice can have at most # lines. Divide it up.': 'В счёте может быть не больше # строк. Разделите его.',
+  'An estimate can have at most # lines. Divide it up.': 'В смете может быть не больше # строк. Разделите её.',
+  'An estimate can have at most # options.': 'В смете может быть не больше # вариантов.',
+  'A work order can have at most # lines. Divide it up.': 'В наряде может быть не больше # строк. Разделите его.',
+  'An order can have at most # lines. Divide it up.': 'В заказе может быть не больше # строк. Разделите его.',
+  'Your role, employer, pay and terms can only be changed by the office.':
+    'Вашу роль, компанию, оплату и условия меняет только офис.',
+  "You don't have the right to change this in somebody else's profile.": 'У вас нет права менять это в чужом профиле.',
+  'That isn’t an email address.': 'Это не адрес электронной почты.',
+  'The email has no subject.': 'В письме нет темы.',
+  'The email has no text.': 'В письме нет текста.',
+  'The email is too long. Send large files as a link.': 'Письмо слишком длинное. Большие файлы отправляйте ссылкой.',
+  'You have sent a lot of emails in the last hour. Wait a while, then send the rest.':
+    'За последний час вы отправили много писем. Подождите и отправьте остальные.',
+  'The text holds a character that can’t be sent.': 'В тексте есть знак, который нельзя отправить.',
+  'Stripe Connect isn’t set up yet. Ask the admin to finish Connect setup.':
+    'Stripe Connect ещё не настроен. Попросите администратора закончить настройку.',
+  'This link has expired. Connect again from the settings.': 'Ссылка устарела. Подключитесь снова в настройках.',
+  'Open the business that you want to connect first.': 'Сначала откройте компанию, которую хотите подключить.',
+  'You don’t have the right to connect card payments for this business.':
+    'У вас нет права подключать оплату картой для этой компании.',
+  'Stripe doesn’t let us into your account right now. Ask the admin to check the Stripe key.':
+    'Stripe сейчас не пускает нас в ваш аккаунт. Попросите администратора проверить ключ Stripe.',
+  'Only business owners can add another business.': 'Добавить ещё одну компанию могут только владельцы.',
+  'Enter a business name.': 'Введите название компании.',
+  'Choose a type of work.': 'Выберите вид работ.',
+  'You have added a lot of businesses today. Add the next one tomorrow.':
+    'Сегодня вы добавили много компаний. Следующую добавьте завтра.',
+  'Could not create the business.': 'Не удалось создать компанию.',
+  'This invitation was taken up or withdrawn.': 'Это приглашение уже принято или отозвано.',
+  'They have joined already.': 'Человек уже присоединился.',
+  'They have been invited five times today. Try again tomorrow.':
+    'Сегодня приглашение отправляли уже пять раз. Попробуйте завтра.',
+  'That isn’t a phone number.': 'Это не номер телефона.',
+  'The text message is empty.': 'SMS пустое.',
+  'A text message can have at most # characters.': 'В SMS может быть не больше # знаков.',
+  'Text messaging isn’t switched on yet.': 'SMS пока не включены.',
+  'You may look at these books, but not write in the name of the business.':
+    'Вы можете смотреть эти книги, но не писать от имени компании.',
+  'Only the office can ask about the stock.': 'О складе может спрашивать только офис.',
+  'Ask a question first.': 'Сначала задайте вопрос.',
+  'The question is too long.': 'Вопрос слишком длинный.',
+  'That was a lot in one hour. Wait a while, then try again.': 'За час это слишком много. Подождите и повторите.',
+  'There are no words to start from.': 'Нет слов, с которых можно начать.',
+  'The text is too long to draft at once.': 'Текст слишком длинный, чтобы составить его сразу.',
+  'Try a clearer, flatter photo.': 'Попробуйте более чёткое и ровное фото.',
+
   // Certificates of the trades
   'Apprentice Electrician': 'Ученик электрика',
   'Journeyman / Construction Electrician (Red Seal)': 'Электрик-строитель (Red Seal)',

@@ -277,6 +277,180 @@ export const phrases: Phrases = {
   'Click to activate': '点击启用',
   'Added ✓': '已添加 ✓',
 
+  // What the backend refuses an office
+  "This setting can't be changed here.": '此设置不能在这里更改。',
+  'Only who manages the business can change where its customers pay.': '只有企业管理者可以更改客户的付款去向。',
+  'Your request link already exists. Reload the page to see it.': '您的请求链接已存在。请重新加载页面查看。',
+  'The books are locked up to {d}. Choose a later date, or ask the owner to lift the lock in Settings.':
+    '账目已锁定至 {d}。请选择更晚的日期，或请所有者在设置中解除锁定。',
+  'This customer already has an account link. Reload the page to see it.': '该客户已有账户链接。请重新加载页面查看。',
+  'Only who manages the business can change where its customers pay. Keep the payment link from Settings, or leave it empty.':
+    '只有企业管理者可以更改客户的付款去向。请保留设置中的付款链接，或留空。',
+  'There is an invoice {0} already. Enter another number.': '发票 {0} 已存在。请输入其他编号。',
+  'There is an estimate {0} already. Enter another number.': '报价单 {0} 已存在。请输入其他编号。',
+  'Another payment was recorded for this invoice meanwhile, and # is left to pay. If this one came in as well, cancel and enter it once more.':
+    '在此期间该发票已记录另一笔付款，剩余 # 待付。若这笔也已到账，请取消后重新输入。',
+  'This payment no longer exists.': '该付款已不存在。',
+  'The card provider told of this, so it stays with its payment.': '此项由银行卡服务商上报，须与其付款一并保留。',
+  'Of this payment # went back to the card, so that much came in at least.':
+    '该付款有 # 已退回卡上，因此至少收到过这么多。',
+  'Another payment was recorded for this invoice meanwhile. Cancel, and look at the list again before you correct it.':
+    '在此期间该发票已记录另一笔付款。请取消并重新查看列表后再更正。',
+  'Enter an amount between 0 and the invoice total.': '请输入 0 到发票总额之间的金额。',
+  'This comes to # by now, so nothing was written. Look at it again.': '现在合计为 #，因此未写入。请重新核对。',
+  'The customer has opened the payment page of this invoice and may be paying right now. Delete it tomorrow.':
+    '客户已打开此发票的付款页面，可能正在付款。请明天再删除。',
+  'This estimate has already been converted. Reload the page to see it.': '此报价单已转换。请重新加载页面查看。',
+  'This estimate has already been converted to invoice {0}. Reload the page to see it.':
+    '此报价单已转为发票 {0}。请重新加载页面查看。',
+  'The options of this estimate have changed meanwhile. Reload the page, then try again.':
+    '此报价单的选项在此期间已更改。请重新加载页面后再试。',
+  'The customer has chosen another option meanwhile. Reload the page, then try again.':
+    '客户在此期间选择了其他选项。请重新加载页面后再试。',
+  'The deposits come to #, which is more than the # of this option. Correct or delete one of their invoices first.':
+    '定金合计 #，超过此选项的 #。请先更正或删除其中一张发票。',
+  'This estimate has been billed in full. Convert it to an invoice to close it.':
+    '此报价单已全额开票。请将其转为发票以关闭。',
+  'This change order no longer exists.': '该变更单已不存在。',
+  'This change order has already been billed on invoice {0}. Reload the page to see it.':
+    '该变更单已在发票 {0} 上开票。请重新加载页面查看。',
+  'Enter a name for this kind of work.': '请输入此类工作的名称。',
+  'Choose the trade that this kind of work belongs to.': '请选择此类工作所属的工种。',
+  'This request no longer exists. Reload the page to see which are left.':
+    '该请求已不存在。请重新加载页面查看其余请求。',
+  "The homeowner's contact is locked until the connection fee is settled.": '付清对接费之前，业主的联系方式保持锁定。',
+  'This request has already been opened as the job "{0}".': '此请求已作为工作“{0}”打开。',
+  "The chosen crew member doesn't work for this business.": '所选人员不为该企业工作。',
+  "This person doesn't work for the business.": '此人不为该企业工作。',
+  'This work is still referenced by what the crew has reported of it.': '班组的报告仍与此工作关联。',
+  'This deposit was taken off invoice {0}. Delete that one first.': '此定金已在发票 {0} 中扣除。请先删除那张。',
+  'What this invoice asked for is {0} by now, so it stays void.': '此发票所要求的款项现为 {0}，因此保持作废。',
+  'Several visits, plans or work orders share the price of this estimate. Without it they would be billed again, so it stays.':
+    '多次上门、计划或工作单共用此报价单的价格。没有它会重复开票，因此须保留。',
+  'This change order is agreed, so its price stands. Raise another one for the difference.':
+    '此变更单已商定，价格不变。差额请另开一张。',
+  'This change order is {0} already. Reload the page to see it.': '该变更单已是：{0}。请重新加载页面查看。',
+  'This project no longer exists.': '该项目已不存在。',
+  'Nothing new to bill — raise the progress % or contract value first.':
+    '没有可开票的新内容——请先提高进度 % 或合同金额。',
+  "A recorded payment can't be rewritten. Void it and record the right one.":
+    '已记录的付款不能改写。请作废后重新记录。',
+  'Only the worker can say that this payment went back. Reload the page to see their answer.':
+    '只有员工能确认此款已退回。请重新加载页面查看其答复。',
+  'The period ends before it begins.': '期间的结束早于开始。',
+  'What is owed for these drives has changed meanwhile. Look at it again.':
+    '这些行程的应付金额在此期间已变。请重新查看。',
+  'What is owed for these receipts has changed meanwhile. Look at it again.':
+    '这些收据的应付金额在此期间已变。请重新查看。',
+  "Enter the person's full name.": '请输入全名。',
+  'Somebody else in the office has to change your own pay.': '您自己的工资须由办公室其他人修改。',
+  "A salary can't be negative.": '薪资不能为负数。',
+  'Choose how often this person is paid from the list.': '请从列表中选择此人的发薪周期。',
+  "These two people don't work for the same business.": '这两人不属于同一企业。',
+  'this is a day of a project, and all that is done of it is billed. Raise its progress % first.':
+    '这是项目的一天，已完成部分均已开票。请先提高进度 %。',
+  'this visit has been deleted.': '此次上门已被删除。',
+  'this visit is on invoice {0} already. Reload the page to see it.': '此次上门已在发票 {0} 上。请重新加载页面查看。',
+  'you may only look at it here, or it is gone.': '您在此只能查看，或者它已不存在。',
+  'somebody else has moved this item meanwhile.': '在此期间已有他人移动此物品。',
+  'This callback has been finished meanwhile.': '此返修在此期间已完成。',
+  'This callback no longer exists.': '此返修已不存在。',
+  'This callback has already been invoiced.': '此返修已开票。',
+  'This callback is covered by now: there is no charge.': '此返修现已在保修范围内：不收费。',
+  'Enter an amount greater than zero.': '请输入大于零的金额。',
+  '{0} is archived. Restore them in Team first.': '{0} 已归档。请先在“团队”中恢复。',
+  '{0} is on shift already.': '{0} 已在班。',
+  'Choose somebody of your team.': '请选择您团队的成员。',
+  'Enter when this shift ended, within a day of its start.': '请输入班次结束时间，须在开始后一天之内。',
+  "Say why this shift isn't paid.": '请说明此班次为何不付薪。',
+  'This order was sent meanwhile, so its lines stand.': '此订单在此期间已发出，明细不能再改。',
+  'This request was rejected meanwhile.': '该请求在此期间已被拒绝。',
+  'Already ordered.': '已订购。',
+  'Somebody changed this order meanwhile. Go back to the list and open it again.':
+    '在此期间有人更改了此订单。请返回列表重新打开。',
+  'This line was taken off the order meanwhile. Open the order again.': '此行在此期间已从订单中移除。请重新打开订单。',
+  "This order isn't on its way. Reload the page to see where it stands.":
+    '此订单不在运输途中。请重新加载页面查看状态。',
+  'Some of it is in already, so its way stands.': '部分已到货，因此送货方式不变。',
+  'This order has no job.': '此订单没有关联工作。',
+  '# of “{0}” are in already, as you entered first. Receive only what came besides.':
+    '“{0}”已按您先前输入收货 #。请只登记另外到的部分。',
+  'Only # of “{0}” are still to come: the rest is in already.': '“{0}”只剩 # 未到：其余已到货。',
+  "This line doesn't go into stock.": '此行不入库。',
+  "This line doesn't go to the job.": '此行不送往工地。',
+  'All of “{0}” is in already.': '“{0}”已全部到货。',
+  '“{0}” is confirmed already.': '“{0}”已确认。',
+  'only a line that is picked in part ships short.': '只有部分拣货的行才能少发。',
+  'Estimate {0} is billed in full, on invoice {1} last. Reload the page to see it.':
+    '报价单 {0} 已全额开票，最后一张为发票 {1}。请重新加载页面查看。',
+  "{0} is archived and wouldn't see this. Choose somebody else.": '{0} 已归档，看不到此内容。请选择其他人。',
+  'No price list is published yet. Please try again later.': '价目表尚未发布。请稍后再试。',
+  'The price list has just changed. Read the new one, then accept it.': '价目表刚刚更改。请阅读新版后再接受。',
+  'A kind of work in this list no longer exists. Reload the page, then save again.':
+    '列表中的某类工作已不存在。请重新加载页面后再保存。',
+  'Accept the marketplace terms first, in Settings → Homeowner marketplace.': '请先接受条款：设置 → 业主市场。',
+  'This job is no longer open, or it is not matched to your trades and area.': '此工作已关闭，或与您的工种和区域不符。',
+  'The homeowner has chosen you already. You find them in your connections.': '业主已选择您。您可在连接中找到。',
+  'The estimate goes from the lower to the higher amount.': '估价应从较低金额到较高金额。',
+  'The homeowner has chosen you already, so your interest stays on record.': '业主已选择您，因此您的意向保留存档。',
+  'That connection is not yours, or it no longer exists.': '该连接不属于您，或已不存在。',
+  'Write a message first.': '请先写消息。',
+  'This job is {0}, so nothing more can be recorded.': '此工作状态为{0}，无法再记录。',
+  'Connect your card payments first: the fee is only ever taken out of those.': '请先连接银行卡收款：费用仅从中扣除。',
+  'Other fees were published meanwhile. Read them before you accept.': '在此期间已发布新费用。接受前请先阅读。',
+  "This photo can't be kept. Take it again from a little further back.": '此照片无法保存。请稍微后退重新拍摄。',
+  'Only its owner can set up a business.': '只有所有者可以设置企业。',
+  'Choose an industry.': '请选择行业。',
+  "You don't have the right to attach this file.": '您无权附加此文件。',
+  'The field "{0}" names something of another business.': '“{0}”字段指向了其他企业的内容。',
+  'This is too much for one answer.': '内容过多，无法一次返回。',
+  'This is too much for one answer. Ask for fewer records at once.': '一次请求过多。请减少记录数。',
+  'You are asking for a lot at once. Wait for what is on its way, then try again.':
+    '您一次请求过多。请等当前内容加载完再试。',
+  'An invoice can have at most # lines. Divide it up.': '一张发票最多 # 行。请拆分。',
+  'An estimate can have at most # lines. Divide it up.': '一份报价单最多 # 行。请拆分。',
+  'An estimate can have at most # options.': '一份报价单最多 # 个选项。',
+  'A work order can have at most # lines. Divide it up.': '一张工作单最多 # 行。请拆分。',
+  'An order can have at most # lines. Divide it up.': '一张订单最多 # 行。请拆分。',
+  'Your role, employer, pay and terms can only be changed by the office.':
+    '您的角色、雇主、工资和条件只能由办公室修改。',
+  "You don't have the right to change this in somebody else's profile.": '您无权修改他人资料中的此项。',
+  'That isn’t an email address.': '这不是邮箱地址。',
+  'The email has no subject.': '邮件没有主题。',
+  'The email has no text.': '邮件没有正文。',
+  'The email is too long. Send large files as a link.': '邮件过长。大文件请以链接发送。',
+  'You have sent a lot of emails in the last hour. Wait a while, then send the rest.':
+    '您过去一小时已发送大量邮件。请稍后再发其余的。',
+  'The text holds a character that can’t be sent.': '文本中有无法发送的字符。',
+  'Stripe Connect isn’t set up yet. Ask the admin to finish Connect setup.':
+    'Stripe Connect 尚未设置。请联系管理员完成设置。',
+  'This link has expired. Connect again from the settings.': '此链接已过期。请从设置中重新连接。',
+  'Open the business that you want to connect first.': '请先打开要连接的企业。',
+  'You don’t have the right to connect card payments for this business.': '您无权为该企业连接银行卡收款。',
+  'Stripe doesn’t let us into your account right now. Ask the admin to check the Stripe key.':
+    'Stripe 目前不允许我们访问您的账户。请联系管理员检查 Stripe 密钥。',
+  'Only business owners can add another business.': '只有企业所有者可以添加其他企业。',
+  'Enter a business name.': '请输入企业名称。',
+  'Choose a type of work.': '请选择工作类型。',
+  'You have added a lot of businesses today. Add the next one tomorrow.': '您今天已添加很多企业。请明天再添加。',
+  'Could not create the business.': '无法创建企业。',
+  'This invitation was taken up or withdrawn.': '此邀请已被接受或撤回。',
+  'They have joined already.': '对方已加入。',
+  'They have been invited five times today. Try again tomorrow.': '今天已邀请五次。请明天再试。',
+  'That isn’t a phone number.': '这不是电话号码。',
+  'The text message is empty.': '短信为空。',
+  'A text message can have at most # characters.': '短信最多 # 个字符。',
+  'Text messaging isn’t switched on yet.': '短信功能尚未开通。',
+  'You may look at these books, but not write in the name of the business.':
+    '您可以查看这些账目，但不能以企业名义书写。',
+  'Only the office can ask about the stock.': '只有办公室可以询问库存。',
+  'Ask a question first.': '请先提问。',
+  'The question is too long.': '问题过长。',
+  'That was a lot in one hour. Wait a while, then try again.': '一小时内次数过多。请稍后再试。',
+  'There are no words to start from.': '没有可作为起点的文字。',
+  'The text is too long to draft at once.': '文本过长，无法一次起草。',
+  'Try a clearer, flatter photo.': '请拍一张更清晰、平整的照片。',
+
   // Certificates of the trades
   'Apprentice Electrician': '电工学徒',
   'Journeyman / Construction Electrician (Red Seal)': '建筑电工技师（Red Seal）',
