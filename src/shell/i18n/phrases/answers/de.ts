@@ -1253,4 +1253,266 @@ export const phrases: Phrases = {
   'Dispatch (issue stock) →': 'Losschicken (Ware ausgeben) →',
   'of #': 'von #',
   Receipts: 'Belege',
+
+  // Visits, tools, warranties, tasks and safety
+  "This visit isn't marked done yet — create the invoice anyway? Everything auto-fills from the visit ({0}).":
+    'Dieser Termin ist noch nicht als erledigt markiert. Trotzdem abrechnen? Alles wird aus dem Termin übernommen ({0}).',
+  'Draft {0} created and auto-filled from {1}. Open Invoices now to review, adjust and send?':
+    'Entwurf {0} aus {1} erstellt. Jetzt „Rechnungen“ öffnen, prüfen und senden?',
+  'the visit': 'dem Termin',
+  'this visit': 'dieser Termin',
+  "Couldn't load that job.": 'Der Auftrag konnte nicht geladen werden.',
+  'Send {0} a heads-up that your crew is heading to {1} today.':
+    'Geben Sie Bescheid, dass Ihr Team heute kommt. Kunde: {0}, Ort: {1}.',
+  'the client': 'Kunde',
+  'somebody has undone this visit meanwhile.': 'jemand hat diesen Termin inzwischen zurückgenommen.',
+  'somebody has changed this visit meanwhile, or you may only look at it here.':
+    'jemand hat diesen Termin inzwischen geändert, oder Sie dürfen hier nur lesen.',
+  '{0}: it has changed meanwhile, or you may only look at it here.':
+    '{0}: Es wurde inzwischen geändert, oder Sie dürfen hier nur lesen.',
+  "No callbacks logged. When a customer reports an issue, log it here — link it to a warranty, assign a crew, and mark whether it's covered or billable. Hit":
+    'Noch keine Nacharbeiten. Meldet ein Kunde einen Mangel, erfassen Sie ihn hier: mit Garantie, Zuständigem und ob er abgedeckt oder abrechenbar ist. Drücken Sie',
+  "Couldn't log: {0}": 'Nicht erfasst: {0}',
+  "Couldn't update": 'Nicht geändert',
+  "Couldn't delete": 'Nicht gelöscht',
+  "Couldn't return": 'Nicht zurückgenommen',
+  "Couldn't assign": 'Nicht zugewiesen',
+  "Couldn't check in": 'Nicht zurückgenommen',
+  "Couldn't retire": 'Nicht ausgemustert',
+  "Couldn't check out: {0}": 'Nicht ausgegeben: {0}',
+  'Send {0} their certificate for {1}.': 'Garantieschein senden. Kunde: {0}, Arbeit: {1}.',
+  'the work': 'die Arbeit',
+  'Certificate emailed to {0}': 'Garantieschein gesendet an {0}',
+  'expiry is calculated from this': 'daraus ergibt sich das Ende',
+  'Parts & labour on the work performed…': 'Material und Arbeit der ausgeführten Leistung…',
+  'Parts & labour on the installed unit…': 'Material und Arbeit am eingebauten Gerät…',
+  "Couldn't create the warranty: {0}": 'Die Garantie wurde nicht angelegt: {0}',
+  "Warranty created ✓ — find it under Warranties & callbacks, where you can print the customer's certificate.":
+    'Garantie angelegt ✓ Sie steht unter „Garantien und Nacharbeiten“, dort drucken Sie auch den Garantieschein.',
+  'No warranties match this search.': 'Keine Garantie passt zur Suche.',
+  'No warranties yet. Log the coverage you give customers on installs & jobs — then track callbacks against it and never bill for covered work by mistake. Hit':
+    'Noch keine Garantien. Halten Sie fest, was Sie Kunden zusagen: So sehen Sie Nacharbeiten dazu und berechnen nichts, was abgedeckt ist. Drücken Sie',
+  Warranty: 'Garantie',
+  'No dates set': 'Ohne Datum',
+  'Edit warranty': 'Garantie bearbeiten',
+  'Edit callback': 'Nacharbeit bearbeiten',
+  'Edit equipment': 'Gerät bearbeiten',
+  'e.g. Furnace install': 'z. B. Heizungseinbau',
+  'Delete the warranty "{0}"?': 'Garantie „{0}“ löschen?',
+  'Linked callbacks stay but lose the warranty link.': 'Zugehörige Nacharbeiten bleiben, aber ohne Garantie.',
+  'Checked in': 'Zurückgenommen',
+  'No history yet.': 'Noch kein Verlauf.',
+  'No equipment is out on this job yet.': 'Bei diesem Auftrag sind noch keine Geräte.',
+  'no one (on the job)': 'niemand (beim Auftrag)',
+  Tool: 'Werkzeug',
+  'Nothing free in the pool right now.': 'Zurzeit ist nichts frei.',
+  'No assets match this filter.': 'Zu diesem Filter passt nichts.',
+  'No equipment yet. Hit': 'Noch keine Geräte. Drücken Sie',
+  "to build your tool & asset register — then your crew can check items out from the field, and you'll always know who has what.":
+    'und legen Sie Ihr Geräteverzeichnis an. Ihr Team leiht dann von der Baustelle aus, und Sie wissen immer, wer was hat.',
+  On: 'Bei',
+  "Record who's taking this and (optionally) which job.":
+    'Halten Sie fest, wer es nimmt und, wenn Sie möchten, für welchen Auftrag.',
+  'Once it is back in use it stays with {0}.': 'Danach bleibt es bei {0}.',
+  'Once it is back in use it stays on its job.': 'Danach bleibt es bei seinem Auftrag.',
+  'Retire "{0}"? It stays in your records (and history) but leaves the active pool.':
+    '„{0}“ ausmustern? Es bleibt mit Verlauf erhalten, steht aber nicht mehr zur Wahl.',
+  'Serial / tag': 'Seriennr. / Kennzeichen',
+  'Held by': 'Bei',
+  'Your company': 'Ihr Betrieb',
+  '✓ Auto-created # draft invoice{1} for completed visits — review & send them in Invoices.':
+    '✓ # [Rechnungsentwurf|Rechnungsentwürfe] für erledigte Termine angelegt. Prüfen und senden unter „Rechnungen“.',
+  'Draft invoice {0} for # created ✓ — finish & send it in the Invoices section.':
+    'Rechnungsentwurf {0} über # erstellt ✓ Fertigstellen und senden unter „Rechnungen“.',
+  'These visits have been billed by now, so nothing was created. Their invoice is under Invoices.':
+    'Diese Termine sind schon abgerechnet, darum wurde nichts angelegt. Die Rechnung steht unter „Rechnungen“.',
+  'Nobody has recorded the visit of {0}. If it was done, mark it first, or it is never billed.':
+    'Den Termin am {0} hat niemand vermerkt. Hat er stattgefunden, haken Sie ihn zuerst ab, sonst wird er nie abgerechnet.',
+  'Email this visit record to the customer / family': 'Diesen Bericht an Kunden oder Familie mailen',
+  'Photo of the finished work': 'Foto der fertigen Arbeit',
+  'Emails the visit record — service, date, on-site time, checklist, photos and notes — to the customer or their family.':
+    'Sendet dem Kunden oder der Familie den Bericht: Leistung, Datum, Zeit vor Ort, Checkliste, Fotos und Notizen.',
+  'e.g. Thanks again — see you next Tuesday.': 'z. B. Nochmals danke – bis nächsten Dienstag.',
+  "Couldn't send — check the email address and that email sending is configured.":
+    'Nicht gesendet: Prüfen Sie die Adresse und ob der E-Mail-Versand eingerichtet ist.',
+  'auto-bills {0}': 'Rechnung von selbst: {0}',
+  'Auto-invoiced {0}': 'Von selbst abgerechnet: {0}',
+  'moved from {d}': 'verlegt vom {d}',
+  'Preferred:': 'Gewünscht:',
+  Yesterday: 'Gestern',
+  '{0} has another visit at the same time — move one of them':
+    '{0} hat zur selben Zeit einen anderen Termin – verschieben Sie einen',
+  'This crew member': 'Diese Person',
+  'double-booked': 'doppelt belegt',
+  'It was done on its day, and nobody has said so': 'Er fand statt, nur hat es niemand vermerkt',
+  'Billed — open the visit record to see the invoice': 'Abgerechnet – die Rechnung steht im Terminbericht',
+  'Draft invoice auto-filled from this visit — customer, service, price, visit #':
+    'Rechnungsentwurf aus diesem Termin: Kunde, Leistung, Preis, Nummer',
+  unassigned: 'nicht zugewiesen',
+  'Crew reached the client — visit agreed': 'Kunde erreicht – Termin vereinbart',
+  'Seen by {0}': 'Gesehen von {0}',
+  'Delete this visit permanently': 'Diesen Termin endgültig löschen',
+  'Print the record of this visit': 'Bericht dieses Termins drucken',
+  'Status of {0}’s request': 'Stand der Anfrage von {0}',
+  '# of # done': '# von # erledigt',
+  'Invoiced that day:': 'An diesem Tag abgerechnet:',
+  'No bookings yet. Requests from your': 'Noch keine Buchungen. Anfragen über Ihre',
+  'land here on the day the customer asked for — then hit ⚡ Assign & schedule to send a crew.':
+    'stehen hier am Wunschtag des Kunden. Mit ⚡ Zuweisen und einplanen schicken Sie jemanden hin.',
+  'Still open from earlier days — done, skipped or moved?':
+    'Noch offen von früher: erledigt, ausgelassen oder verschoben?',
+  'only # min booked between these stops': 'nur # Min. zwischen diesen Terminen eingeplant',
+  '# min gap': '# Min. Abstand',
+  'The booked gap is shorter than the drive between stops': 'Die Pause ist kürzer als die Fahrt',
+  '# tight drive{1}': '# knappe [Fahrt|Fahrten]',
+  "Tap any day — past days show everything that was done (visits, times, photos, invoices); future days show the plan. Colour strips = who's loaded that day.":
+    'Tippen Sie auf einen Tag: Vergangene zeigen, was getan wurde (Termine, Zeiten, Fotos, Rechnungen), künftige den Plan. Farbstreifen: wer an dem Tag arbeitet.',
+  'Clear all visits of earlier days?': 'Alle Termine früherer Tage abräumen?',
+  'They count as not done and are never billed.': 'Sie gelten als nicht erledigt und werden nie abgerechnet.',
+  'Mark those done first that somebody went to.': 'Haken Sie zuerst ab, wo jemand war.',
+  'Heads up: {0} has # other visit(s) on {d}': 'Achtung: {0} hat am {d} noch # [anderen Termin|andere Termine]',
+  'the board flags any time clash in red.': 'Überschneidungen sind im Plan rot.',
+  '⚠ Travel: {0} is a #-minute drive away, but only # minutes are booked between them.':
+    '⚠ Fahrt: {0} liegt # Minuten entfernt, dazwischen sind aber nur # Minuten eingeplant.',
+  'the price is asked for each visit that is done. What a deposit or the invoice of the estimate asks for comes off the first ones.':
+    'der Preis gilt je erledigtem Termin. Anzahlung oder Rechnung des Angebots gehen von den ersten ab.',
+  '# per visit': '# je Termin',
+  '{0} per visit': '{0} je Termin',
+  'Pick a client from your list — or use ＋ Add new client in the dropdown.':
+    'Wählen Sie einen Kunden aus der Liste oder „＋ Neuen Kunden anlegen“.',
+  "The visit is planned, but the client's phone wasn't saved":
+    'Der Termin ist geplant, nur die Telefonnummer des Kunden wurde nicht gespeichert',
+  'this job has been deleted.': 'dieser Auftrag wurde gelöscht.',
+  'Added to your customers ✓ — now in the Customers list.': 'Als Kunde angelegt ✓',
+  'They are in your Customers list already.': 'Steht schon in Ihrer Kundenliste.',
+  'Visit photo': 'Foto des Termins',
+  '#/# steps': '#/# Schritte',
+  'An apprentice recorded this work — a journeyman or the office still needs to sign it off as up to code.':
+    'Ein Lehrling hat diese Arbeit eingetragen. Ein Geselle oder das Büro muss sie noch abnehmen.',
+  'No client requests yet. Share your public request link to receive them.':
+    'Noch keine Kundenanfragen. Teilen Sie Ihren öffentlichen Link, um welche zu bekommen.',
+  'Pick a worker and enter a task.': 'Wählen Sie jemanden und geben Sie eine Aufgabe ein.',
+  "Couldn't assign the task: {0}": 'Die Aufgabe wurde nicht zugewiesen: {0}',
+  "Couldn't save the task: {0}": 'Die Aufgabe wurde nicht gespeichert: {0}',
+  "Couldn't save the task: it was deleted meanwhile, or you may only look here.":
+    'Die Aufgabe wurde nicht gespeichert: Sie ist gelöscht, oder Sie dürfen hier nur lesen.',
+  'Delete this request?': 'Diese Anfrage löschen?',
+  'Delete this task?': 'Diese Aufgabe löschen?',
+  'Task review': 'Aufgabe prüfen',
+  'Somebody else has reopened this task meanwhile.': 'Jemand anderes hat diese Aufgabe inzwischen wieder geöffnet.',
+  '{0} It goes back to the worker as a to-do, and its completion photo/notes + sign-off are cleared so the redo starts clean.':
+    '{0} Sie steht wieder auf der Liste des Mitarbeiters. Foto, Notizen und Abnahme werden gelöscht, damit es neu beginnt.',
+  'Route to project only': 'Nur ans Projekt',
+  'No project': 'Kein Projekt',
+  'Assign a crew member, or at least a project for the foreman.':
+    'Wählen Sie jemanden oder wenigstens ein Projekt für den Vorarbeiter.',
+  "Dispatched to worker's phone": 'Auf das Handy des Mitarbeiters geschickt',
+  'Routed to project — foreman can dispatch': 'Ans Projekt gegeben – der Vorarbeiter teilt ein',
+  'somebody else has dispatched this request meanwhile.': 'jemand anderes hat diese Anfrage inzwischen zugewiesen.',
+  'Close this and look at the list.': 'Schließen Sie das Fenster und sehen Sie in die Liste.',
+  'This task requires a {0} / Red Seal / FSR ticket, but the selected worker has no verified ticket on file.':
+    'Diese Aufgabe verlangt einen Nachweis ({0} / Red Seal / FSR), für die gewählte Person ist aber keiner geprüft.',
+  'Dispatch anyway?': 'Trotzdem zuweisen?',
+  'Who works alone could not be loaded. Somebody may be overdue: try again, or call your crews.':
+    'Wer allein arbeitet, konnte nicht geladen werden. Vielleicht ist jemand überfällig: Versuchen Sie es noch einmal oder rufen Sie Ihre Leute an.',
+  'Nobody is on a lone-worker timer right now.': 'Zurzeit läuft kein Timer für Alleinarbeit.',
+  'last OK {0}': 'zuletzt gemeldet {0}',
+  '{0} is on it since {1}': '{0} kümmert sich seit {1}',
+  Somebody: 'Jemand',
+  'End the timer of {0}?': 'Timer von {0} beenden?',
+  'Only when you know that they are safe: nobody is warned any more if they don’t check in.':
+    'Nur wenn Sie wissen, dass es ihr gut geht: Danach wird niemand mehr gewarnt, wenn sie sich nicht meldet.',
+  'None expires within 30 days.': 'In den nächsten 30 Tagen läuft keiner ab.',
+  'No certificates added yet — workers add their own from Account settings → My certificates.':
+    'Noch keine Nachweise – jeder trägt seine in den Kontoeinstellungen ein.',
+  'No crew yet — invite workers in Team.': 'Noch kein Team – laden Sie Mitarbeiter unter „Team“ ein.',
+  'none expiring soon': 'keiner läuft bald ab',
+  'Tier of {0}': 'Stufe von {0}',
+  'Certificate of {0} expires': 'Nachweis von {0} läuft ab',
+  'Mentor of {0}': 'Betreuer von {0}',
+  'Apprentices should have an assigned mentor': 'Lehrlinge sollten einen Betreuer haben',
+  'Pick a worker and an endorsement.': 'Wählen Sie eine Person und eine Spezialisierung.',
+  'Endorsement saved': 'Spezialisierung gespeichert',
+  'No recordable incidents on record — clean sheet.': 'Keine meldepflichtigen Vorfälle.',
+  'Some incidents could not be loaded. Try again before you print the register.':
+    'Einige Vorfälle konnten nicht geladen werden. Versuchen Sie es noch einmal, bevor Sie drucken.',
+  "Some incidents could not be loaded, so this list isn't complete.":
+    'Einige Vorfälle konnten nicht geladen werden, die Liste ist unvollständig.',
+  "{0} What's being done so this close call doesn't become a real injury?":
+    '{0} Was geschieht, damit aus diesem Beinaheunfall kein echter wird?',
+  "What's being done so this close call doesn't become a real injury?":
+    'Was geschieht, damit aus diesem Beinaheunfall kein echter wird?',
+  'e.g. Mopped & posted a wet-floor sign; retrained crew on ladder placement':
+    'z. B. gewischt und Warnschild aufgestellt; Leitern neu unterwiesen',
+  'Not saved: somebody else has answered this meanwhile.':
+    'Nicht gespeichert: Jemand anderes hat inzwischen geantwortet.',
+  'It now says {0} and is {1}.': 'Dort steht jetzt {0}; Stand: {1}.',
+  'no action': 'keine Maßnahme',
+  'Press Save again to put your answer in its place.':
+    'Drücken Sie noch einmal „Speichern“, um Ihre Antwort einzusetzen.',
+  'Describe what happened.': 'Beschreiben Sie, was passiert ist.',
+  "The lists of projects and people aren't here yet. Wait a moment and try again.":
+    'Projekte und Personen sind noch nicht da. Warten Sie kurz und versuchen Sie es noch einmal.',
+  "The list of projects isn't here yet. Wait a moment and try again: nothing you typed is lost.":
+    'Die Projekte sind noch nicht da. Warten Sie kurz und versuchen Sie es noch einmal: Ihre Eingaben sind noch da.',
+  "The incident wasn't logged: {0}": 'Der Vorfall wurde nicht gespeichert: {0}',
+  'Incident logged': 'Vorfall gespeichert',
+  Medical: 'Arztbesuch',
+  'Needs action': 'Zu erledigen',
+  'Shift #h': 'Schicht # Std.',
+  'ended early / flagged': 'früher beendet / gemeldet',
+  'Lost-time risk · WCB Form 7 within 3 business days': 'Ausfallzeit möglich · WCB-Formular 7 binnen 3 Arbeitstagen',
+  'First-aid · log & monitor': 'Erste Hilfe · vermerken und beobachten',
+  'Incident photo': 'Foto des Vorfalls',
+  'All logged drives are reimbursed': 'Alle Fahrten sind erstattet',
+  'No drives logged in the last 90 days. Workers log them from My visits → Mileage.':
+    'Keine Fahrten in den letzten 90 Tagen. Mitarbeiter tragen sie unter Meine Termine → Fahrten ein.',
+  'Mark reimbursed: receipts of {0}': 'Als erstattet melden: Belege von {0}',
+  "Mark {0}'s outstanding drives as reimbursed?": 'Offene Fahrten von {0} als erstattet melden?',
+  "Mark {0}'s approved receipts as reimbursed?": 'Freigegebene Belege von {0} als erstattet melden?',
+  'Marked # drive(s) — # km, # — as reimbursed to {3}.': '# [Fahrt|Fahrten] von {3} als erstattet gemeldet: # km, #.',
+  'Marked # receipt{1}, #, as reimbursed to {3}.': '# [Beleg|Belege] von {3} als erstattet gemeldet: #.',
+  'The signatures could not be loaded. Close this and try again.':
+    'Die Unterschriften konnten nicht geladen werden. Schließen Sie das Fenster und versuchen Sie es noch einmal.',
+  'Signature of {0}': 'Unterschrift von {0}',
+  '(signed — no drawing)': '(unterschrieben, ohne Zeichnung)',
+  'PPE not confirmed': 'PSA nicht bestätigt',
+  'No signatures yet.': 'Noch keine Unterschriften.',
+  'Read but not yet signed: {0}': 'Gelesen, aber noch nicht unterschrieben: {0}',
+  'Worked that day without signing: {0}': 'An dem Tag ohne Unterschrift gearbeitet: {0}',
+  '# read': '# gelesen',
+  "{0} To take it off the crew's phones and keep the record, press Deactivate instead.":
+    '{0} Soll es nur von den Handys verschwinden und erhalten bleiben, drücken Sie „Deaktivieren“.',
+  'Posted ✓ — crew will see it on their phones.': 'Veröffentlicht ✓ Das Team sieht es auf dem Handy.',
+  'Repeated last talk — review & post. Fresh signatures + PPE confirm are captured anew.':
+    'Letzte Unterweisung übernommen: prüfen und veröffentlichen. Unterschriften und PSA werden neu abgefragt.',
+  'No previous talk and no clocked-in crew trade to suggest from — write your topic.':
+    'Keine frühere Unterweisung und niemand im Dienst für einen Vorschlag – schreiben Sie Ihr Thema.',
+  "Suggested reminders for today's {0} — review & post.": 'Vorschläge für heute ({0}): prüfen und veröffentlichen.',
+  'For {0} · {1}': 'Für: {0} · {1}',
+  'For this job': 'Für diesen Auftrag',
+  '{0} Upcoming visits stop being scheduled.{1}': '{0} Künftige Termine werden nicht mehr geplant.{1}',
+  '#h logged': '# Std. erfasst',
+  '#h logged / #h budget': '# von # Std. verbraucht',
+  'every # min': 'alle # Min.',
+  '# receipt': '# Beleg',
+  '# receipts': '# Belege',
+  '# owed': '# offen',
+  '# signed': '# unterschrieben',
+  'customer, service, price': 'Kunde, Leistung, Preis',
+  'customer, service, price, {0}': 'Kunde, Leistung, Preis, {0}',
+  "{0} This records that you've paid the money back — it doesn't create a payment.":
+    '{0} Das hält fest, dass Sie das Geld erstattet haben. Eine Zahlung entsteht nicht.',
+  "{0} This records that you've paid the mileage back — it doesn't create a payment.":
+    '{0} Das hält fest, dass Sie die Fahrten erstattet haben. Eine Zahlung entsteht nicht.',
+  Skipped: 'Ausgelassen',
+  URGENT: 'DRINGEND',
+  confirmed: 'bestätigt',
+  Billable: 'Abrechenbar',
+  Free: 'Frei',
+  'signed up-to-code': 'fachgerecht abgenommen',
+  'archived visits': 'archivierte Termine',
+  'another visit': 'ein anderer Termin',
+  'purchase order': 'Bestellung',
+  '{0} from before the books were locked': '{0} aus der Zeit vor dem Abschluss der Bücher',
 }

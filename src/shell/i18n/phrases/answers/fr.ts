@@ -1244,4 +1244,266 @@ export const phrases: Phrases = {
   'Dispatch (issue stock) →': 'Expédier (sortie de stock) →',
   'of #': 'sur #',
   Receipts: 'Reçus',
+
+  // Visits, tools, warranties, tasks and safety
+  "This visit isn't marked done yet — create the invoice anyway? Everything auto-fills from the visit ({0}).":
+    'Cette visite n’est pas encore marquée comme faite. Créer quand même la facture ? Tout est repris de la visite ({0}).',
+  'Draft {0} created and auto-filled from {1}. Open Invoices now to review, adjust and send?':
+    'Brouillon {0} créé à partir de {1}. Ouvrir les factures pour le vérifier et l’envoyer ?',
+  'the visit': 'la visite',
+  'this visit': 'cette visite',
+  "Couldn't load that job.": 'Ce chantier n’a pas pu être chargé.',
+  'Send {0} a heads-up that your crew is heading to {1} today.':
+    'Prévenez {0} que votre équipe arrive aujourd’hui : {1}.',
+  'the client': 'le client',
+  'somebody has undone this visit meanwhile.': 'quelqu’un a annulé cette visite entre-temps.',
+  'somebody has changed this visit meanwhile, or you may only look at it here.':
+    'quelqu’un a modifié cette visite, ou vous pouvez seulement consulter.',
+  '{0}: it has changed meanwhile, or you may only look at it here.':
+    '{0} : cela a changé entre-temps, ou vous pouvez seulement consulter.',
+  "No callbacks logged. When a customer reports an issue, log it here — link it to a warranty, assign a crew, and mark whether it's covered or billable. Hit":
+    'Aucun rappel noté. Quand un client signale un problème, notez-le ici : reliez-le à une garantie, confiez-le à quelqu’un et indiquez s’il est couvert ou facturable. Touchez',
+  "Couldn't log: {0}": 'Non noté : {0}',
+  "Couldn't update": 'Modification impossible',
+  "Couldn't delete": 'Non supprimé',
+  "Couldn't return": 'Retour impossible',
+  "Couldn't assign": 'Non confié',
+  "Couldn't check in": 'Retour impossible',
+  "Couldn't retire": 'Non retiré',
+  "Couldn't check out: {0}": 'Sortie impossible : {0}',
+  'Send {0} their certificate for {1}.': 'Envoyez son certificat à {0}, pour : {1}.',
+  'the work': 'les travaux',
+  'Certificate emailed to {0}': 'Certificat envoyé à {0}',
+  'expiry is calculated from this': 'l’échéance en découle',
+  'Parts & labour on the work performed…': 'Pièces et main-d’œuvre des travaux faits…',
+  'Parts & labour on the installed unit…': 'Pièces et main-d’œuvre de l’appareil installé…',
+  "Couldn't create the warranty: {0}": 'La garantie n’a pas été créée : {0}',
+  "Warranty created ✓ — find it under Warranties & callbacks, where you can print the customer's certificate.":
+    'Garantie créée ✓ Elle est sous « Garanties et rappels », où vous pouvez imprimer le certificat du client.',
+  'No warranties match this search.': 'Aucune garantie ne correspond.',
+  'No warranties yet. Log the coverage you give customers on installs & jobs — then track callbacks against it and never bill for covered work by mistake. Hit':
+    'Aucune garantie pour l’instant. Notez ce que vous garantissez à vos clients : vous suivez les rappels et ne facturez jamais par erreur un travail couvert. Touchez',
+  Warranty: 'Garantie',
+  'No dates set': 'Sans dates',
+  'Edit warranty': 'Modifier la garantie',
+  'Edit callback': 'Modifier le rappel',
+  'Edit equipment': 'Modifier le matériel',
+  'e.g. Furnace install': 'p. ex. installation de fournaise',
+  'Delete the warranty "{0}"?': 'Supprimer la garantie « {0} » ?',
+  'Linked callbacks stay but lose the warranty link.': 'Les rappels liés restent, sans lien avec la garantie.',
+  'Checked in': 'Rendu',
+  'No history yet.': 'Aucun historique pour l’instant.',
+  'No equipment is out on this job yet.': 'Aucun matériel n’est encore sur ce chantier.',
+  'no one (on the job)': 'personne (sur le chantier)',
+  Tool: 'Outil',
+  'Nothing free in the pool right now.': 'Rien n’est libre pour l’instant.',
+  'No assets match this filter.': 'Rien ne correspond à ce filtre.',
+  'No equipment yet. Hit': 'Aucun matériel pour l’instant. Touchez',
+  "to build your tool & asset register — then your crew can check items out from the field, and you'll always know who has what.":
+    'pour tenir votre registre : votre équipe prend le matériel depuis le chantier et vous savez toujours qui a quoi.',
+  On: 'Sur',
+  "Record who's taking this and (optionally) which job.": 'Notez qui le prend et, si vous voulez, pour quel chantier.',
+  'Once it is back in use it stays with {0}.': 'De nouveau en service, il reste chez {0}.',
+  'Once it is back in use it stays on its job.': 'De nouveau en service, il reste sur son chantier.',
+  'Retire "{0}"? It stays in your records (and history) but leaves the active pool.':
+    'Retirer « {0} » ? Il reste dans vos dossiers, mais n’est plus proposé.',
+  'Serial / tag': 'N° de série / étiquette',
+  'Held by': 'Détenu par',
+  'Your company': 'Votre entreprise',
+  '✓ Auto-created # draft invoice{1} for completed visits — review & send them in Invoices.':
+    '✓ # [brouillon créé|brouillons créés] pour les visites terminées. Vérifiez et envoyez sous « Factures ».',
+  'Draft invoice {0} for # created ✓ — finish & send it in the Invoices section.':
+    'Brouillon {0} de # créé ✓ Terminez-le et envoyez-le sous « Factures ».',
+  'These visits have been billed by now, so nothing was created. Their invoice is under Invoices.':
+    'Ces visites sont déjà facturées : rien n’a été créé. Leur facture est sous « Factures ».',
+  'Nobody has recorded the visit of {0}. If it was done, mark it first, or it is never billed.':
+    'Personne n’a noté la visite du {0}. Si elle a eu lieu, marquez-la d’abord, sinon elle ne sera jamais facturée.',
+  'Email this visit record to the customer / family': 'Envoyer ce compte rendu au client ou à la famille',
+  'Photo of the finished work': 'Photo du travail terminé',
+  'Emails the visit record — service, date, on-site time, checklist, photos and notes — to the customer or their family.':
+    'Envoie au client ou à sa famille le compte rendu : service, date, temps sur place, liste, photos et notes.',
+  'e.g. Thanks again — see you next Tuesday.': 'p. ex. Merci encore, à mardi prochain.',
+  "Couldn't send — check the email address and that email sending is configured.":
+    'Envoi impossible : vérifiez l’adresse et la configuration des e-mails.',
+  'auto-bills {0}': 'facturation auto : {0}',
+  'Auto-invoiced {0}': 'Facturé automatiquement : {0}',
+  'moved from {d}': 'déplacée du {d}',
+  'Preferred:': 'Souhaité :',
+  Yesterday: 'Hier',
+  '{0} has another visit at the same time — move one of them':
+    '{0} a une autre visite à la même heure : déplacez-en une',
+  'This crew member': 'Cette personne',
+  'double-booked': 'en double',
+  'It was done on its day, and nobody has said so': 'Elle a été faite ce jour-là, mais personne ne l’a noté',
+  'Billed — open the visit record to see the invoice': 'Facturée : ouvrez la fiche de la visite pour voir la facture',
+  'Draft invoice auto-filled from this visit — customer, service, price, visit #':
+    'Brouillon rempli à partir de la visite : client, service, prix, n° de visite',
+  unassigned: 'non attribué',
+  'Crew reached the client — visit agreed': 'Client joint : visite confirmée',
+  'Seen by {0}': 'Vu par {0}',
+  'Delete this visit permanently': 'Supprimer définitivement cette visite',
+  'Print the record of this visit': 'Imprimer la fiche de cette visite',
+  'Status of {0}’s request': 'État de la demande de {0}',
+  '# of # done': '# sur # faites',
+  'Invoiced that day:': 'Facturé ce jour-là :',
+  'No bookings yet. Requests from your': 'Aucune réservation. Les demandes reçues par vos',
+  'land here on the day the customer asked for — then hit ⚡ Assign & schedule to send a crew.':
+    'arrivent ici au jour souhaité par le client : touchez ⚡ Affecter et planifier pour envoyer une équipe.',
+  'Still open from earlier days — done, skipped or moved?':
+    'Encore ouvertes des jours passés : faites, sautées ou déplacées ?',
+  'only # min booked between these stops': 'seulement # min prévues entre ces arrêts',
+  '# min gap': '# min de battement',
+  'The booked gap is shorter than the drive between stops': 'L’intervalle prévu est plus court que le trajet',
+  '# tight drive{1}': '# [trajet serré|trajets serrés]',
+  "Tap any day — past days show everything that was done (visits, times, photos, invoices); future days show the plan. Colour strips = who's loaded that day.":
+    'Touchez un jour : le passé montre tout ce qui a été fait (visites, heures, photos, factures), l’avenir montre le plan. Bandes de couleur : qui travaille ce jour-là.',
+  'Clear all visits of earlier days?': 'Effacer toutes les visites des jours passés ?',
+  'They count as not done and are never billed.': 'Elles comptent comme non faites et ne seront jamais facturées.',
+  'Mark those done first that somebody went to.': 'Marquez d’abord celles où quelqu’un est allé.',
+  'Heads up: {0} has # other visit(s) on {d}': 'À noter : {0} a # autre(s) visite(s) le {d}',
+  'the board flags any time clash in red.': 'les conflits d’horaire sont en rouge au tableau.',
+  '⚠ Travel: {0} is a #-minute drive away, but only # minutes are booked between them.':
+    '⚠ Trajet : {0} est à # minutes de route, mais seulement # minutes sont prévues entre les deux.',
+  'the price is asked for each visit that is done. What a deposit or the invoice of the estimate asks for comes off the first ones.':
+    'le prix est demandé pour chaque visite faite. Un acompte ou la facture du devis est déduit des premières.',
+  '# per visit': '# par visite',
+  '{0} per visit': '{0} par visite',
+  'Pick a client from your list — or use ＋ Add new client in the dropdown.':
+    'Choisissez un client de la liste, ou « ＋ Ajouter un client » dans le menu.',
+  "The visit is planned, but the client's phone wasn't saved":
+    'La visite est planifiée, mais le téléphone du client n’a pas été enregistré',
+  'this job has been deleted.': 'ce chantier a été supprimé.',
+  'Added to your customers ✓ — now in the Customers list.': 'Ajouté à vos clients ✓',
+  'They are in your Customers list already.': 'Ce client est déjà dans votre liste.',
+  'Visit photo': 'Photo de la visite',
+  '#/# steps': '#/# étapes',
+  'An apprentice recorded this work — a journeyman or the office still needs to sign it off as up to code.':
+    'Un apprenti a noté ce travail : un compagnon ou le bureau doit encore confirmer la conformité.',
+  'No client requests yet. Share your public request link to receive them.':
+    'Aucune demande de client. Partagez votre lien public pour en recevoir.',
+  'Pick a worker and enter a task.': 'Choisissez quelqu’un et décrivez la tâche.',
+  "Couldn't assign the task: {0}": 'La tâche n’a pas été confiée : {0}',
+  "Couldn't save the task: {0}": 'La tâche n’a pas été enregistrée : {0}',
+  "Couldn't save the task: it was deleted meanwhile, or you may only look here.":
+    'La tâche n’a pas été enregistrée : elle a été supprimée, ou vous pouvez seulement consulter.',
+  'Delete this request?': 'Supprimer cette demande ?',
+  'Delete this task?': 'Supprimer cette tâche ?',
+  'Task review': 'Vérification de la tâche',
+  'Somebody else has reopened this task meanwhile.': 'Quelqu’un d’autre a rouvert cette tâche.',
+  '{0} It goes back to the worker as a to-do, and its completion photo/notes + sign-off are cleared so the redo starts clean.':
+    '{0} La tâche revient à la personne ; photo, notes et validation sont effacées pour repartir de zéro.',
+  'Route to project only': 'Seulement au projet',
+  'No project': 'Aucun projet',
+  'Assign a crew member, or at least a project for the foreman.':
+    'Choisissez quelqu’un, ou au moins un projet pour le chef d’équipe.',
+  "Dispatched to worker's phone": 'Envoyé sur le téléphone du salarié',
+  'Routed to project — foreman can dispatch': 'Transmis au projet : le chef d’équipe peut l’envoyer',
+  'somebody else has dispatched this request meanwhile.': 'quelqu’un d’autre a déjà traité cette demande.',
+  'Close this and look at the list.': 'Fermez et regardez la liste.',
+  'This task requires a {0} / Red Seal / FSR ticket, but the selected worker has no verified ticket on file.':
+    'Cette tâche exige un certificat {0} / Sceau rouge / FSR, mais la personne choisie n’en a aucun de vérifié.',
+  'Dispatch anyway?': 'Envoyer quand même ?',
+  'Who works alone could not be loaded. Somebody may be overdue: try again, or call your crews.':
+    'Les travailleurs isolés n’ont pas pu être chargés. Quelqu’un est peut-être en retard : réessayez ou appelez vos équipes.',
+  'Nobody is on a lone-worker timer right now.': 'Personne ne travaille seul avec un minuteur en ce moment.',
+  'last OK {0}': 'dernier signe {0}',
+  '{0} is on it since {1}': '{0} s’en occupe depuis {1}',
+  Somebody: 'Quelqu’un',
+  'End the timer of {0}?': 'Arrêter le minuteur de {0} ?',
+  'Only when you know that they are safe: nobody is warned any more if they don’t check in.':
+    'Seulement si vous savez la personne en sécurité : plus personne ne sera alerté si elle ne donne pas signe.',
+  'None expires within 30 days.': 'Aucun n’expire dans les 30 jours.',
+  'No certificates added yet — workers add their own from Account settings → My certificates.':
+    'Aucun certificat pour l’instant : chacun ajoute les siens sous Réglages du compte.',
+  'No crew yet — invite workers in Team.': 'Aucune équipe pour l’instant : invitez du monde sous « Équipe ».',
+  'none expiring soon': 'aucun n’expire bientôt',
+  'Tier of {0}': 'Niveau de {0}',
+  'Certificate of {0} expires': 'Échéance du certificat de {0}',
+  'Mentor of {0}': 'Mentor de {0}',
+  'Apprentices should have an assigned mentor': 'Chaque apprenti devrait avoir un mentor',
+  'Pick a worker and an endorsement.': 'Choisissez une personne et une spécialité.',
+  'Endorsement saved': 'Spécialité enregistrée',
+  'No recordable incidents on record — clean sheet.': 'Aucun accident à déclarer au dossier.',
+  'Some incidents could not be loaded. Try again before you print the register.':
+    'Certains incidents n’ont pas pu être chargés. Réessayez avant d’imprimer le registre.',
+  "Some incidents could not be loaded, so this list isn't complete.":
+    'Certains incidents n’ont pas pu être chargés : la liste est incomplète.',
+  "{0} What's being done so this close call doesn't become a real injury?":
+    '{0} Que faites-vous pour que ce quasi-accident ne devienne pas une vraie blessure ?',
+  "What's being done so this close call doesn't become a real injury?":
+    'Que faites-vous pour que ce quasi-accident ne devienne pas une vraie blessure ?',
+  'e.g. Mopped & posted a wet-floor sign; retrained crew on ladder placement':
+    'p. ex. sol essuyé et panneau posé ; rappel sur la pose des échelles',
+  'Not saved: somebody else has answered this meanwhile.': 'Non enregistré : quelqu’un d’autre a déjà répondu.',
+  'It now says {0} and is {1}.': 'Il indique maintenant {0} et il est {1}.',
+  'no action': 'aucune mesure',
+  'Press Save again to put your answer in its place.': 'Appuyez encore sur Enregistrer pour y mettre votre réponse.',
+  'Describe what happened.': 'Décrivez ce qui s’est passé.',
+  "The lists of projects and people aren't here yet. Wait a moment and try again.":
+    'Les projets et les personnes ne sont pas encore chargés. Attendez un instant et réessayez.',
+  "The list of projects isn't here yet. Wait a moment and try again: nothing you typed is lost.":
+    'Les projets ne sont pas encore chargés. Attendez un instant et réessayez : rien de votre saisie n’est perdu.',
+  "The incident wasn't logged: {0}": 'L’incident n’a pas été noté : {0}',
+  'Incident logged': 'Incident noté',
+  Medical: 'Soins médicaux',
+  'Needs action': 'À traiter',
+  'Shift #h': 'Poste : # h',
+  'ended early / flagged': 'terminé tôt / signalé',
+  'Lost-time risk · WCB Form 7 within 3 business days':
+    'Risque d’arrêt de travail · formulaire 7 WCB sous 3 jours ouvrables',
+  'First-aid · log & monitor': 'Premiers soins · noter et suivre',
+  'Incident photo': 'Photo de l’incident',
+  'All logged drives are reimbursed': 'Tous les trajets sont remboursés',
+  'No drives logged in the last 90 days. Workers log them from My visits → Mileage.':
+    'Aucun trajet ces 90 derniers jours. Les salariés les notent sous Mes visites → Kilomètres.',
+  'Mark reimbursed: receipts of {0}': 'Marquer remboursés : reçus de {0}',
+  "Mark {0}'s outstanding drives as reimbursed?": 'Marquer les trajets dus à {0} comme remboursés ?',
+  "Mark {0}'s approved receipts as reimbursed?": 'Marquer les reçus approuvés de {0} comme remboursés ?',
+  'Marked # drive(s) — # km, # — as reimbursed to {3}.':
+    '# [trajet marqué remboursé|trajets marqués remboursés] à {3} : # km, #.',
+  'Marked # receipt{1}, #, as reimbursed to {3}.': '# [reçu marqué remboursé|reçus marqués remboursés] à {3} : #.',
+  'The signatures could not be loaded. Close this and try again.':
+    'Les signatures n’ont pas pu être chargées. Fermez et réessayez.',
+  'Signature of {0}': 'Signature de {0}',
+  '(signed — no drawing)': '(signé, sans dessin)',
+  'PPE not confirmed': 'EPI non confirmé',
+  'No signatures yet.': 'Aucune signature pour l’instant.',
+  'Read but not yet signed: {0}': 'Lu, mais pas encore signé : {0}',
+  'Worked that day without signing: {0}': 'Au travail ce jour-là sans avoir signé : {0}',
+  '# read': '# lu(s)',
+  "{0} To take it off the crew's phones and keep the record, press Deactivate instead.":
+    '{0} Pour le retirer des téléphones en gardant la trace, touchez plutôt Désactiver.',
+  'Posted ✓ — crew will see it on their phones.': 'Publié ✓ L’équipe le voit sur ses téléphones.',
+  'Repeated last talk — review & post. Fresh signatures + PPE confirm are captured anew.':
+    'Dernière causerie reprise : vérifiez et publiez. Signatures et EPI seront redemandés.',
+  'No previous talk and no clocked-in crew trade to suggest from — write your topic.':
+    'Aucune causerie précédente et personne au travail pour en proposer une : écrivez votre sujet.',
+  "Suggested reminders for today's {0} — review & post.":
+    'Rappels proposés pour aujourd’hui ({0}) : vérifiez et publiez.',
+  'For {0} · {1}': 'Pour : {0} · {1}',
+  'For this job': 'Pour ce chantier',
+  '{0} Upcoming visits stop being scheduled.{1}': '{0} Les prochaines visites ne sont plus planifiées.{1}',
+  '#h logged': '# h notées',
+  '#h logged / #h budget': '# h notées sur # h prévues',
+  'every # min': 'toutes les # min',
+  '# receipt': '# reçu',
+  '# receipts': '# reçus',
+  '# owed': '# dus',
+  '# signed': '# signé(s)',
+  'customer, service, price': 'client, service, prix',
+  'customer, service, price, {0}': 'client, service, prix, {0}',
+  "{0} This records that you've paid the money back — it doesn't create a payment.":
+    '{0} Ceci note que vous avez remboursé ; aucun paiement n’est créé.',
+  "{0} This records that you've paid the mileage back — it doesn't create a payment.":
+    '{0} Ceci note que vous avez remboursé les kilomètres ; aucun paiement n’est créé.',
+  Skipped: 'Sautée',
+  URGENT: 'URGENT',
+  confirmed: 'confirmé',
+  Billable: 'Facturable',
+  Free: 'Libres',
+  'signed up-to-code': 'conforme et signé',
+  'archived visits': 'visites archivées',
+  'another visit': 'une autre visite',
+  'purchase order': 'bon de commande',
+  '{0} from before the books were locked': '{0} d’avant le verrouillage des livres',
 }
