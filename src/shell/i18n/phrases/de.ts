@@ -2671,6 +2671,9 @@ export const phrases: Phrases = {
     '{0}: Erinnerung – Rechnung {1} über {2} ist fällig. Ansehen und bezahlen: {3}',
   '{0}: Reminder — invoice {1} for {2} is due {4}. View & pay: {3}':
     '{0}: Erinnerung – Rechnung {1} über {2} ist fällig am {4}. Ansehen und bezahlen: {3}',
+  'Your Invoice {0}': 'Ihre Rechnung {0}',
+  'Your Estimate {0}': 'Ihr Angebot {0}',
+  'Your Receipt {0}': 'Ihre Quittung {0}',
 
   // Partners and firms sign in
   'Affiliate sign in': 'Anmeldung für Partner',

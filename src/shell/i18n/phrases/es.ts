@@ -2642,6 +2642,9 @@ export const phrases: Phrases = {
     '{0}: recordatorio, la factura {1} por {2} está por pagar. Ver y pagar: {3}',
   '{0}: Reminder — invoice {1} for {2} is due {4}. View & pay: {3}':
     '{0}: recordatorio, la factura {1} por {2} vence el {4}. Ver y pagar: {3}',
+  'Your Invoice {0}': 'Tu factura {0}',
+  'Your Estimate {0}': 'Tu presupuesto {0}',
+  'Your Receipt {0}': 'Tu recibo {0}',
 
   // Partners and firms sign in
   'Affiliate sign in': 'Acceso de afiliados',

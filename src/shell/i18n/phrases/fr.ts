@@ -2658,6 +2658,9 @@ export const phrases: Phrases = {
     '{0} : rappel — la facture {1} de {2} est à payer. Voir et payer : {3}',
   '{0}: Reminder — invoice {1} for {2} is due {4}. View & pay: {3}':
     '{0} : rappel — la facture {1} de {2} est à payer pour le {4}. Voir et payer : {3}',
+  'Your Invoice {0}': 'Votre facture {0}',
+  'Your Estimate {0}': 'Votre devis {0}',
+  'Your Receipt {0}': 'Votre reçu {0}',
 
   // Partners and firms sign in
   'Affiliate sign in': 'Connexion des affiliés',

@@ -2562,6 +2562,9 @@ export const phrases: Phrases = {
   '{0}: Reminder — invoice {1} for {2} is due. View & pay: {3}': '{0}: याद — {2} का बिल {1} देय है। देखें और चुकाएँ: {3}',
   '{0}: Reminder — invoice {1} for {2} is due {4}. View & pay: {3}':
     '{0}: याद — {2} का बिल {1} {4} तक देय है। देखें और चुकाएँ: {3}',
+  'Your Invoice {0}': 'आपका बिल {0}',
+  'Your Estimate {0}': 'आपका कोटेशन {0}',
+  'Your Receipt {0}': 'आपकी रसीद {0}',
 
   // Partners and firms sign in
   'Affiliate sign in': 'सहयोगी साइन इन',

@@ -2611,6 +2611,9 @@ export const phrases: Phrases = {
     '{0}: напоминание — счёт {1} на {2} пора оплатить. Посмотреть и оплатить: {3}',
   '{0}: Reminder — invoice {1} for {2} is due {4}. View & pay: {3}':
     '{0}: напоминание — счёт {1} на {2} нужно оплатить до {4}. Посмотреть и оплатить: {3}',
+  'Your Invoice {0}': 'Ваш счёт {0}',
+  'Your Estimate {0}': 'Ваша смета {0}',
+  'Your Receipt {0}': 'Ваша квитанция {0}',
 
   // Partners and firms sign in
   'Affiliate sign in': 'Вход для партнёров',

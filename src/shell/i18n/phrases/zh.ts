@@ -2513,6 +2513,9 @@ export const phrases: Phrases = {
   '{0}: Reminder — invoice {1} for {2} is due. View & pay: {3}': '{0}：提醒——发票 {1}（{2}）应付款。查看并支付：{3}',
   '{0}: Reminder — invoice {1} for {2} is due {4}. View & pay: {3}':
     '{0}：提醒——发票 {1}（{2}）将于 {4} 到期。查看并支付：{3}',
+  'Your Invoice {0}': '您的发票 {0}',
+  'Your Estimate {0}': '您的报价单 {0}',
+  'Your Receipt {0}': '您的收据 {0}',
 
   // Partners and firms sign in
   'Affiliate sign in': '推广伙伴登录',
