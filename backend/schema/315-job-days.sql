@@ -49,9 +49,9 @@ end $$;
 alter table job_days enable row level security;
 create policy "The office reads the days of a job" on job_days for select using (employer = any ((select wf.businesses('read'))::uuid[]));
 create policy "The crew reads the days of its jobs" on job_days for select using (job_id = any ((select wf.crew_jobs())::uuid[]));
-create policy "The office corrects reports" on job_days for update using (employer = any ((select wf.businesses('work'))::uuid[]));
+create policy "The office corrects reports, and says what is done" on job_days for update using (employer = any ((select wf.businesses('work'))::uuid[]));
 revoke insert, update, delete on job_days from anon, authenticated;
-grant update (report, report_at) on job_days to authenticated;
+grant update (report, report_at, work_done_at) on job_days to authenticated;
 
 -- A later day begins anew: whoever goes hears of it and has its steps to take. So does a visit that is given to somebody else while its
 -- crew is there. Taken off the schedule, or put back, before anybody went, the job is on the last day that somebody was there.

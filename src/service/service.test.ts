@@ -464,6 +464,22 @@ test('a day that was done stays on the schedule while the job goes on on another
   expect(await backend.sql(request)).toEqual([{ status: 'quoted' }])
 })
 
+test('the office says that somebody has finished who was at a visit when it was moved on', async () => {
+  const id = idOf('job Riser replacement')
+  await backend.sql(
+    `update private.jobs set active = true, closed = false, scheduled_date = $2, lead_worker = $3, arrived_at = now(), work_done_at = null where id = $1`,
+    [id, day(0), idOf('crew')],
+  )
+  await backend.sql('update private.jobs set scheduled_date = $2 where id = $1', [id, day(1)])
+  const page = await openPage(backend, 'dashboard.html#view-schedule', { as: 'office' })
+  const there = page.locator(`#sched-days [data-drop="${day(0)}"] .stop`, { hasText: 'Riser replacement' })
+  await there.getByText('On site since').waitFor()
+  await there.getByRole('button', { name: 'Mark done' }).click()
+  await there.getByText('Done').waitFor()
+  await page.locator(`#sched-days [data-id="${id}"]`).getByText('not seen').waitFor()
+  await backend.sql('delete from job_days where job_id = $1', [id])
+})
+
 test('on a phone a finger that rests on a visit takes it along', async () => {
   const id = idOf('job Riser replacement')
   await backend.sql('update private.jobs set active = true, scheduled_date = $2 where id = $1', [id, day(0)])

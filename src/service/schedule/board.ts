@@ -12,7 +12,7 @@ import { drawDays, showMoreDays } from './days'
 import { addCustomer, assignBooking, cancelJob, changeStatus, keepJob, removeJob, unschedule } from './dispatch'
 import { dropped } from './dropping'
 import { healAddresses } from './healing'
-import { finishJob, moveJob, settleLeft, unfinishJob } from './moving'
+import { finishDay, finishJob, moveJob, settleLeft, unfinishJob } from './moving'
 import { newVisit } from './new-visit'
 import { ARCHIVE, openUnderWeek, renewOpened } from './opened'
 import { editReport, invoiceVisit, mailReport, openRecord, printReport } from './paperwork'
@@ -49,6 +49,7 @@ const stops: Record<string, (id: string, schedule: Schedule, control: HTMLElemen
     if (before) tellMarked('done', () => unfinishJob(id, before), board.load)
     return Boolean(before)
   },
+  'finish-day': (id, { today }) => finishDay(id, today),
   undo: (id) => (visitOf(id).visit_date ? reopenVisit(id) : unfinishJob(id)),
   cancel: (id) => void cancelJob(id, board.load),
   restore: (id) => keepJob(id, true),

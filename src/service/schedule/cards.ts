@@ -85,7 +85,7 @@ export function jobCard(
         ${(visit_no || job_id) && recordButton(job)}
         ${mapChip(address, job)}</p>`,
     // A day that was done can be looked up; everything else happens where the job is by now.
-    job_id ? html`` : jobActs(job, left, who.today),
+    job_id ? html`${!work_done_at && button('finish-day', 'Mark done', DONE_THERE)}` : jobActs(job, left, who.today),
   )
 }
 

@@ -73,6 +73,19 @@ export async function finishJob(id: string, today: string): Promise<StoredJob | 
   return (await hasChanged(marked.select('id'))) ? job : undefined
 }
 
+/** Says that somebody has finished who was at a job when it was planned otherwise: on an earlier day by what they told last. */
+export async function finishDay(id: string, today: string): Promise<boolean> {
+  const days = () => supa.from('job_days')
+  const { data: day } = await days()
+    .select('scheduled_date, arrived_at, report_at')
+    .eq('id', id)
+    .single()
+    .throwOnError()
+  const isLeft = day.scheduled_date! < today
+  const done = (isLeft && (day.report_at ?? day.arrived_at)) || rightNow().toISOString()
+  return hasChanged(days().update({ work_done_at: done }).eq('id', id).is('work_done_at', null).select('id'))
+}
+
 /** Takes back that a job was marked as done, unless the crew has gone on or reported of it since. */
 export function unfinishJob(id: string, before: Partial<StoredJob> = {}): Promise<boolean> {
   const { arrived_at = null, report_at = null } = before
