@@ -637,10 +637,6 @@ export const phrases: Phrases = {
   '{0}, {1}: {2} Approving settles it, with the hours as they are.':
     '{0}, {1}: {2} Mit der Freigabe ist das erledigt, die Stunden bleiben so.',
   'Approve this shift as it is?': 'Diese Schicht so freigeben?',
-  '1 shift was changed or approved by somebody else meanwhile, so it waits as before. Look again.':
-    '1 Schicht wurde inzwischen von jemand anderem geändert oder freigegeben und wartet weiter. Bitte noch einmal ansehen.',
-  '# shifts were changed or approved by somebody else meanwhile, so they wait as before. Look again.':
-    '# Schichten wurden inzwischen von jemand anderem geändert oder freigegeben und warten weiter. Bitte noch einmal ansehen.',
   '{0} approved ✓': '{0} freigegeben ✓',
   '# time entries approved': 'Freigegebene Zeiten: #',
   'Look at these first — approving settles them': 'Erst das ansehen – mit der Freigabe ist es erledigt',
@@ -803,6 +799,12 @@ export const phrases: Phrases = {
   'E-transfer': 'E-Transfer',
   Salary: 'Gehalt',
   Hourly: 'Stundenlohn',
+  '# approved': '# freigegeben',
+  '1 shift was changed or approved by somebody else meanwhile, so it waits as before.':
+    '1 Schicht wurde inzwischen von jemand anderem geändert oder freigegeben und wartet weiter.',
+  '# shifts were changed or approved by somebody else meanwhile, so they wait as before.':
+    '# Schichten wurden inzwischen von jemand anderem geändert oder freigegeben und warten weiter.',
+  'Look again.': 'Sehen Sie noch einmal nach.',
 
   // Customers’ pages
   'Your account': 'Ihr Konto',

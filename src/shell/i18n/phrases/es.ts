@@ -626,10 +626,6 @@ export const phrases: Phrases = {
   '{0}, {1}: {2} Approving settles it, with the hours as they are.':
     '{0}, {1}: {2} Aprobarlo lo cierra, con las horas tal como están.',
   'Approve this shift as it is?': '¿Aprobar este turno tal como está?',
-  '1 shift was changed or approved by somebody else meanwhile, so it waits as before. Look again.':
-    'Otra persona cambió o aprobó 1 turno mientras tanto; sigue esperando. Míralo de nuevo.',
-  '# shifts were changed or approved by somebody else meanwhile, so they wait as before. Look again.':
-    'Otra persona cambió o aprobó # turnos mientras tanto; siguen esperando. Míralos de nuevo.',
   '{0} approved ✓': '{0} aprobado ✓',
   '# time entries approved': 'Registros aprobados: #',
   'Look at these first — approving settles them': 'Mira esto antes: al aprobar queda cerrado',
@@ -791,6 +787,12 @@ export const phrases: Phrases = {
   'E-transfer': 'Transferencia electrónica',
   Salary: 'Salario',
   Hourly: 'Por hora',
+  '# approved': '# aprobados',
+  '1 shift was changed or approved by somebody else meanwhile, so it waits as before.':
+    'Otra persona cambió o aprobó 1 turno mientras tanto; sigue esperando.',
+  '# shifts were changed or approved by somebody else meanwhile, so they wait as before.':
+    'Otra persona cambió o aprobó # turnos mientras tanto; siguen esperando.',
+  'Look again.': 'Míralo de nuevo.',
 
   // Customers’ pages
   'Your account': 'Tu cuenta',

@@ -634,10 +634,6 @@ export const phrases: Phrases = {
   '{0}, {1}: {2} Approving settles it, with the hours as they are.':
     '{0}, {1} : {2} L’approuver clôt le sujet, avec les heures telles quelles.',
   'Approve this shift as it is?': 'Approuver ce poste tel quel ?',
-  '1 shift was changed or approved by somebody else meanwhile, so it waits as before. Look again.':
-    '1 poste a été modifié ou approuvé par quelqu’un d’autre ; il attend toujours. Vérifiez.',
-  '# shifts were changed or approved by somebody else meanwhile, so they wait as before. Look again.':
-    '# postes ont été modifiés ou approuvés par quelqu’un d’autre ; ils attendent toujours. Vérifiez.',
   '{0} approved ✓': '{0} approuvé ✓',
   '# time entries approved': 'Saisies approuvées : #',
   'Look at these first — approving settles them': 'À voir d’abord — approuver clôt le sujet',
@@ -801,6 +797,12 @@ export const phrases: Phrases = {
   'E-transfer': 'Virement électronique',
   Salary: 'Salaire',
   Hourly: 'À l’heure',
+  '# approved': '# [approuvé|approuvés]',
+  '1 shift was changed or approved by somebody else meanwhile, so it waits as before.':
+    '1 poste a été modifié ou approuvé par quelqu’un d’autre ; il attend toujours.',
+  '# shifts were changed or approved by somebody else meanwhile, so they wait as before.':
+    '# postes ont été modifiés ou approuvés par quelqu’un d’autre ; ils attendent toujours.',
+  'Look again.': 'Vérifiez.',
 
   // Customers’ pages
   'Your account': 'Votre compte',

@@ -606,10 +606,6 @@ export const phrases: Phrases = {
   '{0}, {1}: {2} Approving settles it, with the hours as they are.':
     '{0}, {1}: {2} मंज़ूरी से यह निपट जाता है, घंटे वैसे ही रहते हैं।',
   'Approve this shift as it is?': 'यह शिफ़्ट जैसी है वैसी मंज़ूर करें?',
-  '1 shift was changed or approved by somebody else meanwhile, so it waits as before. Look again.':
-    'इस बीच किसी और ने 1 शिफ़्ट बदली या मंज़ूर की, इसलिए वह रुकी है। फिर देखें।',
-  '# shifts were changed or approved by somebody else meanwhile, so they wait as before. Look again.':
-    'इस बीच किसी और ने # शिफ़्ट बदलीं या मंज़ूर कीं, इसलिए वे रुकी हैं। फिर देखें।',
   '{0} approved ✓': '{0} मंज़ूर ✓',
   '# time entries approved': '# समय प्रविष्टियाँ मंज़ूर',
   'Look at these first — approving settles them': 'पहले ये देखें — मंज़ूरी से ये निपट जाते हैं',
@@ -763,6 +759,12 @@ export const phrases: Phrases = {
   'E-transfer': 'ई-ट्रांसफ़र',
   Salary: 'वेतन',
   Hourly: 'प्रति घंटा',
+  '# approved': '# मंज़ूर',
+  '1 shift was changed or approved by somebody else meanwhile, so it waits as before.':
+    '1 शिफ़्ट इस बीच किसी और ने बदली या मंज़ूर की, इसलिए वह पहले की तरह बाकी है।',
+  '# shifts were changed or approved by somebody else meanwhile, so they wait as before.':
+    '# शिफ़्टें इस बीच किसी और ने बदलीं या मंज़ूर कीं, इसलिए वे पहले की तरह बाकी हैं।',
+  'Look again.': 'फिर देखें।',
 
   // Customers’ pages
   'Your account': 'आपका खाता',

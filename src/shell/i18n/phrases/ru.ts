@@ -618,10 +618,6 @@ export const phrases: Phrases = {
   '{0}, {1}: {2} Approving settles it, with the hours as they are.':
     '{0}, {1}: {2} Одобрение закрывает вопрос, часы остаются как есть.',
   'Approve this shift as it is?': 'Одобрить эту смену как есть?',
-  '1 shift was changed or approved by somebody else meanwhile, so it waits as before. Look again.':
-    '1 смену тем временем изменил или одобрил кто-то другой, она ждёт. Посмотрите ещё раз.',
-  '# shifts were changed or approved by somebody else meanwhile, so they wait as before. Look again.':
-    'Смены (#) тем временем изменил или одобрил кто-то другой, они ждут. Посмотрите ещё раз.',
   '{0} approved ✓': '{0} — одобрено ✓',
   '# time entries approved': 'Одобрено записей: #',
   'Look at these first — approving settles them': 'Сначала посмотрите это — одобрение закрывает вопрос',
@@ -781,6 +777,12 @@ export const phrases: Phrases = {
   'E-transfer': 'Электронный перевод',
   Salary: 'Оклад',
   Hourly: 'Почасовая',
+  '# approved': 'утверждено: #',
+  '1 shift was changed or approved by somebody else meanwhile, so it waits as before.':
+    '1 смену тем временем изменил или утвердил кто-то другой, она ждёт, как прежде.',
+  '# shifts were changed or approved by somebody else meanwhile, so they wait as before.':
+    'Смены (#) тем временем изменил или утвердил кто-то другой, они ждут, как прежде.',
+  'Look again.': 'Проверьте ещё раз.',
 
   // Customers’ pages
   'Your account': 'Ваш счёт',

@@ -588,10 +588,6 @@ export const phrases: Phrases = {
   'Clock-out must be after clock-in.': '下班时间必须晚于上班时间。',
   '{0}, {1}: {2} Approving settles it, with the hours as they are.': '{0}，{1}：{2} 批准即按现有工时了结。',
   'Approve this shift as it is?': '按现状批准此班次？',
-  '1 shift was changed or approved by somebody else meanwhile, so it waits as before. Look again.':
-    '1 个班次已被他人更改或批准，仍在等待。请重新查看。',
-  '# shifts were changed or approved by somebody else meanwhile, so they wait as before. Look again.':
-    '# 个班次已被他人更改或批准，仍在等待。请重新查看。',
   '{0} approved ✓': '{0} 已批准 ✓',
   '# time entries approved': '已批准 # 条工时',
   'Look at these first — approving settles them': '请先查看以下内容——批准即了结',
@@ -741,6 +737,12 @@ export const phrases: Phrases = {
   'E-transfer': '电子转账',
   Salary: '薪资',
   Hourly: '按小时',
+  '# approved': '已批准 #',
+  '1 shift was changed or approved by somebody else meanwhile, so it waits as before.':
+    '1 个班次在此期间已被他人更改或批准，仍在等待。',
+  '# shifts were changed or approved by somebody else meanwhile, so they wait as before.':
+    '# 个班次在此期间已被他人更改或批准，仍在等待。',
+  'Look again.': '请再次查看。',
 
   // Customers’ pages
   'Your account': '您的账户',

@@ -595,10 +595,8 @@ export const phrases: Phrases = {
   'No line items detected': 'Keine Zeilen erkannt',
   'Create sales invoice': 'Rechnung erstellen',
   'Create expense': 'Ausgabe erstellen',
-  'Drafting…': 'Wird entworfen…',
   'Extracting vendor, line items and totals — a few seconds.':
     'Lieferant, Zeilen und Summen werden gelesen. Das dauert ein paar Sekunden.',
-  'Reading the invoice…': 'Die Rechnung wird gelesen…',
   'Scan failed: {0}': 'Nicht gelesen: {0}',
   "Expenses can't be entered here yet, so nothing was filled in.":
     'Ausgaben lassen sich hier noch nicht eintragen, darum ist nichts ausgefüllt.',
@@ -724,6 +722,39 @@ export const phrases: Phrases = {
   '{0} — nearing budget': '{0} – fast am Budget',
   '# / # h (#)': '# / # Std. (#)',
   'Account portal — {0}': 'Kundenportal – {0}',
+  Drafting: 'Wird entworfen',
+  'Reading the invoice': 'Die Rechnung wird gelesen',
+  "Couldn't reject: {0}": 'Nicht abgelehnt: {0}',
+  'Invoice {0} created (no email on file for this customer — send it from Invoices)':
+    'Rechnung {0} erstellt (der Kunde hat keine E-Mail-Adresse – senden Sie sie unter „Rechnungen“)',
+  "Invoice {0} created (created — but its link couldn't be made, so nothing was emailed; send it from Invoices)":
+    'Rechnung {0} erstellt, aber nicht gesendet, weil der Link fehlt. Senden Sie sie unter „Rechnungen“',
+  "Invoice {0} created (created — but the email didn't send; check Settings → email)":
+    'Rechnung {0} erstellt, aber die E-Mail ging nicht hinaus. Prüfen Sie die E-Mail-Einstellungen',
+  Pay: 'Bezahlen',
+  'terms #': 'Bedingungen #',
+  'schedule v#': 'Preisliste v#',
+  'Dashboard — Wrenfold Bookkeeping': 'Übersicht – Wrenfold Bookkeeping',
+  'Wrenfold Books — Estimates & Invoicing': 'Wrenfold Books – Angebote und Rechnungen',
+  'Wrenfold Trade — Field & Crew': 'Wrenfold Trade – Baustelle und Team',
+  'Wrenfold Warehouse & Logistics': 'Wrenfold Lager und Logistik',
+  'Open the payment links page of your payment provider.':
+    'Öffnen Sie bei Ihrem Zahlungsanbieter die Seite mit den Zahlungslinks.',
+  Croatia: 'Kroatien',
+  Cyprus: 'Zypern',
+  Estonia: 'Estland',
+  Gibraltar: 'Gibraltar',
+  Latvia: 'Lettland',
+  Liechtenstein: 'Liechtenstein',
+  Lithuania: 'Litauen',
+  Luxembourg: 'Luxemburg',
+  Malta: 'Malta',
+  Slovakia: 'Slowakei',
+  Slovenia: 'Slowenien',
+  'Portal not connected yet. See SETUP-PORTAL.md.': 'Das Portal ist noch nicht verbunden. Siehe SETUP-PORTAL.md.',
+  'Portal not connected.': 'Das Portal ist nicht verbunden.',
+  'National Insurance': 'Sozialversicherung (NI)',
+  'Invoice {0} created and emailed to {1} ✓': 'Rechnung {0} erstellt und an {1} gesendet ✓',
 
   // The marketplace
   'No messages yet. Say hello, ask what you need to quote properly, and agree the next step before anyone books a visit.':

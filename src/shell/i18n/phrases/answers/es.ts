@@ -589,9 +589,7 @@ export const phrases: Phrases = {
   'No line items detected': 'No se detectaron líneas',
   'Create sales invoice': 'Crear factura de venta',
   'Create expense': 'Crear gasto',
-  'Drafting…': 'Redactando…',
   'Extracting vendor, line items and totals — a few seconds.': 'Leyendo proveedor, líneas y totales: unos segundos.',
-  'Reading the invoice…': 'Leyendo la factura…',
   'Scan failed: {0}': 'No se pudo leer: {0}',
   "Expenses can't be entered here yet, so nothing was filled in.":
     'Aún no se pueden anotar gastos aquí, así que no se llenó nada.',
@@ -717,6 +715,38 @@ export const phrases: Phrases = {
   '{0} — nearing budget': '{0}: cerca del presupuesto',
   '# / # h (#)': '# / # h (#)',
   'Account portal — {0}': 'Portal del cliente: {0}',
+  Drafting: 'Redactando',
+  'Reading the invoice': 'Leyendo la factura',
+  "Couldn't reject: {0}": 'No se rechazó: {0}',
+  'Invoice {0} created (no email on file for this customer — send it from Invoices)':
+    'Factura {0} creada (este cliente no tiene correo: envíala desde Facturas)',
+  "Invoice {0} created (created — but its link couldn't be made, so nothing was emailed; send it from Invoices)":
+    'Factura {0} creada, pero no se pudo hacer su enlace y no se envió: envíala desde Facturas',
+  "Invoice {0} created (created — but the email didn't send; check Settings → email)":
+    'Factura {0} creada, pero el correo no salió: revisa Ajustes → correo',
+  Pay: 'Pagar',
+  'terms #': 'condiciones #',
+  'schedule v#': 'lista v#',
+  'Dashboard — Wrenfold Bookkeeping': 'Panel: Wrenfold Bookkeeping',
+  'Wrenfold Books — Estimates & Invoicing': 'Wrenfold Books: presupuestos y facturas',
+  'Wrenfold Trade — Field & Crew': 'Wrenfold Trade: obra y cuadrilla',
+  'Wrenfold Warehouse & Logistics': 'Wrenfold: almacén y logística',
+  'Open the payment links page of your payment provider.': 'Abre la página de enlaces de pago de tu proveedor.',
+  Croatia: 'Croacia',
+  Cyprus: 'Chipre',
+  Estonia: 'Estonia',
+  Gibraltar: 'Gibraltar',
+  Latvia: 'Letonia',
+  Liechtenstein: 'Liechtenstein',
+  Lithuania: 'Lituania',
+  Luxembourg: 'Luxemburgo',
+  Malta: 'Malta',
+  Slovakia: 'Eslovaquia',
+  Slovenia: 'Eslovenia',
+  'Portal not connected yet. See SETUP-PORTAL.md.': 'El portal aún no está conectado. Ver SETUP-PORTAL.md.',
+  'Portal not connected.': 'El portal no está conectado.',
+  'National Insurance': 'Seguro nacional (NI)',
+  'Invoice {0} created and emailed to {1} ✓': 'Factura {0} creada y enviada a {1} ✓',
 
   // The marketplace
   'No messages yet. Say hello, ask what you need to quote properly, and agree the next step before anyone books a visit.':

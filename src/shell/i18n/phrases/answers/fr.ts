@@ -595,10 +595,8 @@ export const phrases: Phrases = {
   'No line items detected': 'Aucune ligne détectée',
   'Create sales invoice': 'Créer une facture',
   'Create expense': 'Créer une dépense',
-  'Drafting…': 'Rédaction…',
   'Extracting vendor, line items and totals — a few seconds.':
     'Lecture du fournisseur, des lignes et des totaux : quelques secondes.',
-  'Reading the invoice…': 'Lecture de la facture…',
   'Scan failed: {0}': 'Lecture impossible : {0}',
   "Expenses can't be entered here yet, so nothing was filled in.":
     'On ne peut pas encore saisir de dépenses ici : rien n’a été rempli.',
@@ -724,6 +722,38 @@ export const phrases: Phrases = {
   '{0} — nearing budget': '{0} — budget presque atteint',
   '# / # h (#)': '# / # h (#)',
   'Account portal — {0}': 'Portail client — {0}',
+  Drafting: 'Rédaction',
+  'Reading the invoice': 'Lecture de la facture',
+  "Couldn't reject: {0}": 'Non refusé : {0}',
+  'Invoice {0} created (no email on file for this customer — send it from Invoices)':
+    'Facture {0} créée (ce client n’a pas d’e-mail — envoyez-la sous « Factures »)',
+  "Invoice {0} created (created — but its link couldn't be made, so nothing was emailed; send it from Invoices)":
+    'Facture {0} créée, mais sans lien : rien n’a été envoyé ; envoyez-la sous « Factures »',
+  "Invoice {0} created (created — but the email didn't send; check Settings → email)":
+    'Facture {0} créée, mais l’e-mail n’est pas parti ; vérifiez l’e-mail dans les Réglages',
+  Pay: 'Payer',
+  'terms #': 'conditions #',
+  'schedule v#': 'barème v#',
+  'Dashboard — Wrenfold Bookkeeping': 'Tableau de bord — Wrenfold Bookkeeping',
+  'Wrenfold Books — Estimates & Invoicing': 'Wrenfold Books — Devis et factures',
+  'Wrenfold Trade — Field & Crew': 'Wrenfold Trade — Chantier et équipe',
+  'Wrenfold Warehouse & Logistics': 'Wrenfold — Entrepôt et logistique',
+  'Open the payment links page of your payment provider.': 'Ouvrez la page des liens de paiement de votre fournisseur.',
+  Croatia: 'Croatie',
+  Cyprus: 'Chypre',
+  Estonia: 'Estonie',
+  Gibraltar: 'Gibraltar',
+  Latvia: 'Lettonie',
+  Liechtenstein: 'Liechtenstein',
+  Lithuania: 'Lituanie',
+  Luxembourg: 'Luxembourg',
+  Malta: 'Malte',
+  Slovakia: 'Slovaquie',
+  Slovenia: 'Slovénie',
+  'Portal not connected yet. See SETUP-PORTAL.md.': 'Le portail n’est pas encore connecté. Voir SETUP-PORTAL.md.',
+  'Portal not connected.': 'Le portail n’est pas connecté.',
+  'National Insurance': 'Assurance nationale (NI)',
+  'Invoice {0} created and emailed to {1} ✓': 'Facture {0} créée et envoyée à {1} ✓',
 
   // The marketplace
   'No messages yet. Say hello, ask what you need to quote properly, and agree the next step before anyone books a visit.':

@@ -561,9 +561,7 @@ export const phrases: Phrases = {
   'No line items detected': 'कोई पंक्ति नहीं मिली',
   'Create sales invoice': 'बिक्री बिल बनाएँ',
   'Create expense': 'खर्च बनाएँ',
-  'Drafting…': 'लिखा जा रहा है…',
   'Extracting vendor, line items and totals — a few seconds.': 'विक्रेता, पंक्तियाँ और कुल पढ़े जा रहे हैं — कुछ सेकंड।',
-  'Reading the invoice…': 'बिल पढ़ा जा रहा है…',
   'Scan failed: {0}': 'स्कैन नहीं हुआ: {0}',
   "Expenses can't be entered here yet, so nothing was filled in.": 'यहाँ अभी खर्च दर्ज नहीं हो सकते, इसलिए कुछ भरा नहीं गया।',
   'Expense pre-filled from the photo — review the amount & category, then tap Add expense.':
@@ -686,6 +684,38 @@ export const phrases: Phrases = {
   '{0} — nearing budget': '{0} — बजट के करीब',
   '# / # h (#)': '# / # घंटे (#)',
   'Account portal — {0}': 'ग्राहक पोर्टल — {0}',
+  Drafting: 'लिखा जा रहा है',
+  'Reading the invoice': 'बिल पढ़ा जा रहा है',
+  "Couldn't reject: {0}": 'अस्वीकार नहीं हुआ: {0}',
+  'Invoice {0} created (no email on file for this customer — send it from Invoices)':
+    'बिल {0} बना (इस ग्राहक का ईमेल दर्ज नहीं — “बिल” से भेजें)',
+  "Invoice {0} created (created — but its link couldn't be made, so nothing was emailed; send it from Invoices)":
+    'बिल {0} बना, पर लिंक नहीं बना, इसलिए ईमेल नहीं गया; “बिल” से भेजें',
+  "Invoice {0} created (created — but the email didn't send; check Settings → email)":
+    'बिल {0} बना, पर ईमेल नहीं गया; सेटिंग → ईमेल जाँचें',
+  Pay: 'भुगतान करें',
+  'terms #': 'शर्तें #',
+  'schedule v#': 'सूची v#',
+  'Dashboard — Wrenfold Bookkeeping': 'डैशबोर्ड — Wrenfold Bookkeeping',
+  'Wrenfold Books — Estimates & Invoicing': 'Wrenfold Books — कोटेशन और बिल',
+  'Wrenfold Trade — Field & Crew': 'Wrenfold Trade — साइट और टीम',
+  'Wrenfold Warehouse & Logistics': 'Wrenfold गोदाम और लॉजिस्टिक्स',
+  'Open the payment links page of your payment provider.': 'अपनी भुगतान सेवा का पेमेंट लिंक पेज खोलें।',
+  Croatia: 'क्रोएशिया',
+  Cyprus: 'साइप्रस',
+  Estonia: 'एस्टोनिया',
+  Gibraltar: 'जिब्राल्टर',
+  Latvia: 'लातविया',
+  Liechtenstein: 'लिकटेंस्टीन',
+  Lithuania: 'लिथुआनिया',
+  Luxembourg: 'लक्ज़मबर्ग',
+  Malta: 'माल्टा',
+  Slovakia: 'स्लोवाकिया',
+  Slovenia: 'स्लोवेनिया',
+  'Portal not connected yet. See SETUP-PORTAL.md.': 'पोर्टल अभी जुड़ा नहीं है। SETUP-PORTAL.md देखें।',
+  'Portal not connected.': 'पोर्टल जुड़ा नहीं है।',
+  'National Insurance': 'राष्ट्रीय बीमा (NI)',
+  'Invoice {0} created and emailed to {1} ✓': 'बिल {0} बना और {1} को भेजा गया ✓',
 
   // The marketplace
   'No messages yet. Say hello, ask what you need to quote properly, and agree the next step before anyone books a visit.':

@@ -576,10 +576,8 @@ export const phrases: Phrases = {
   'No line items detected': 'Строки не распознаны',
   'Create sales invoice': 'Создать счёт',
   'Create expense': 'Создать расход',
-  'Drafting…': 'Составляем…',
   'Extracting vendor, line items and totals — a few seconds.':
     'Считываем поставщика, строки и суммы — несколько секунд.',
-  'Reading the invoice…': 'Читаем счёт…',
   'Scan failed: {0}': 'Не удалось считать: {0}',
   "Expenses can't be entered here yet, so nothing was filled in.":
     'Расходы здесь пока вводить нельзя, поэтому ничего не заполнено.',
@@ -705,6 +703,38 @@ export const phrases: Phrases = {
   '{0} — nearing budget': '{0} — бюджет почти исчерпан',
   '# / # h (#)': '# / # ч (#)',
   'Account portal — {0}': 'Портал клиента — {0}',
+  Drafting: 'Составляем',
+  'Reading the invoice': 'Читаем счёт',
+  "Couldn't reject: {0}": 'Не отклонено: {0}',
+  'Invoice {0} created (no email on file for this customer — send it from Invoices)':
+    'Счёт {0} создан (у клиента нет адреса почты — отправьте его из «Счетов»)',
+  "Invoice {0} created (created — but its link couldn't be made, so nothing was emailed; send it from Invoices)":
+    'Счёт {0} создан, но без ссылки, поэтому не отправлен; отправьте его из «Счетов»',
+  "Invoice {0} created (created — but the email didn't send; check Settings → email)":
+    'Счёт {0} создан, но письмо не ушло; проверьте почту в настройках',
+  Pay: 'Оплатить',
+  'terms #': 'условия #',
+  'schedule v#': 'тарифы v#',
+  'Dashboard — Wrenfold Bookkeeping': 'Обзор — Wrenfold Bookkeeping',
+  'Wrenfold Books — Estimates & Invoicing': 'Wrenfold Books — сметы и счета',
+  'Wrenfold Trade — Field & Crew': 'Wrenfold Trade — объекты и бригада',
+  'Wrenfold Warehouse & Logistics': 'Wrenfold — склад и логистика',
+  'Open the payment links page of your payment provider.': 'Откройте у платёжного сервиса страницу платёжных ссылок.',
+  Croatia: 'Хорватия',
+  Cyprus: 'Кипр',
+  Estonia: 'Эстония',
+  Gibraltar: 'Гибралтар',
+  Latvia: 'Латвия',
+  Liechtenstein: 'Лихтенштейн',
+  Lithuania: 'Литва',
+  Luxembourg: 'Люксембург',
+  Malta: 'Мальта',
+  Slovakia: 'Словакия',
+  Slovenia: 'Словения',
+  'Portal not connected yet. See SETUP-PORTAL.md.': 'Портал ещё не подключён. См. SETUP-PORTAL.md.',
+  'Portal not connected.': 'Портал не подключён.',
+  'National Insurance': 'Нац. страхование (NI)',
+  'Invoice {0} created and emailed to {1} ✓': 'Счёт {0} создан и отправлен на {1} ✓',
 
   // The marketplace
   'No messages yet. Say hello, ask what you need to quote properly, and agree the next step before anyone books a visit.':

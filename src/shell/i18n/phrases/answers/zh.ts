@@ -541,9 +541,7 @@ export const phrases: Phrases = {
   'No line items detected': '未识别到明细',
   'Create sales invoice': '创建销售发票',
   'Create expense': '创建支出',
-  'Drafting…': '正在起草…',
   'Extracting vendor, line items and totals — a few seconds.': '正在提取供应商、明细和总额——请稍候几秒。',
-  'Reading the invoice…': '正在读取发票…',
   'Scan failed: {0}': '扫描失败：{0}',
   "Expenses can't be entered here yet, so nothing was filled in.": '此处尚不能录入支出，因此未填写任何内容。',
   'Expense pre-filled from the photo — review the amount & category, then tap Add expense.':
@@ -664,6 +662,38 @@ export const phrases: Phrases = {
   '{0} — nearing budget': '{0} — 接近预算',
   '# / # h (#)': '# / # 小时（#）',
   'Account portal — {0}': '账户门户 — {0}',
+  Drafting: '正在起草',
+  'Reading the invoice': '正在读取发票',
+  "Couldn't reject: {0}": '未拒绝：{0}',
+  'Invoice {0} created (no email on file for this customer — send it from Invoices)':
+    '发票 {0} 已创建（该客户没有邮箱——请在“发票”中发送）',
+  "Invoice {0} created (created — but its link couldn't be made, so nothing was emailed; send it from Invoices)":
+    '发票 {0} 已创建，但无法生成链接，未发送邮件；请在“发票”中发送',
+  "Invoice {0} created (created — but the email didn't send; check Settings → email)":
+    '发票 {0} 已创建，但邮件未发出；请检查设置 → 邮件',
+  Pay: '付款',
+  'terms #': '条款 #',
+  'schedule v#': '价目表 v#',
+  'Dashboard — Wrenfold Bookkeeping': '控制台 — Wrenfold Bookkeeping',
+  'Wrenfold Books — Estimates & Invoicing': 'Wrenfold Books — 报价与发票',
+  'Wrenfold Trade — Field & Crew': 'Wrenfold Trade — 现场与班组',
+  'Wrenfold Warehouse & Logistics': 'Wrenfold 仓储与物流',
+  'Open the payment links page of your payment provider.': '打开您支付服务商的付款链接页面。',
+  Croatia: '克罗地亚',
+  Cyprus: '塞浦路斯',
+  Estonia: '爱沙尼亚',
+  Gibraltar: '直布罗陀',
+  Latvia: '拉脱维亚',
+  Liechtenstein: '列支敦士登',
+  Lithuania: '立陶宛',
+  Luxembourg: '卢森堡',
+  Malta: '马耳他',
+  Slovakia: '斯洛伐克',
+  Slovenia: '斯洛文尼亚',
+  'Portal not connected yet. See SETUP-PORTAL.md.': '门户尚未连接。请参阅 SETUP-PORTAL.md。',
+  'Portal not connected.': '门户未连接。',
+  'National Insurance': '国民保险（NI）',
+  'Invoice {0} created and emailed to {1} ✓': '发票 {0} 已创建并发送至 {1} ✓',
 
   // The marketplace
   'No messages yet. Say hello, ask what you need to quote properly, and agree the next step before anyone books a visit.':
