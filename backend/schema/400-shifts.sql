@@ -340,17 +340,26 @@ begin
   return new;
 end $$;
 
+-- Whether somebody switched jobs while one of their phones had a wrong clock, which flags what it punches. It may have shown the shift before
+-- for longer, and its times don't tell which of the two a break was in.
+create or replace function wf.is_unclear_switch(before time_entries, after time_entries) returns boolean language sql stable as $$
+  select case when before.clock_out = after.clock_in and before.flagged_review and not before.flagged_for_end then not wf.is_doubled(before) else false end
+$$;
+
 -- A punch stays with the shift that it names. Where that had ended on another device and the next one ran, only the person knows what was
 -- worked in which: the office looks at both, and neither changes.
 create or replace function wf.doubt_both() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   beside uuid[];
 begin
-  if tg_op = 'UPDATE' and new.punched_until is not distinct from old.punched_until then return null; end if;
+  if tg_op = 'UPDATE' and (new.punched_until, new.flagged_review) is not distinct from (old.punched_until, old.flagged_review) then
+    return null;
+  end if;
   beside := array(
     select id from time_entries t
     where worker = any (wf.records_of(new.worker)) and id <> new.id and clock_in > new.clock_in - interval '2 days'
-      and coalesce(punched_until, new.punched_until) is not null and wf.ran_at_once(t, new));
+      and (coalesce(punched_until, new.punched_until) is not null and wf.ran_at_once(t, new)
+        or wf.is_unclear_switch(new, t) or wf.is_unclear_switch(t, new)));
   if beside <> '{}' then perform wf.look_again(beside || new.id); end if;
   return null;
 end $$;

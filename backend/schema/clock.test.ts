@@ -177,6 +177,25 @@ test('a phone whose clock is wrong neither adds hours nor loses a shift', async 
   expect(restarted).toMatchObject({ clock_in: restarted.clock_out, flagged_review: true })
 })
 
+test('the office looks at both jobs where a phone whose clock is behind went on in the one that its tablet had left', async () => {
+  const at = (time: string) => `${new Date(Date.now() - 86_400_000).toISOString().slice(0, 10)}T${time}Z`
+  const shift = { id: idOf('left'), employer: firm, worker: idOf('crew'), clock_in: at('08:00'), flagged_review: false }
+  // It was one o'clock.
+  const rested = { ...shift, flagged_review: true, breaks: [{ start_time: at('10:00'), end_time: at('10:30') }] }
+  const left = { ...shift, clock_out: at('12:00') }
+  const next = { ...shift, id: idOf('next'), clock_in: at('12:00') }
+  for (const [rows, doubted] of [
+    [[shift, left, next], false],
+    [[shift, left, next, rested], true],
+    [[shift, rested, left, next], true],
+  ] as const) {
+    await backend.sql('delete from time_entries where worker = $1', [idOf('crew')])
+    for (const row of rows) await backend.client('crew').from('time_entries').upsert(row).throwOnError()
+    const [one, other] = [await stored(left.id), await stored(next.id)]
+    expect([one.flagged_review, other.flagged_review]).toEqual([doubted, doubted])
+  }
+})
+
 test('the office looks at hours that two devices of a person counted twice', async () => {
   await backend.sql('delete from time_entries where worker = $1', [idOf('crew')])
   const crew = backend.client('crew')
