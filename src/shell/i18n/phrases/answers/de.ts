@@ -2219,4 +2219,179 @@ export const phrases: Phrases = {
   'Clock out {0}': 'Ausstempeln: {0}',
   'supervision light': 'wenig Anleitung',
   supervised: 'angeleitet',
+
+  // Console, settings and a new business
+  'See who created, edited, printed, emailed or paid this record':
+    'Zeigt, wer das angelegt, geändert, gedruckt, gesendet oder bezahlt hat',
+  'who did what, and when.': 'wer was wann getan hat.',
+  'The history could not be loaded. Close it and try again.':
+    'Der Verlauf konnte nicht geladen werden. Schließen Sie ihn und versuchen Sie es noch einmal.',
+  'No recorded activity yet for this record. New actions (create, edit, print, email, payment) will appear here.':
+    'Noch nichts vermerkt. Neues (anlegen, ändern, drucken, senden, bezahlen) erscheint hier.',
+  'Your settings could not be loaded, so menus and names may look different. Reload to try again.':
+    'Ihre Einstellungen konnten nicht geladen werden, Menüs und Namen sehen vielleicht anders aus. Laden Sie neu.',
+  'This app is for the office. Use the crew app to clock in.':
+    'Diese App ist fürs Büro. Zum Einstempeln gibt es die Team-App.',
+  "This app is for whoever keeps the books. Ask the owner if that's you.":
+    'Diese App ist für die Buchhaltung. Fragen Sie den Inhaber, ob Sie das sind.',
+  'Enter your email above first.': 'Geben Sie zuerst oben Ihre E-Mail-Adresse ein.',
+  'Sending reset…': 'Link wird gesendet…',
+  'Your account could not be loaded. Check your connection, then sign in again.':
+    'Ihr Konto konnte nicht geladen werden. Prüfen Sie die Verbindung und melden Sie sich neu an.',
+  'Your settings could not be loaded. Check your connection, then sign in again.':
+    'Ihre Einstellungen konnten nicht geladen werden. Prüfen Sie die Verbindung und melden Sie sich neu an.',
+  'Your account could not be loaded': 'Ihr Konto konnte nicht geladen werden',
+  'Nothing is lost. Check your connection, then try again.':
+    'Nichts ist verloren. Prüfen Sie die Verbindung und versuchen Sie es noch einmal.',
+  'There is no such business': 'Diesen Betrieb gibt es nicht',
+  'It may have been deleted, or you may not work in it.': 'Er wurde vielleicht gelöscht, oder Sie gehören nicht dazu.',
+  'Account suspended': 'Konto gesperrt',
+  'Your account has been suspended. Please contact Wrenfold Bookkeeping.':
+    'Ihr Konto ist gesperrt. Bitte wenden Sie sich an Wrenfold Bookkeeping.',
+  '{0} has been suspended. Please contact Wrenfold Bookkeeping.':
+    '{0} ist gesperrt. Bitte wenden Sie sich an Wrenfold Bookkeeping.',
+  'This business': 'Dieser Betrieb',
+  'Open your own business': 'Eigenen Betrieb öffnen',
+  'e.g. Harbour Street Cleaning': 'z. B. Hafenstraße Reinigung',
+  'A separate business on this same login — its own work type, customers and books. Switch between them anytime from the menu.':
+    'Ein eigener Betrieb unter derselben Anmeldung, mit eigenem Gewerk, eigenen Kunden und Büchern. Wechseln Sie jederzeit im Menü.',
+  'Creating…': 'Wird angelegt…',
+  'Setting up your new business…': 'Ihr neuer Betrieb wird eingerichtet…',
+  'Created ✓ Opening it…': 'Angelegt ✓ Wird geöffnet…',
+  'My business': 'Mein Betrieb',
+  "Your company profile could not be loaded, so it can't be changed now. Reload to try again.":
+    'Das Firmenprofil konnte nicht geladen werden und ist jetzt nicht änderbar. Laden Sie neu.',
+  'The owner, admins and the bookkeeper keep the company profile.':
+    'Inhaber, Administratoren und Buchhaltung pflegen das Firmenprofil.',
+  'The owner, admins and the bookkeeper keep these settings.':
+    'Inhaber, Administratoren und Buchhaltung pflegen diese Einstellungen.',
+  'The owner and admins decide where your customers pay.':
+    'Inhaber und Administratoren legen fest, wohin Ihre Kunden zahlen.',
+  'Saved ✓ Amounts are in {0} from now on; none was converted.':
+    'Gespeichert ✓ Beträge gelten ab jetzt in {0}; umgerechnet wurde nichts.',
+  'Download ↓': 'Herunterladen ↓',
+  'Notifications are blocked for this site in the browser — allow them in the address-bar site settings, then reload.':
+    'Der Browser blockiert Mitteilungen dieser Seite. Erlauben Sie sie neben der Adresszeile und laden Sie neu.',
+  'e.g. plumber': 'z. B. Installateur',
+  'What happened, or what would have helped': 'Was geschah oder was geholfen hätte',
+  'Three questions about crew shortages. It shapes what we build next for you.':
+    'Drei Fragen zum Fachkräftemangel. Ihre Antworten bestimmen, was wir als Nächstes bauen.',
+  'Pick one answer for each of the three questions.': 'Wählen Sie zu jeder der drei Fragen eine Antwort.',
+  'Thanks — that helps us build the right thing.': 'Danke – so bauen wir das Richtige.',
+  'The first steps could not be read': 'Die ersten Schritte konnten nicht geladen werden',
+  'Link copied ✓ — share it or add it to your website.':
+    'Link kopiert ✓ Teilen Sie ihn oder setzen Sie ihn auf Ihre Website.',
+  'Service-request link copied': 'Link für Serviceanfragen kopiert',
+  'Your request links could not be made: {0}': 'Ihre Anfragelinks wurden nicht erstellt: {0}',
+  'Status of {0}': 'Stand: {0}',
+  'Creates the job with this customer, the kind of work and the request notes already filled':
+    'Legt den Auftrag an, mit Kunde, Art der Arbeit und Anfrage schon ausgefüllt',
+  'this request': 'diese Anfrage',
+  'Quote request': 'Angebotsanfrage',
+  'homeowner referral': 'von Hausbesitzer empfohlen',
+  "Couldn't open the job: {0}": 'Der Auftrag wurde nicht angelegt: {0}',
+  'Job created': 'Auftrag angelegt',
+  'Project created': 'Projekt angelegt',
+  'suggested: {0}': 'Vorschlag: {0}',
+  'Open as a project (starts in the pipeline at Acquisition & Estimate, no date)':
+    'Als Projekt anlegen (beginnt bei Akquise und Angebot, ohne Datum)',
+  'See reports': 'Berichte ansehen',
+  'See expenses': 'Ausgaben ansehen',
+  'See receivables': 'Offene Forderungen ansehen',
+  'See invoices': 'Rechnungen ansehen',
+  'There was no answer in time.': 'Es kam nicht rechtzeitig eine Antwort.',
+  "Branding saved ✓ — it's live across the app now.": 'Firmenauftritt gespeichert ✓ Er gilt jetzt überall.',
+  'Logo upload failed: {0}': 'Logo nicht hochgeladen: {0}',
+  'Pending approval': 'Wartet auf Genehmigung',
+  'Preparing…': 'Wird vorbereitet…',
+  'Nothing to export yet.': 'Noch nichts zu exportieren.',
+  'Exported # row': '# Zeile exportiert',
+  'Exported # rows': '# [Zeile|Zeilen] exportiert',
+  'The export failed because your records could not be read. No file was made — try again.':
+    'Der Export schlug fehl, weil Ihre Daten nicht abrufbar waren. Es gibt keine Datei – versuchen Sie es noch einmal.',
+  "Your settings could not be loaded, so they can't be changed now.":
+    'Ihre Einstellungen konnten nicht geladen werden und sind jetzt nicht änderbar.',
+  'Saved ✓ — the app now speaks “{0}” and shows the views that fit.':
+    'Gespeichert ✓ Die App richtet sich jetzt nach „{0}“ und zeigt die passenden Seiten.',
+  'Enter a name and rate.': 'Geben Sie Name und Satz ein.',
+  'Enter a label and days.': 'Geben Sie Bezeichnung und Tage ein.',
+  'Enter a category name.': 'Geben Sie einen Namen für die Kategorie ein.',
+  'Default categories loaded': 'Übliche Kategorien geladen',
+  '{0} default categories loaded': 'Kategorien geladen: {0}',
+  'Saved ✓ — refresh to update your menu.': 'Gespeichert ✓ Laden Sie neu, dann stimmt das Menü.',
+  'Preferences saved': 'Einstellungen gespeichert',
+  'Preferences saved ✓ Lower numbers were given out before, so numbering goes on as shown.':
+    'Einstellungen gespeichert ✓ Kleinere Nummern sind schon vergeben, darum geht es weiter wie angezeigt.',
+  '✓ Stripe connected — you can now take card payments.':
+    '✓ Stripe ist verbunden – Sie können Kartenzahlungen annehmen.',
+  'Stripe connection failed. Please try again.': 'Stripe ließ sich nicht verbinden. Bitte noch einmal.',
+  'Stripe connection was cancelled.': 'Die Verbindung mit Stripe wurde abgebrochen.',
+  'Saved ✓ But invoices show no Pay button, because the link doesn’t begin with https://.':
+    'Gespeichert ✓ Rechnungen zeigen aber keinen Bezahlknopf, weil der Link nicht mit https:// beginnt.',
+  'Not connected': 'Nicht verbunden',
+  'Connect your own Stripe to charge the exact invoice amount, paid straight to you — fully automatic.':
+    'Verbinden Sie Ihr Stripe-Konto: Der genaue Rechnungsbetrag geht direkt an Sie, ganz von selbst.',
+  'Linked — finish Stripe onboarding': 'Verbunden – Anmeldung bei Stripe abschließen',
+  'Stripe needs a few more details before it can accept payments. Click below to finish.':
+    'Stripe braucht noch ein paar Angaben, bevor Zahlungen möglich sind. Klicken Sie unten.',
+  "Couldn't reach Stripe Connect: {0}": 'Stripe Connect ist nicht erreichbar: {0}',
+  "Stripe Connect isn't set up yet. Ask the admin to finish Connect setup.":
+    'Stripe Connect ist noch nicht eingerichtet. Bitten Sie den Administrator, das abzuschließen.',
+  'No referrals yet — share your link above.': 'Noch keine Empfehlungen – teilen Sie Ihren Link oben.',
+  "That couldn't be saved. Try again.": 'Das wurde nicht gespeichert. Versuchen Sie es noch einmal.',
+  "That code wasn't found, or this account is past the window for adding one. Check the code with whoever invited you — if it's right, contact support and we'll sort it out.":
+    'Diesen Code gibt es nicht, oder die Frist dafür ist vorbei. Fragen Sie, wer Sie eingeladen hat. Stimmt er, melden Sie sich beim Support.',
+  'Only the account owner can add a referral code.': 'Nur der Inhaber kann einen Empfehlungscode eintragen.',
+  'Enter the referral code first.': 'Geben Sie zuerst den Code ein.',
+  'the homeowner who referred you is now on record.': 'wer Sie empfohlen hat, ist jetzt vermerkt.',
+  'your referrer will get credit.': 'wer Sie geworben hat, bekommt seine Gutschrift.',
+  'You were referred by': 'Geworben von',
+  '✓ — they earn while you stay subscribed.': '✓ Verdient mit, solange Ihr Abo läuft.',
+  'No setting is called that.': 'Keine Einstellung heißt so.',
+  'Only the account owner can manage users.': 'Nur der Inhaber verwaltet Benutzer.',
+  'No team users yet. Invite one below.': 'Noch keine Benutzer. Laden Sie unten jemanden ein.',
+  'The link that was sent to {0} will no longer work.': 'Der Link, der an {0} ging, gilt dann nicht mehr.',
+  'Inviting…': 'Wird eingeladen…',
+  'Enter an email.': 'Geben Sie eine E-Mail-Adresse ein.',
+  'The console follows your answers for now, but they could not be saved, so you will be asked again':
+    'Die Konsole richtet sich nach Ihren Antworten, gespeichert wurden sie aber nicht. Sie werden noch einmal gefragt',
+  'Builds & renovations you run end to end, with subs': 'Neubau und Umbau aus einer Hand, mit Subunternehmern',
+  'Plumbing, electrical, HVAC, roofing — service calls & installs':
+    'Sanitär, Elektro, Heizung, Dach – Kundendienst und Einbau',
+  'Janitorial & cleaning crews on routes': 'Reinigungsteams auf Tour',
+  'Lawn care, landscaping & grounds': 'Rasen, Garten und Außenanlagen',
+  'In-home care & recurring field visits': 'Häusliche Pflege und regelmäßige Besuche',
+  'Guards on posts, patrol routes & alarm response': 'Wachposten, Streifen und Alarmeinsätze',
+  'Your business name': 'Name Ihres Betriebs',
+  'Tell us what kind of business you run — we’ll set the app up to fit, using your industry’s words and the right tools.':
+    'Sagen Sie uns, was für einen Betrieb Sie führen – die App bekommt die passenden Begriffe und Werkzeuge.',
+  'e.g. Lagos, California, Bavaria': 'z. B. Bayern, Kalifornien, Lagos',
+  'e.g. Vancouver': 'z. B. Vancouver',
+  '(sets your invoice currency)': '(bestimmt die Währung Ihrer Rechnungen)',
+  'State / region': 'Bundesland / Region',
+  '(optional — used on your invoices)': '(freiwillig, steht auf Ihren Rechnungen)',
+  '(appears on your invoices)': '(steht auf Ihren Rechnungen)',
+  'Pick the closest fit — it sets the wording and which sections you see, not what you can charge for. You can change it yourself later in Settings, so pick and carry on.':
+    'Wählen Sie, was am besten passt: Das bestimmt Begriffe und Seiten, nicht, was Sie berechnen dürfen. Ändern können Sie es später in den Einstellungen.',
+  'Renames: {0}': 'Benennt um: {0}',
+  'Keeps the standard wording': 'Behält die üblichen Begriffe',
+  'Hides {0}, {1}': 'Blendet aus: {0}, {1}',
+  'Job roles: {0}': 'Rollen: {0}',
+  '# expense categories': '# Ausgabenkategorien',
+  'Setting up your workspace…': 'Ihr Arbeitsbereich wird eingerichtet…',
+  'Please choose your province — it sets up your GST/PST so your invoices are right.':
+    'Wählen Sie Ihre Provinz – sie bestimmt GST/PST auf Ihren Rechnungen.',
+  'The name of your business could not be saved: {0}': 'Der Name Ihres Betriebs wurde nicht gespeichert: {0}',
+  '# photo{1} · tap to view full size': '# [Foto|Fotos] · zum Vergrößern antippen',
+  '{0}, clocked in {d}': '{0}, eingestempelt {d}',
+  'Your setup is saved, but not every photo that you attached to it.':
+    'Ihre Angaben sind gespeichert, aber nicht alle Fotos dazu.',
+  Owner: 'Inhaber',
+  'Cleaning & Janitorial': 'Reinigung',
+  'General Contractor & Construction': 'Generalunternehmer und Bau',
+  'Home Care & Field Visits': 'Häusliche Pflege',
+  'Landscaping & Lawn Care': 'Garten- und Landschaftspflege',
+  'Security & Patrol Services': 'Sicherheitsdienst',
+  'Specialty Trade & Service': 'Handwerk und Kundendienst',
+  'All field-service verticals': 'Alle Branchen',
 }

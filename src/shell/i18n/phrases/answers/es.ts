@@ -2184,4 +2184,177 @@ export const phrases: Phrases = {
   'Clock out {0}': 'Marcar salida de {0}',
   'supervision light': 'poca supervisión',
   supervised: 'supervisados',
+
+  // Console, settings and a new business
+  'See who created, edited, printed, emailed or paid this record': 'Ver quién lo creó, editó, imprimió, envió o pagó',
+  'who did what, and when.': 'quién hizo qué y cuándo.',
+  'The history could not be loaded. Close it and try again.':
+    'No se cargó el historial. Ciérralo e inténtalo de nuevo.',
+  'No recorded activity yet for this record. New actions (create, edit, print, email, payment) will appear here.':
+    'Aún no hay actividad. Aquí saldrán creaciones, cambios, impresiones, envíos y pagos.',
+  'Your settings could not be loaded, so menus and names may look different. Reload to try again.':
+    'No se cargaron tus ajustes; los menús y nombres pueden verse distintos. Recarga.',
+  'This app is for the office. Use the crew app to clock in.':
+    'Esta app es para la oficina. Usa la de cuadrilla para marcar entrada.',
+  "This app is for whoever keeps the books. Ask the owner if that's you.":
+    'Esta app es para quien lleva las cuentas. Pregunta al dueño si eres tú.',
+  'Enter your email above first.': 'Escribe primero tu correo arriba.',
+  'Sending reset…': 'Enviando enlace…',
+  'Your account could not be loaded. Check your connection, then sign in again.':
+    'No se cargó tu cuenta. Revisa la conexión y entra de nuevo.',
+  'Your settings could not be loaded. Check your connection, then sign in again.':
+    'No se cargaron tus ajustes. Revisa la conexión y entra de nuevo.',
+  'Your account could not be loaded': 'No se cargó tu cuenta',
+  'Nothing is lost. Check your connection, then try again.':
+    'No se perdió nada. Revisa la conexión e inténtalo de nuevo.',
+  'There is no such business': 'Esa empresa no existe',
+  'It may have been deleted, or you may not work in it.': 'Quizá se eliminó o no trabajas en ella.',
+  'Account suspended': 'Cuenta suspendida',
+  'Your account has been suspended. Please contact Wrenfold Bookkeeping.':
+    'Tu cuenta está suspendida. Contacta a Wrenfold Bookkeeping.',
+  '{0} has been suspended. Please contact Wrenfold Bookkeeping.':
+    '{0} está suspendida. Contacta a Wrenfold Bookkeeping.',
+  'This business': 'Esta empresa',
+  'Open your own business': 'Abrir tu propia empresa',
+  'e.g. Harbour Street Cleaning': 'p. ej. Limpieza del Puerto',
+  'A separate business on this same login — its own work type, customers and books. Switch between them anytime from the menu.':
+    'Otra empresa con el mismo acceso: su oficio, sus clientes y sus cuentas. Cambia entre ellas en el menú.',
+  'Creating…': 'Creando…',
+  'Setting up your new business…': 'Preparando tu nueva empresa…',
+  'Created ✓ Opening it…': 'Creada ✓ Abriendo…',
+  'My business': 'Mi empresa',
+  "Your company profile could not be loaded, so it can't be changed now. Reload to try again.":
+    'No se cargó el perfil de la empresa; ahora no se puede cambiar. Recarga.',
+  'The owner, admins and the bookkeeper keep the company profile.':
+    'El dueño, los administradores y el contador llevan este perfil.',
+  'The owner, admins and the bookkeeper keep these settings.':
+    'El dueño, los administradores y el contador llevan estos ajustes.',
+  'The owner and admins decide where your customers pay.':
+    'El dueño y los administradores deciden dónde pagan tus clientes.',
+  'Saved ✓ Amounts are in {0} from now on; none was converted.':
+    'Guardado ✓ Desde ahora los montos van en {0}; no se convirtió ninguno.',
+  'Download ↓': 'Descargar ↓',
+  'Notifications are blocked for this site in the browser — allow them in the address-bar site settings, then reload.':
+    'El navegador bloquea los avisos de este sitio. Permítelos junto a la dirección y recarga.',
+  'e.g. plumber': 'p. ej. plomero',
+  'What happened, or what would have helped': 'Qué pasó o qué habría ayudado',
+  'Three questions about crew shortages. It shapes what we build next for you.':
+    'Tres preguntas sobre la falta de personal. Con eso decidimos qué hacer después.',
+  'Pick one answer for each of the three questions.': 'Elige una respuesta para cada pregunta.',
+  'Thanks — that helps us build the right thing.': 'Gracias, así hacemos lo que hace falta.',
+  'The first steps could not be read': 'No se cargaron los primeros pasos',
+  'Link copied ✓ — share it or add it to your website.': 'Enlace copiado ✓ Compártelo o ponlo en tu sitio web.',
+  'Service-request link copied': 'Enlace de solicitud de servicio copiado',
+  'Your request links could not be made: {0}': 'No se crearon tus enlaces de solicitud: {0}',
+  'Status of {0}': 'Estado de {0}',
+  'Creates the job with this customer, the kind of work and the request notes already filled':
+    'Crea el trabajo con el cliente, el tipo y la solicitud ya puestos',
+  'this request': 'esta solicitud',
+  'Quote request': 'Solicitud de presupuesto',
+  'homeowner referral': 'recomendado por un propietario',
+  "Couldn't open the job: {0}": 'No se abrió el trabajo: {0}',
+  'Job created': 'Trabajo creado',
+  'Project created': 'Proyecto creado',
+  'suggested: {0}': 'sugerido: {0}',
+  'Open as a project (starts in the pipeline at Acquisition & Estimate, no date)':
+    'Abrir como proyecto (empieza en la etapa de presupuesto, sin fecha)',
+  'See reports': 'Ver informes',
+  'See expenses': 'Ver gastos',
+  'See receivables': 'Ver por cobrar',
+  'See invoices': 'Ver facturas',
+  'There was no answer in time.': 'No hubo respuesta a tiempo.',
+  "Branding saved ✓ — it's live across the app now.": 'Imagen de marca guardada ✓ Ya se ve en toda la app.',
+  'Logo upload failed: {0}': 'No se subió el logo: {0}',
+  'Pending approval': 'Por aprobar',
+  'Preparing…': 'Preparando…',
+  'Nothing to export yet.': 'Aún no hay nada que exportar.',
+  'Exported # row': '# fila exportada',
+  'Exported # rows': '# [fila exportada|filas exportadas]',
+  'The export failed because your records could not be read. No file was made — try again.':
+    'La exportación falló porque no se pudieron leer tus datos. No se creó archivo; inténtalo de nuevo.',
+  "Your settings could not be loaded, so they can't be changed now.":
+    'No se cargaron tus ajustes; ahora no se pueden cambiar.',
+  'Saved ✓ — the app now speaks “{0}” and shows the views that fit.':
+    'Guardado ✓ La app ahora sigue «{0}» y muestra las páginas que corresponden.',
+  'Enter a name and rate.': 'Escribe un nombre y una tasa.',
+  'Enter a label and days.': 'Escribe un nombre y los días.',
+  'Enter a category name.': 'Escribe el nombre de la categoría.',
+  'Default categories loaded': 'Categorías habituales cargadas',
+  '{0} default categories loaded': 'Categorías cargadas: {0}',
+  'Saved ✓ — refresh to update your menu.': 'Guardado ✓ Recarga para actualizar el menú.',
+  'Preferences saved': 'Preferencias guardadas',
+  'Preferences saved ✓ Lower numbers were given out before, so numbering goes on as shown.':
+    'Preferencias guardadas ✓ Ya se usaron números menores; la numeración sigue como se muestra.',
+  '✓ Stripe connected — you can now take card payments.': '✓ Stripe conectado: ya puedes cobrar con tarjeta.',
+  'Stripe connection failed. Please try again.': 'No se conectó Stripe. Inténtalo de nuevo.',
+  'Stripe connection was cancelled.': 'Se canceló la conexión con Stripe.',
+  'Saved ✓ But invoices show no Pay button, because the link doesn’t begin with https://.':
+    'Guardado ✓ Pero las facturas no muestran botón de pago: el enlace debe empezar con https://.',
+  'Not connected': 'Sin conectar',
+  'Connect your own Stripe to charge the exact invoice amount, paid straight to you — fully automatic.':
+    'Conecta tu Stripe para cobrar el monto exacto de la factura, directo a ti y automático.',
+  'Linked — finish Stripe onboarding': 'Vinculado: termina el registro en Stripe',
+  'Stripe needs a few more details before it can accept payments. Click below to finish.':
+    'Stripe necesita unos datos más para aceptar pagos. Haz clic abajo para terminar.',
+  "Couldn't reach Stripe Connect: {0}": 'Stripe Connect no responde: {0}',
+  "Stripe Connect isn't set up yet. Ask the admin to finish Connect setup.":
+    'Stripe Connect aún no está configurado. Pide al administrador que lo termine.',
+  'No referrals yet — share your link above.': 'Aún no hay recomendados: comparte tu enlace de arriba.',
+  "That couldn't be saved. Try again.": 'No se pudo guardar. Inténtalo de nuevo.',
+  "That code wasn't found, or this account is past the window for adding one. Check the code with whoever invited you — if it's right, contact support and we'll sort it out.":
+    'No se encontró ese código o ya pasó el plazo para agregarlo. Confírmalo con quien te invitó; si es correcto, escribe a soporte.',
+  'Only the account owner can add a referral code.': 'Solo el dueño de la cuenta puede agregar un código.',
+  'Enter the referral code first.': 'Escribe primero el código.',
+  'the homeowner who referred you is now on record.': 'quedó anotado quien te recomendó.',
+  'your referrer will get credit.': 'quien te recomendó recibirá su crédito.',
+  'You were referred by': 'Te recomendó',
+  '✓ — they earn while you stay subscribed.': '✓ Gana mientras sigas suscrito.',
+  'No setting is called that.': 'Ningún ajuste se llama así.',
+  'Only the account owner can manage users.': 'Solo el dueño de la cuenta gestiona usuarios.',
+  'No team users yet. Invite one below.': 'Aún no hay usuarios. Invita a alguien abajo.',
+  'The link that was sent to {0} will no longer work.': 'El enlace enviado a {0} dejará de funcionar.',
+  'Inviting…': 'Invitando…',
+  'Enter an email.': 'Escribe un correo.',
+  'The console follows your answers for now, but they could not be saved, so you will be asked again':
+    'La consola sigue tus respuestas, pero no se guardaron; se te preguntará de nuevo',
+  'Builds & renovations you run end to end, with subs':
+    'Obras y remodelaciones de principio a fin, con subcontratistas',
+  'Plumbing, electrical, HVAC, roofing — service calls & installs':
+    'Plomería, electricidad, climatización, techos: servicio e instalación',
+  'Janitorial & cleaning crews on routes': 'Cuadrillas de limpieza en ruta',
+  'Lawn care, landscaping & grounds': 'Césped, jardinería y áreas verdes',
+  'In-home care & recurring field visits': 'Cuidado en casa y visitas periódicas',
+  'Guards on posts, patrol routes & alarm response': 'Guardias en puestos, rondas y respuesta a alarmas',
+  'Your business name': 'El nombre de tu empresa',
+  'Tell us what kind of business you run — we’ll set the app up to fit, using your industry’s words and the right tools.':
+    'Cuéntanos qué tipo de empresa tienes y adaptamos la app con las palabras y herramientas de tu oficio.',
+  'e.g. Lagos, California, Bavaria': 'p. ej. Lagos, California, Baviera',
+  'e.g. Vancouver': 'p. ej. Vancouver',
+  '(sets your invoice currency)': '(define la moneda de tus facturas)',
+  'State / region': 'Estado / región',
+  '(optional — used on your invoices)': '(opcional, sale en tus facturas)',
+  '(appears on your invoices)': '(sale en tus facturas)',
+  'Pick the closest fit — it sets the wording and which sections you see, not what you can charge for. You can change it yourself later in Settings, so pick and carry on.':
+    'Elige lo más parecido: define las palabras y secciones, no lo que puedes cobrar. Puedes cambiarlo después en Ajustes.',
+  'Renames: {0}': 'Cambia nombres: {0}',
+  'Keeps the standard wording': 'Mantiene las palabras habituales',
+  'Hides {0}, {1}': 'Oculta {0}, {1}',
+  'Job roles: {0}': 'Puestos: {0}',
+  '# expense categories': '# categorías de gastos',
+  'Setting up your workspace…': 'Preparando tu espacio…',
+  'Please choose your province — it sets up your GST/PST so your invoices are right.':
+    'Elige tu provincia: define el GST/PST de tus facturas.',
+  'The name of your business could not be saved: {0}': 'No se guardó el nombre de tu empresa: {0}',
+  '# photo{1} · tap to view full size': '# [foto|fotos] · toca para ampliar',
+  '{0}, clocked in {d}': '{0}, entrada {d}',
+  'Your setup is saved, but not every photo that you attached to it.':
+    'Tu configuración está guardada, pero no todas las fotos.',
+  Owner: 'Dueño',
+  'Cleaning & Janitorial': 'Limpieza',
+  'General Contractor & Construction': 'Contratista general y construcción',
+  'Home Care & Field Visits': 'Cuidado en casa',
+  'Landscaping & Lawn Care': 'Jardinería y césped',
+  'Security & Patrol Services': 'Seguridad y rondas',
+  'Specialty Trade & Service': 'Oficios y servicio',
+  'All field-service verticals': 'Todos los sectores',
 }

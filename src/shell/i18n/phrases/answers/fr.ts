@@ -2209,4 +2209,176 @@ export const phrases: Phrases = {
   'Clock out {0}': 'Pointer le départ : {0}',
   'supervision light': 'encadrement faible',
   supervised: 'encadrés',
+
+  // Console, settings and a new business
+  'See who created, edited, printed, emailed or paid this record': 'Voir qui a créé, modifié, imprimé, envoyé ou payé',
+  'who did what, and when.': 'qui a fait quoi, et quand.',
+  'The history could not be loaded. Close it and try again.':
+    'L’historique n’a pas pu être chargé. Fermez et réessayez.',
+  'No recorded activity yet for this record. New actions (create, edit, print, email, payment) will appear here.':
+    'Aucune activité pour l’instant. Créations, modifications, impressions, envois et paiements apparaîtront ici.',
+  'Your settings could not be loaded, so menus and names may look different. Reload to try again.':
+    'Vos réglages n’ont pas pu être chargés : menus et noms peuvent différer. Rechargez.',
+  'This app is for the office. Use the crew app to clock in.':
+    'Cette application est pour le bureau. Pour pointer, prenez celle de l’équipe.',
+  "This app is for whoever keeps the books. Ask the owner if that's you.":
+    'Cette application est pour qui tient les comptes. Si c’est vous, parlez-en au propriétaire.',
+  'Enter your email above first.': 'Entrez d’abord votre e-mail ci-dessus.',
+  'Sending reset…': 'Envoi du lien…',
+  'Your account could not be loaded. Check your connection, then sign in again.':
+    'Votre compte n’a pas pu être chargé. Vérifiez la connexion, puis reconnectez-vous.',
+  'Your settings could not be loaded. Check your connection, then sign in again.':
+    'Vos réglages n’ont pas pu être chargés. Vérifiez la connexion, puis reconnectez-vous.',
+  'Your account could not be loaded': 'Votre compte n’a pas pu être chargé',
+  'Nothing is lost. Check your connection, then try again.': 'Rien n’est perdu. Vérifiez la connexion, puis réessayez.',
+  'There is no such business': 'Cette entreprise n’existe pas',
+  'It may have been deleted, or you may not work in it.': 'Elle a peut-être été supprimée, ou vous n’y travaillez pas.',
+  'Account suspended': 'Compte suspendu',
+  'Your account has been suspended. Please contact Wrenfold Bookkeeping.':
+    'Votre compte est suspendu. Contactez Wrenfold Bookkeeping.',
+  '{0} has been suspended. Please contact Wrenfold Bookkeeping.':
+    '{0} : compte suspendu. Contactez Wrenfold Bookkeeping.',
+  'This business': 'Cette entreprise',
+  'Open your own business': 'Ouvrir votre entreprise',
+  'e.g. Harbour Street Cleaning': 'p. ex. Nettoyage du Port',
+  'A separate business on this same login — its own work type, customers and books. Switch between them anytime from the menu.':
+    'Une autre entreprise sous le même accès, avec son métier, ses clients et ses comptes. Passez de l’une à l’autre par le menu.',
+  'Creating…': 'Création…',
+  'Setting up your new business…': 'Mise en place de votre entreprise…',
+  'Created ✓ Opening it…': 'Créée ✓ Ouverture…',
+  'My business': 'Mon entreprise',
+  "Your company profile could not be loaded, so it can't be changed now. Reload to try again.":
+    'Le profil de l’entreprise n’a pas pu être chargé : impossible de le modifier. Rechargez.',
+  'The owner, admins and the bookkeeper keep the company profile.':
+    'Le propriétaire, les administrateurs et le comptable tiennent ce profil.',
+  'The owner, admins and the bookkeeper keep these settings.':
+    'Le propriétaire, les administrateurs et le comptable tiennent ces réglages.',
+  'The owner and admins decide where your customers pay.':
+    'Le propriétaire et les administrateurs décident où paient vos clients.',
+  'Saved ✓ Amounts are in {0} from now on; none was converted.':
+    'Enregistré ✓ Les montants sont désormais en {0} ; aucun n’a été converti.',
+  'Download ↓': 'Télécharger ↓',
+  'Notifications are blocked for this site in the browser — allow them in the address-bar site settings, then reload.':
+    'Le navigateur bloque les notifications de ce site. Autorisez-les à gauche de l’adresse, puis rechargez.',
+  'e.g. plumber': 'p. ex. plombier',
+  'What happened, or what would have helped': 'Ce qui s’est passé, ou ce qui aurait aidé',
+  'Three questions about crew shortages. It shapes what we build next for you.':
+    'Trois questions sur le manque de main-d’œuvre. Vos réponses guident la suite.',
+  'Pick one answer for each of the three questions.': 'Choisissez une réponse à chacune des trois questions.',
+  'Thanks — that helps us build the right thing.': 'Merci, cela nous aide à construire ce qu’il faut.',
+  'The first steps could not be read': 'Les premières étapes n’ont pas pu être lues',
+  'Link copied ✓ — share it or add it to your website.': 'Lien copié ✓ Partagez-le ou mettez-le sur votre site.',
+  'Service-request link copied': 'Lien de demande de service copié',
+  'Your request links could not be made: {0}': 'Vos liens de demande n’ont pas été créés : {0}',
+  'Status of {0}': 'État : {0}',
+  'Creates the job with this customer, the kind of work and the request notes already filled':
+    'Crée le chantier avec le client, le type de travaux et la demande déjà remplis',
+  'this request': 'cette demande',
+  'Quote request': 'Demande de devis',
+  'homeowner referral': 'recommandé par un propriétaire',
+  "Couldn't open the job: {0}": 'Le chantier n’a pas été ouvert : {0}',
+  'Job created': 'Chantier créé',
+  'Project created': 'Projet créé',
+  'suggested: {0}': 'suggéré : {0}',
+  'Open as a project (starts in the pipeline at Acquisition & Estimate, no date)':
+    'Ouvrir comme projet (débute à l’étape du devis, sans date)',
+  'See reports': 'Voir les rapports',
+  'See expenses': 'Voir les dépenses',
+  'See receivables': 'Voir les montants à recevoir',
+  'See invoices': 'Voir les factures',
+  'There was no answer in time.': 'Pas de réponse à temps.',
+  "Branding saved ✓ — it's live across the app now.": 'Image de marque enregistrée ✓ Elle est visible partout.',
+  'Logo upload failed: {0}': 'Le logo n’a pas été téléversé : {0}',
+  'Pending approval': 'À approuver',
+  'Preparing…': 'Préparation…',
+  'Nothing to export yet.': 'Rien à exporter pour l’instant.',
+  'Exported # row': '# ligne exportée',
+  'Exported # rows': '# [ligne exportée|lignes exportées]',
+  'The export failed because your records could not be read. No file was made — try again.':
+    'L’export a échoué : vos données n’ont pas pu être lues. Aucun fichier créé, réessayez.',
+  "Your settings could not be loaded, so they can't be changed now.":
+    'Vos réglages n’ont pas pu être chargés : impossible de les modifier.',
+  'Saved ✓ — the app now speaks “{0}” and shows the views that fit.':
+    'Enregistré ✓ L’application suit maintenant « {0} », avec les pages qui conviennent.',
+  'Enter a name and rate.': 'Entrez un nom et un taux.',
+  'Enter a label and days.': 'Entrez un libellé et un nombre de jours.',
+  'Enter a category name.': 'Entrez un nom de catégorie.',
+  'Default categories loaded': 'Catégories par défaut chargées',
+  '{0} default categories loaded': 'Catégories chargées : {0}',
+  'Saved ✓ — refresh to update your menu.': 'Enregistré ✓ Rechargez pour mettre le menu à jour.',
+  'Preferences saved': 'Préférences enregistrées',
+  'Preferences saved ✓ Lower numbers were given out before, so numbering goes on as shown.':
+    'Préférences enregistrées ✓ Des numéros plus petits existent déjà : la numérotation continue comme indiqué.',
+  '✓ Stripe connected — you can now take card payments.': '✓ Stripe est connecté : vous pouvez recevoir des cartes.',
+  'Stripe connection failed. Please try again.': 'La connexion à Stripe a échoué. Réessayez.',
+  'Stripe connection was cancelled.': 'La connexion à Stripe a été annulée.',
+  'Saved ✓ But invoices show no Pay button, because the link doesn’t begin with https://.':
+    'Enregistré ✓ Mais les factures n’ont pas de bouton « Payer » : le lien doit commencer par https://.',
+  'Not connected': 'Non connecté',
+  'Connect your own Stripe to charge the exact invoice amount, paid straight to you — fully automatic.':
+    'Connectez votre Stripe : le montant exact de la facture vous est versé directement, sans rien faire.',
+  'Linked — finish Stripe onboarding': 'Relié : terminez l’inscription Stripe',
+  'Stripe needs a few more details before it can accept payments. Click below to finish.':
+    'Stripe a besoin de quelques précisions avant d’accepter des paiements. Cliquez ci-dessous.',
+  "Couldn't reach Stripe Connect: {0}": 'Stripe Connect ne répond pas : {0}',
+  "Stripe Connect isn't set up yet. Ask the admin to finish Connect setup.":
+    'Stripe Connect n’est pas encore configuré. Demandez à l’administrateur de le terminer.',
+  'No referrals yet — share your link above.': 'Aucun parrainage pour l’instant : partagez votre lien ci-dessus.',
+  "That couldn't be saved. Try again.": 'L’enregistrement a échoué. Réessayez.',
+  "That code wasn't found, or this account is past the window for adding one. Check the code with whoever invited you — if it's right, contact support and we'll sort it out.":
+    'Ce code est introuvable, ou le délai pour l’ajouter est passé. Vérifiez-le avec la personne qui vous a invité ; s’il est juste, écrivez au soutien.',
+  'Only the account owner can add a referral code.': 'Seul le propriétaire du compte peut ajouter un code.',
+  'Enter the referral code first.': 'Entrez d’abord le code.',
+  'the homeowner who referred you is now on record.': 'le propriétaire qui vous a recommandé est noté.',
+  'your referrer will get credit.': 'la personne qui vous a recommandé sera créditée.',
+  'You were referred by': 'Vous avez été recommandé par',
+  '✓ — they earn while you stay subscribed.': '✓ Cette personne touche une commission tant que vous restez abonné.',
+  'No setting is called that.': 'Aucun réglage ne porte ce nom.',
+  'Only the account owner can manage users.': 'Seul le propriétaire du compte gère les utilisateurs.',
+  'No team users yet. Invite one below.': 'Aucun utilisateur pour l’instant. Invitez quelqu’un ci-dessous.',
+  'The link that was sent to {0} will no longer work.': 'Le lien envoyé à {0} ne fonctionnera plus.',
+  'Inviting…': 'Invitation…',
+  'Enter an email.': 'Entrez un e-mail.',
+  'The console follows your answers for now, but they could not be saved, so you will be asked again':
+    'La console suit vos réponses, mais elles n’ont pas été enregistrées : on vous les redemandera',
+  'Builds & renovations you run end to end, with subs':
+    'Constructions et rénovations de bout en bout, avec sous-traitants',
+  'Plumbing, electrical, HVAC, roofing — service calls & installs':
+    'Plomberie, électricité, CVC, toiture : dépannage et installation',
+  'Janitorial & cleaning crews on routes': 'Équipes d’entretien ménager en tournée',
+  'Lawn care, landscaping & grounds': 'Pelouse, aménagement paysager et terrains',
+  'In-home care & recurring field visits': 'Soins à domicile et visites régulières',
+  'Guards on posts, patrol routes & alarm response': 'Gardiens en poste, rondes et réponse aux alarmes',
+  'Your business name': 'Le nom de votre entreprise',
+  'Tell us what kind of business you run — we’ll set the app up to fit, using your industry’s words and the right tools.':
+    'Dites-nous quel genre d’entreprise vous dirigez : l’application prendra les mots et les outils de votre métier.',
+  'e.g. Lagos, California, Bavaria': 'p. ex. Lagos, Californie, Bavière',
+  'e.g. Vancouver': 'p. ex. Vancouver',
+  '(sets your invoice currency)': '(définit la devise de vos factures)',
+  'State / region': 'État / région',
+  '(optional — used on your invoices)': '(facultatif, figure sur vos factures)',
+  '(appears on your invoices)': '(figure sur vos factures)',
+  'Pick the closest fit — it sets the wording and which sections you see, not what you can charge for. You can change it yourself later in Settings, so pick and carry on.':
+    'Prenez le plus proche : cela règle les mots et les pages visibles, pas ce que vous pouvez facturer. Vous pourrez changer dans les Réglages.',
+  'Renames: {0}': 'Renomme : {0}',
+  'Keeps the standard wording': 'Garde les mots habituels',
+  'Hides {0}, {1}': 'Masque {0}, {1}',
+  'Job roles: {0}': 'Postes : {0}',
+  '# expense categories': '# catégories de dépenses',
+  'Setting up your workspace…': 'Préparation de votre espace…',
+  'Please choose your province — it sets up your GST/PST so your invoices are right.':
+    'Choisissez votre province : elle règle la TPS et la taxe provinciale de vos factures.',
+  'The name of your business could not be saved: {0}': 'Le nom de l’entreprise n’a pas été enregistré : {0}',
+  '# photo{1} · tap to view full size': '# [photo|photos] · toucher pour agrandir',
+  '{0}, clocked in {d}': '{0}, arrivée {d}',
+  'Your setup is saved, but not every photo that you attached to it.':
+    'Vos réponses sont enregistrées, mais pas toutes les photos jointes.',
+  Owner: 'Propriétaire',
+  'Cleaning & Janitorial': 'Nettoyage et entretien',
+  'General Contractor & Construction': 'Entrepreneur général et construction',
+  'Home Care & Field Visits': 'Soins à domicile',
+  'Landscaping & Lawn Care': 'Aménagement paysager et pelouse',
+  'Security & Patrol Services': 'Sécurité et rondes',
+  'Specialty Trade & Service': 'Métiers spécialisés',
+  'All field-service verticals': 'Tous les secteurs',
 }

@@ -2151,4 +2151,173 @@ export const phrases: Phrases = {
   'Clock out {0}': 'Закончить смену: {0}',
   'supervision light': 'мало наставников',
   supervised: 'под присмотром',
+
+  // Console, settings and a new business
+  'See who created, edited, printed, emailed or paid this record':
+    'Кто создал, изменил, напечатал, отправил или оплатил',
+  'who did what, and when.': 'кто что сделал и когда.',
+  'The history could not be loaded. Close it and try again.': 'История не загрузилась. Закройте и повторите.',
+  'No recorded activity yet for this record. New actions (create, edit, print, email, payment) will appear here.':
+    'Действий пока нет. Здесь появятся создание, правки, печать, письма и оплаты.',
+  'Your settings could not be loaded, so menus and names may look different. Reload to try again.':
+    'Настройки не загрузились, поэтому меню и названия могут отличаться. Обновите страницу.',
+  'This app is for the office. Use the crew app to clock in.':
+    'Это приложение для офиса. Отмечайтесь в приложении бригады.',
+  "This app is for whoever keeps the books. Ask the owner if that's you.":
+    'Это приложение для того, кто ведёт учёт. Если это вы, спросите владельца.',
+  'Enter your email above first.': 'Сначала введите почту выше.',
+  'Sending reset…': 'Отправляем ссылку…',
+  'Your account could not be loaded. Check your connection, then sign in again.':
+    'Аккаунт не загрузился. Проверьте связь и войдите снова.',
+  'Your settings could not be loaded. Check your connection, then sign in again.':
+    'Настройки не загрузились. Проверьте связь и войдите снова.',
+  'Your account could not be loaded': 'Аккаунт не загрузился',
+  'Nothing is lost. Check your connection, then try again.': 'Ничего не потеряно. Проверьте связь и повторите.',
+  'There is no such business': 'Такой компании нет',
+  'It may have been deleted, or you may not work in it.': 'Возможно, её удалили или вы в ней не работаете.',
+  'Account suspended': 'Аккаунт приостановлен',
+  'Your account has been suspended. Please contact Wrenfold Bookkeeping.':
+    'Ваш аккаунт приостановлен. Свяжитесь с Wrenfold Bookkeeping.',
+  '{0} has been suspended. Please contact Wrenfold Bookkeeping.':
+    '{0}: работа приостановлена. Свяжитесь с Wrenfold Bookkeeping.',
+  'This business': 'Эта компания',
+  'Open your own business': 'Открыть свою компанию',
+  'e.g. Harbour Street Cleaning': 'напр. Клининг «Гавань»',
+  'A separate business on this same login — its own work type, customers and books. Switch between them anytime from the menu.':
+    'Отдельная компания на том же входе: свой вид работ, клиенты и учёт. Переключайтесь в меню.',
+  'Creating…': 'Создаём…',
+  'Setting up your new business…': 'Настраиваем новую компанию…',
+  'Created ✓ Opening it…': 'Создано ✓ Открываем…',
+  'My business': 'Моя компания',
+  "Your company profile could not be loaded, so it can't be changed now. Reload to try again.":
+    'Профиль компании не загрузился, изменить его сейчас нельзя. Обновите страницу.',
+  'The owner, admins and the bookkeeper keep the company profile.':
+    'Профиль ведут владелец, администраторы и бухгалтер.',
+  'The owner, admins and the bookkeeper keep these settings.':
+    'Эти настройки ведут владелец, администраторы и бухгалтер.',
+  'The owner and admins decide where your customers pay.': 'Куда платят клиенты, решают владелец и администраторы.',
+  'Saved ✓ Amounts are in {0} from now on; none was converted.': 'Сохранено ✓ Суммы теперь в {0}; пересчёта не было.',
+  'Download ↓': 'Скачать ↓',
+  'Notifications are blocked for this site in the browser — allow them in the address-bar site settings, then reload.':
+    'Уведомления этого сайта заблокированы в браузере. Разрешите их рядом с адресом и обновите страницу.',
+  'e.g. plumber': 'напр. сантехник',
+  'What happened, or what would have helped': 'Что случилось или что помогло бы',
+  'Three questions about crew shortages. It shapes what we build next for you.':
+    'Три вопроса о нехватке людей. От ответов зависит, что мы сделаем дальше.',
+  'Pick one answer for each of the three questions.': 'Выберите ответ на каждый из трёх вопросов.',
+  'Thanks — that helps us build the right thing.': 'Спасибо — так мы сделаем то, что нужно.',
+  'The first steps could not be read': 'Первые шаги не загрузились',
+  'Link copied ✓ — share it or add it to your website.': 'Ссылка скопирована ✓ Отправьте её или разместите на сайте.',
+  'Service-request link copied': 'Ссылка на запрос услуги скопирована',
+  'Your request links could not be made: {0}': 'Ссылки для запросов не созданы: {0}',
+  'Status of {0}': 'Статус: {0}',
+  'Creates the job with this customer, the kind of work and the request notes already filled':
+    'Создаст объект, где уже заполнены клиент, вид работ и запрос',
+  'this request': 'этот запрос',
+  'Quote request': 'Запрос сметы',
+  'homeowner referral': 'по рекомендации',
+  "Couldn't open the job: {0}": 'Объект не создан: {0}',
+  'Job created': 'Объект создан',
+  'Project created': 'Проект создан',
+  'suggested: {0}': 'предложено: {0}',
+  'Open as a project (starts in the pipeline at Acquisition & Estimate, no date)':
+    'Открыть как проект (начнётся с этапа сметы, без даты)',
+  'See reports': 'Смотреть отчёты',
+  'See expenses': 'Смотреть расходы',
+  'See receivables': 'Смотреть долги клиентов',
+  'See invoices': 'Смотреть счета',
+  'There was no answer in time.': 'Ответ не пришёл вовремя.',
+  "Branding saved ✓ — it's live across the app now.": 'Оформление сохранено ✓ Оно уже действует везде.',
+  'Logo upload failed: {0}': 'Логотип не загрузился: {0}',
+  'Pending approval': 'Ждёт одобрения',
+  'Preparing…': 'Готовим…',
+  'Nothing to export yet.': 'Пока нечего выгружать.',
+  'Exported # row': 'Выгружено: # строка',
+  'Exported # rows': 'Выгружено: # [строка|строки|строк]',
+  'The export failed because your records could not be read. No file was made — try again.':
+    'Выгрузка не удалась: данные не прочитались. Файл не создан — повторите.',
+  "Your settings could not be loaded, so they can't be changed now.":
+    'Настройки не загрузились, изменить их сейчас нельзя.',
+  'Saved ✓ — the app now speaks “{0}” and shows the views that fit.':
+    'Сохранено ✓ Приложение теперь настроено на «{0}» и показывает нужные разделы.',
+  'Enter a name and rate.': 'Введите название и ставку.',
+  'Enter a label and days.': 'Введите название и число дней.',
+  'Enter a category name.': 'Введите название категории.',
+  'Default categories loaded': 'Обычные категории загружены',
+  '{0} default categories loaded': 'Категории загружены: {0}',
+  'Saved ✓ — refresh to update your menu.': 'Сохранено ✓ Обновите страницу, чтобы изменилось меню.',
+  'Preferences saved': 'Настройки сохранены',
+  'Preferences saved ✓ Lower numbers were given out before, so numbering goes on as shown.':
+    'Настройки сохранены ✓ Меньшие номера уже выданы, поэтому нумерация идёт как показано.',
+  '✓ Stripe connected — you can now take card payments.': '✓ Stripe подключён — можно принимать карты.',
+  'Stripe connection failed. Please try again.': 'Stripe не подключился. Попробуйте снова.',
+  'Stripe connection was cancelled.': 'Подключение Stripe отменено.',
+  'Saved ✓ But invoices show no Pay button, because the link doesn’t begin with https://.':
+    'Сохранено ✓ Но кнопки оплаты в счетах нет: ссылка не начинается с https://.',
+  'Not connected': 'Не подключено',
+  'Connect your own Stripe to charge the exact invoice amount, paid straight to you — fully automatic.':
+    'Подключите свой Stripe: точная сумма счёта приходит прямо вам, автоматически.',
+  'Linked — finish Stripe onboarding': 'Связано — завершите регистрацию в Stripe',
+  'Stripe needs a few more details before it can accept payments. Click below to finish.':
+    'Stripe нужны ещё данные, чтобы принимать оплату. Нажмите ниже.',
+  "Couldn't reach Stripe Connect: {0}": 'Stripe Connect недоступен: {0}',
+  "Stripe Connect isn't set up yet. Ask the admin to finish Connect setup.":
+    'Stripe Connect ещё не настроен. Попросите администратора завершить настройку.',
+  'No referrals yet — share your link above.': 'Приглашённых пока нет — поделитесь ссылкой выше.',
+  "That couldn't be saved. Try again.": 'Не сохранилось. Попробуйте снова.',
+  "That code wasn't found, or this account is past the window for adding one. Check the code with whoever invited you — if it's right, contact support and we'll sort it out.":
+    'Такого кода нет, или срок его добавления прошёл. Уточните у того, кто вас пригласил; если код верный, напишите в поддержку.',
+  'Only the account owner can add a referral code.': 'Код может добавить только владелец.',
+  'Enter the referral code first.': 'Сначала введите код.',
+  'the homeowner who referred you is now on record.': 'тот, кто вас рекомендовал, записан.',
+  'your referrer will get credit.': 'пригласивший получит бонус.',
+  'You were referred by': 'Вас пригласил(а)',
+  '✓ — they earn while you stay subscribed.': '✓ Получает вознаграждение, пока действует ваша подписка.',
+  'No setting is called that.': 'Такой настройки нет.',
+  'Only the account owner can manage users.': 'Пользователями управляет только владелец.',
+  'No team users yet. Invite one below.': 'Пользователей пока нет. Пригласите ниже.',
+  'The link that was sent to {0} will no longer work.': 'Ссылка, отправленная на {0}, перестанет работать.',
+  'Inviting…': 'Приглашаем…',
+  'Enter an email.': 'Введите почту.',
+  'The console follows your answers for now, but they could not be saved, so you will be asked again':
+    'Консоль учла ответы, но сохранить их не удалось — вас спросят снова',
+  'Builds & renovations you run end to end, with subs': 'Стройка и ремонт под ключ, с субподрядчиками',
+  'Plumbing, electrical, HVAC, roofing — service calls & installs':
+    'Сантехника, электрика, климат, кровля — вызовы и монтаж',
+  'Janitorial & cleaning crews on routes': 'Уборка по маршрутам',
+  'Lawn care, landscaping & grounds': 'Газоны, озеленение и территория',
+  'In-home care & recurring field visits': 'Уход на дому и регулярные визиты',
+  'Guards on posts, patrol routes & alarm response': 'Посты охраны, патрули и выезд по тревоге',
+  'Your business name': 'Название вашей компании',
+  'Tell us what kind of business you run — we’ll set the app up to fit, using your industry’s words and the right tools.':
+    'Расскажите, чем вы занимаетесь, — мы настроим слова и инструменты под вашу отрасль.',
+  'e.g. Lagos, California, Bavaria': 'напр. Лагос, Калифорния, Бавария',
+  'e.g. Vancouver': 'напр. Ванкувер',
+  '(sets your invoice currency)': '(определяет валюту счетов)',
+  'State / region': 'Регион',
+  '(optional — used on your invoices)': '(необязательно, для счетов)',
+  '(appears on your invoices)': '(указывается в счетах)',
+  'Pick the closest fit — it sets the wording and which sections you see, not what you can charge for. You can change it yourself later in Settings, so pick and carry on.':
+    'Выберите самое близкое: это влияет на слова и разделы, а не на то, за что можно брать деньги. Потом можно сменить в настройках.',
+  'Renames: {0}': 'Переименует: {0}',
+  'Keeps the standard wording': 'Обычные названия',
+  'Hides {0}, {1}': 'Скроет: {0}, {1}',
+  'Job roles: {0}': 'Должности: {0}',
+  '# expense categories': 'категорий расходов: #',
+  'Setting up your workspace…': 'Готовим рабочее место…',
+  'Please choose your province — it sets up your GST/PST so your invoices are right.':
+    'Выберите провинцию — от неё зависят GST/PST в счетах.',
+  'The name of your business could not be saved: {0}': 'Название компании не сохранено: {0}',
+  '# photo{1} · tap to view full size': '# фото · нажмите, чтобы увеличить',
+  '{0}, clocked in {d}': '{0}, начало смены {d}',
+  'Your setup is saved, but not every photo that you attached to it.':
+    'Настройки сохранены, но не все приложенные фото.',
+  Owner: 'Владелец',
+  'Cleaning & Janitorial': 'Уборка и клининг',
+  'General Contractor & Construction': 'Генподряд и строительство',
+  'Home Care & Field Visits': 'Уход на дому',
+  'Landscaping & Lawn Care': 'Озеленение и газоны',
+  'Security & Patrol Services': 'Охрана и патруль',
+  'Specialty Trade & Service': 'Специальные работы и сервис',
+  'All field-service verticals': 'Все отрасли',
 }

@@ -2183,4 +2183,53 @@ export const phrases: Phrases = {
   '#/year': '#/Jahr',
   '/month': '/Monat',
   '/year': '/Jahr',
+
+  // First figures of the day
+  'could not be loaded': 'nicht geladen',
+  'jobs could not be loaded': 'Aufträge nicht geladen',
+  '# unassigned': '# nicht zugewiesen',
+  'nothing waiting': 'nichts offen',
+  'flat vs last month': 'wie im letzten Monat',
+  'all current — nice': 'alles bezahlt – prima',
+  'off-site clock-in': 'nicht auf der Baustelle eingestempelt',
+  '#h — check clock-out': '# Std. – Ausstempeln prüfen',
+  'and # more': 'und # weitere',
+  'Quote #': 'Angebot #',
+  'Unassigned today: {0}': 'Heute nicht zugewiesen: {0}',
+  'Jobs & cost codes at/over #% of estimated hours — review before profit erodes.':
+    'Aufträge und Kostenstellen ab #% der geplanten Stunden – prüfen Sie, bevor der Gewinn schwindet.',
+  OVER: 'ÜBERZOGEN',
+  'Tag a job on shifts, expenses and invoices to see per-job profit here.':
+    'Geben Sie bei Schichten, Ausgaben und Rechnungen den Auftrag an, dann steht hier sein Gewinn.',
+  'Name, logo & contact — appears on every estimate & invoice':
+    'Name, Logo und Kontakt – stehen auf jedem Angebot und jeder Rechnung',
+  'Open settings': 'Einstellungen öffnen',
+  'Your hub for crews, costs, change orders & billing': 'Team, Kosten, Nachträge und Abrechnung an einem Ort',
+  'Win the bid — then turn it into an invoice in one click': 'Auftrag gewinnen – dann mit einem Klick zur Rechnung',
+  'GPS time-clock, job costing & daily reports': 'Stempeluhr mit GPS, Kosten je Auftrag und Tagesberichte',
+  'Add a Pay button to your invoices': 'Ihre Rechnungen bekommen einen Bezahlknopf',
+  'Set up': 'Einrichten',
+  'Open work could not be read again': 'Offenes konnte nicht neu geladen werden',
+  'The business could not be read again': 'Der Betrieb konnte nicht neu geladen werden',
+  'Set up in the right order': 'Einrichten in der richtigen Reihenfolge',
+  'Ten minutes here and the rest runs itself — each step powers the ones after it.':
+    'Zehn Minuten, dann läuft der Rest von selbst – jeder Schritt hilft den nächsten.',
+  '# of #': '# von #',
+  'Your name goes on every invoice, text and printed record — blank settings make everything look unfinished.':
+    'Ihr Name steht auf jeder Rechnung, SMS und jedem Ausdruck – leere Einstellungen wirken unfertig.',
+  "Renames the whole app into your trade's language and pre-loads your service list.":
+    'Passt die Begriffe an Ihr Gewerk an und lädt Ihre Leistungen.',
+  'Choose industry': 'Branche wählen',
+  'Price your services (# priced)': 'Preise für Ihre Leistungen (# mit Preis)',
+  'The catalog is the pricing brain — visit types, estimates and one-tap invoices all pull rates from it.':
+    'Termine, Angebote und Rechnungen holen ihre Preise aus dem Katalog.',
+  'Open catalog': 'Katalog öffnen',
+  'Add your first customers': 'Erste Kunden anlegen',
+  'Add your first customers (#, # with a phone)': 'Erste Kunden anlegen (#, davon # mit Telefon)',
+  'With a phone on file (and their OK to text), clients get the “on our way” updates automatically.':
+    'Mit Telefonnummer (und Einverständnis) bekommen Kunden von selbst Bescheid, wenn Sie unterwegs sind.',
+  'Add customers': 'Kunden anlegen',
+  "Workers get their day, one-tap visit updates, the time clock and their pay — so nobody has to ask what they're owed.":
+    'Alle sehen ihren Tag, ihre Termine, die Stempeluhr und ihren Lohn – niemand muss nachfragen.',
+  'Invite crew': 'Team einladen',
 }

@@ -2177,4 +2177,53 @@ export const phrases: Phrases = {
   '#/year': '#/año',
   '/month': '/mes',
   '/year': '/año',
+
+  // First figures of the day
+  'could not be loaded': 'no se cargó',
+  'jobs could not be loaded': 'no se cargaron los trabajos',
+  '# unassigned': '# sin asignar',
+  'nothing waiting': 'nada pendiente',
+  'flat vs last month': 'igual que el mes pasado',
+  'all current — nice': 'todo al día, bien',
+  'off-site clock-in': 'entrada fuera de la obra',
+  '#h — check clock-out': '# h: revisa la salida',
+  'and # more': 'y # más',
+  'Quote #': 'Presupuesto #',
+  'Unassigned today: {0}': 'Sin asignar hoy: {0}',
+  'Jobs & cost codes at/over #% of estimated hours — review before profit erodes.':
+    'Trabajos y partidas al #% o más de las horas previstas: revísalos antes de perder ganancia.',
+  OVER: 'EXCEDIDO',
+  'Tag a job on shifts, expenses and invoices to see per-job profit here.':
+    'Indica el trabajo en turnos, gastos y facturas para ver aquí su ganancia.',
+  'Name, logo & contact — appears on every estimate & invoice':
+    'Nombre, logo y contacto: salen en cada presupuesto y factura',
+  'Open settings': 'Abrir Ajustes',
+  'Your hub for crews, costs, change orders & billing': 'Cuadrillas, costos, órdenes de cambio y cobros en un lugar',
+  'Win the bid — then turn it into an invoice in one click': 'Gana el trabajo y conviértelo en factura con un clic',
+  'GPS time-clock, job costing & daily reports': 'Reloj con GPS, costos por trabajo y partes diarios',
+  'Add a Pay button to your invoices': 'Agrega un botón de pago a tus facturas',
+  'Set up': 'Configurar',
+  'Open work could not be read again': 'No se pudo volver a leer lo pendiente',
+  'The business could not be read again': 'No se pudo volver a leer la empresa',
+  'Set up in the right order': 'Configura en el orden correcto',
+  'Ten minutes here and the rest runs itself — each step powers the ones after it.':
+    'Diez minutos aquí y lo demás marcha solo: cada paso sirve al siguiente.',
+  '# of #': '# de #',
+  'Your name goes on every invoice, text and printed record — blank settings make everything look unfinished.':
+    'Tu nombre va en cada factura, mensaje e impreso; sin él todo parece a medias.',
+  "Renames the whole app into your trade's language and pre-loads your service list.":
+    'Adapta la app al lenguaje de tu oficio y carga tu lista de servicios.',
+  'Choose industry': 'Elegir sector',
+  'Price your services (# priced)': 'Pon precio a tus servicios (# con precio)',
+  'The catalog is the pricing brain — visit types, estimates and one-tap invoices all pull rates from it.':
+    'Visitas, presupuestos y facturas toman los precios del catálogo.',
+  'Open catalog': 'Abrir catálogo',
+  'Add your first customers': 'Agrega tus primeros clientes',
+  'Add your first customers (#, # with a phone)': 'Agrega tus primeros clientes (#, # con teléfono)',
+  'With a phone on file (and their OK to text), clients get the “on our way” updates automatically.':
+    'Con teléfono (y su permiso), los clientes reciben solos el aviso de que vas en camino.',
+  'Add customers': 'Agregar clientes',
+  "Workers get their day, one-tap visit updates, the time clock and their pay — so nobody has to ask what they're owed.":
+    'Cada uno ve su día, sus visitas, el reloj y su pago: nadie tiene que preguntar cuánto se le debe.',
+  'Invite crew': 'Invitar a la cuadrilla',
 }

@@ -2180,4 +2180,53 @@ export const phrases: Phrases = {
   '#/year': '#/an',
   '/month': '/mois',
   '/year': '/an',
+
+  // First figures of the day
+  'could not be loaded': 'chargement impossible',
+  'jobs could not be loaded': 'chantiers non chargés',
+  '# unassigned': '# sans équipe',
+  'nothing waiting': 'rien en attente',
+  'flat vs last month': 'stable par rapport au mois dernier',
+  'all current — nice': 'tout est à jour, bravo',
+  'off-site clock-in': 'pointage hors chantier',
+  '#h — check clock-out': '# h : vérifier le départ',
+  'and # more': 'et # de plus',
+  'Quote #': 'Devis #',
+  'Unassigned today: {0}': 'Sans équipe aujourd’hui : {0}',
+  'Jobs & cost codes at/over #% of estimated hours — review before profit erodes.':
+    'Chantiers et postes à #% ou plus des heures prévues : vérifiez avant de perdre la marge.',
+  OVER: 'DÉPASSÉ',
+  'Tag a job on shifts, expenses and invoices to see per-job profit here.':
+    'Indiquez le chantier sur les postes, dépenses et factures pour voir ici son bénéfice.',
+  'Name, logo & contact — appears on every estimate & invoice':
+    'Nom, logo et coordonnées : sur chaque devis et facture',
+  'Open settings': 'Ouvrir les réglages',
+  'Your hub for crews, costs, change orders & billing': 'Équipe, coûts, avenants et facturation au même endroit',
+  'Win the bid — then turn it into an invoice in one click': 'Décrochez le contrat, puis facturez en un clic',
+  'GPS time-clock, job costing & daily reports': 'Pointage GPS, coûts par chantier et rapports du jour',
+  'Add a Pay button to your invoices': 'Ajoutez un bouton « Payer » à vos factures',
+  'Set up': 'Configurer',
+  'Open work could not be read again': 'Les tâches ouvertes n’ont pas pu être relues',
+  'The business could not be read again': 'L’entreprise n’a pas pu être relue',
+  'Set up in the right order': 'Configurer dans le bon ordre',
+  'Ten minutes here and the rest runs itself — each step powers the ones after it.':
+    'Dix minutes ici, et le reste suit : chaque étape sert aux suivantes.',
+  '# of #': '# sur #',
+  'Your name goes on every invoice, text and printed record — blank settings make everything look unfinished.':
+    'Votre nom figure sur chaque facture, SMS et imprimé ; des réglages vides font négligé.',
+  "Renames the whole app into your trade's language and pre-loads your service list.":
+    'Adapte les mots de l’application à votre métier et charge votre liste de services.',
+  'Choose industry': 'Choisir le secteur',
+  'Price your services (# priced)': 'Fixez vos prix (# fait)',
+  'The catalog is the pricing brain — visit types, estimates and one-tap invoices all pull rates from it.':
+    'Visites, devis et factures prennent leurs prix dans le catalogue.',
+  'Open catalog': 'Ouvrir le catalogue',
+  'Add your first customers': 'Ajoutez vos premiers clients',
+  'Add your first customers (#, # with a phone)': 'Ajoutez vos premiers clients (#, dont # avec téléphone)',
+  'With a phone on file (and their OK to text), clients get the “on our way” updates automatically.':
+    'Avec un téléphone (et leur accord), les clients sont prévenus par SMS quand vous arrivez.',
+  'Add customers': 'Ajouter des clients',
+  "Workers get their day, one-tap visit updates, the time clock and their pay — so nobody has to ask what they're owed.":
+    'Chacun voit sa journée, ses visites, le pointage et sa paie : personne n’a à demander ce qui lui est dû.',
+  'Invite crew': 'Inviter l’équipe',
 }

@@ -2154,4 +2154,52 @@ export const phrases: Phrases = {
   '#/year': '#/वर्ष',
   '/month': '/माह',
   '/year': '/वर्ष',
+
+  // First figures of the day
+  'could not be loaded': 'लोड नहीं हुआ',
+  'jobs could not be loaded': 'काम लोड नहीं हुए',
+  '# unassigned': '# किसी को नहीं सौंपे',
+  'nothing waiting': 'कुछ बाकी नहीं',
+  'flat vs last month': 'पिछले महीने जैसा',
+  'all current — nice': 'सब समय पर — बढ़िया',
+  'off-site clock-in': 'साइट से बाहर क्लॉक-इन',
+  '#h — check clock-out': '# घंटे — क्लॉक-आउट जाँचें',
+  'and # more': 'और # अन्य',
+  'Quote #': 'कोटेशन #',
+  'Unassigned today: {0}': 'आज किसी को नहीं सौंपा: {0}',
+  'Jobs & cost codes at/over #% of estimated hours — review before profit erodes.':
+    'अनुमानित घंटों के #% या ऊपर पहुँचे काम — मुनाफ़ा घटने से पहले जाँचें।',
+  OVER: 'ज़्यादा',
+  'Tag a job on shifts, expenses and invoices to see per-job profit here.':
+    'शिफ़्ट, खर्च और बिल में काम चुनें, तब यहाँ हर काम का मुनाफ़ा दिखेगा।',
+  'Name, logo & contact — appears on every estimate & invoice': 'नाम, लोगो और संपर्क — हर कोटेशन और बिल पर',
+  'Open settings': 'सेटिंग खोलें',
+  'Your hub for crews, costs, change orders & billing': 'टीम, लागत, बदलाव आदेश और बिल — एक जगह',
+  'Win the bid — then turn it into an invoice in one click': 'काम पाएँ — फिर एक क्लिक में बिल बनाएँ',
+  'GPS time-clock, job costing & daily reports': 'GPS टाइम क्लॉक, काम की लागत और दैनिक रिपोर्ट',
+  'Add a Pay button to your invoices': 'बिलों में भुगतान बटन जोड़ें',
+  'Set up': 'सेट करें',
+  'Open work could not be read again': 'बाकी काम दोबारा पढ़ा नहीं जा सका',
+  'The business could not be read again': 'व्यवसाय का डेटा दोबारा पढ़ा नहीं जा सका',
+  'Set up in the right order': 'सही क्रम में सेट करें',
+  'Ten minutes here and the rest runs itself — each step powers the ones after it.':
+    'यहाँ दस मिनट दें, बाकी अपने आप चलेगा — हर कदम अगले को आसान बनाता है।',
+  '# of #': '# में से #',
+  'Your name goes on every invoice, text and printed record — blank settings make everything look unfinished.':
+    'आपका नाम हर बिल, मैसेज और प्रिंट पर जाता है — ख़ाली सेटिंग से सब अधूरा लगता है।',
+  "Renames the whole app into your trade's language and pre-loads your service list.":
+    'ऐप के शब्द आपके काम के अनुसार करता है और सेवाओं की सूची भर देता है।',
+  'Choose industry': 'उद्योग चुनें',
+  'Price your services (# priced)': 'सेवाओं के दाम रखें (# पूरे)',
+  'The catalog is the pricing brain — visit types, estimates and one-tap invoices all pull rates from it.':
+    'विज़िट, कोटेशन और बिल — सब दाम कैटलॉग से लेते हैं।',
+  'Open catalog': 'कैटलॉग खोलें',
+  'Add your first customers': 'पहले ग्राहक जोड़ें',
+  'Add your first customers (#, # with a phone)': 'पहले ग्राहक जोड़ें (#, # के फ़ोन हैं)',
+  'With a phone on file (and their OK to text), clients get the “on our way” updates automatically.':
+    'फ़ोन नंबर (और सहमति) होने पर ग्राहकों को “हम रास्ते में हैं” अपने आप मिलता है।',
+  'Add customers': 'ग्राहक जोड़ें',
+  "Workers get their day, one-tap visit updates, the time clock and their pay — so nobody has to ask what they're owed.":
+    'कर्मचारियों को अपना दिन, विज़िट, टाइम क्लॉक और वेतन दिखता है — किसी को पूछना नहीं पड़ता।',
+  'Invite crew': 'टीम को बुलाएँ',
 }

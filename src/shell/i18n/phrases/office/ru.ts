@@ -2170,4 +2170,53 @@ export const phrases: Phrases = {
   '#/year': '#/год',
   '/month': '/мес.',
   '/year': '/год',
+
+  // First figures of the day
+  'could not be loaded': 'не загрузилось',
+  'jobs could not be loaded': 'объекты не загрузились',
+  '# unassigned': 'не назначено: #',
+  'nothing waiting': 'ничего не ждёт',
+  'flat vs last month': 'как в прошлом месяце',
+  'all current — nice': 'всё вовремя — отлично',
+  'off-site clock-in': 'отметка вне объекта',
+  '#h — check clock-out': '# ч — проверьте конец смены',
+  'and # more': 'и ещё #',
+  'Quote #': 'Смета #',
+  'Unassigned today: {0}': 'Сегодня не назначено: {0}',
+  'Jobs & cost codes at/over #% of estimated hours — review before profit erodes.':
+    'Объекты и статьи, где ушло #% часов и больше, — проверьте, пока есть прибыль.',
+  OVER: 'ПРЕВЫШЕНО',
+  'Tag a job on shifts, expenses and invoices to see per-job profit here.':
+    'Указывайте объект в сменах, расходах и счетах — здесь появится прибыль по нему.',
+  'Name, logo & contact — appears on every estimate & invoice':
+    'Название, логотип и контакты — на каждой смете и счёте',
+  'Open settings': 'Открыть настройки',
+  'Your hub for crews, costs, change orders & billing': 'Бригады, затраты, изменения и счета в одном месте',
+  'Win the bid — then turn it into an invoice in one click': 'Получите заказ и сделайте из сметы счёт одним нажатием',
+  'GPS time-clock, job costing & daily reports': 'Учёт времени с GPS, затраты по объектам и отчёты',
+  'Add a Pay button to your invoices': 'Добавьте в счета кнопку оплаты',
+  'Set up': 'Настроить',
+  'Open work could not be read again': 'Не удалось обновить список дел',
+  'The business could not be read again': 'Не удалось обновить данные компании',
+  'Set up in the right order': 'Настройте по порядку',
+  'Ten minutes here and the rest runs itself — each step powers the ones after it.':
+    'Десять минут — и дальше всё идёт само: каждый шаг помогает следующим.',
+  '# of #': '# из #',
+  'Your name goes on every invoice, text and printed record — blank settings make everything look unfinished.':
+    'Ваше название — на каждом счёте, сообщении и распечатке; без него всё выглядит незаконченным.',
+  "Renames the whole app into your trade's language and pre-loads your service list.":
+    'Переводит приложение на язык вашей отрасли и загружает список услуг.',
+  'Choose industry': 'Выбрать отрасль',
+  'Price your services (# priced)': 'Укажите цены услуг (готово: #)',
+  'The catalog is the pricing brain — visit types, estimates and one-tap invoices all pull rates from it.':
+    'Визиты, сметы и счета берут цены из каталога.',
+  'Open catalog': 'Открыть каталог',
+  'Add your first customers': 'Добавьте первых клиентов',
+  'Add your first customers (#, # with a phone)': 'Добавьте первых клиентов (#, с телефоном: #)',
+  'With a phone on file (and their OK to text), clients get the “on our way” updates automatically.':
+    'Если есть телефон (и согласие), клиент сам получает «мы едем».',
+  'Add customers': 'Добавить клиентов',
+  "Workers get their day, one-tap visit updates, the time clock and their pay — so nobody has to ask what they're owed.":
+    'Работники видят свой день, визиты, время и зарплату — не нужно спрашивать, сколько должны.',
+  'Invite crew': 'Пригласить бригаду',
 }

@@ -2128,4 +2128,52 @@ export const phrases: Phrases = {
   '#/year': '#/年',
   '/month': '/月',
   '/year': '/年',
+
+  // First figures of the day
+  'could not be loaded': '无法加载',
+  'jobs could not be loaded': '工作无法加载',
+  '# unassigned': '# 项未分配',
+  'nothing waiting': '没有待办',
+  'flat vs last month': '与上月持平',
+  'all current — nice': '全部按时——很好',
+  'off-site clock-in': '异地打卡',
+  '#h — check clock-out': '# 小时——请核对下班打卡',
+  'and # more': '另外 # 人',
+  'Quote #': '报价单 #',
+  'Unassigned today: {0}': '今天未分配：{0}',
+  'Jobs & cost codes at/over #% of estimated hours — review before profit erodes.':
+    '已达预计工时 #% 或以上的工作和成本项——请在利润受损前核查。',
+  OVER: '超出',
+  'Tag a job on shifts, expenses and invoices to see per-job profit here.':
+    '在班次、支出和发票上标注工作，即可在此查看每项利润。',
+  'Name, logo & contact — appears on every estimate & invoice': '名称、标志和联系方式——显示在每份报价单和发票上',
+  'Open settings': '打开设置',
+  'Your hub for crews, costs, change orders & billing': '班组、成本、变更单和开票集中管理',
+  'Win the bid — then turn it into an invoice in one click': '拿下项目——一键转为发票',
+  'GPS time-clock, job costing & daily reports': 'GPS 打卡、工作成本和每日报告',
+  'Add a Pay button to your invoices': '为发票添加付款按钮',
+  'Set up': '设置',
+  'Open work could not be read again': '无法刷新待办事项',
+  'The business could not be read again': '无法刷新企业数据',
+  'Set up in the right order': '按正确顺序设置',
+  'Ten minutes here and the rest runs itself — each step powers the ones after it.':
+    '花十分钟设置，其余自动运行——每一步都为后面打基础。',
+  '# of #': '# / #',
+  'Your name goes on every invoice, text and printed record — blank settings make everything look unfinished.':
+    '您的名称会出现在每张发票、短信和打印件上——留空显得不完整。',
+  "Renames the whole app into your trade's language and pre-loads your service list.":
+    '按您的行业调整用语，并预载服务清单。',
+  'Choose industry': '选择行业',
+  'Price your services (# priced)': '为服务定价（已定价 #）',
+  'The catalog is the pricing brain — visit types, estimates and one-tap invoices all pull rates from it.':
+    '上门、报价单和一键发票都从目录取价。',
+  'Open catalog': '打开目录',
+  'Add your first customers': '添加首批客户',
+  'Add your first customers (#, # with a phone)': '添加首批客户（#，其中 # 有电话）',
+  'With a phone on file (and their OK to text), clients get the “on our way” updates automatically.':
+    '登记电话（并获同意）后，客户会自动收到“我们在路上”的通知。',
+  'Add customers': '添加客户',
+  "Workers get their day, one-tap visit updates, the time clock and their pay — so nobody has to ask what they're owed.":
+    '员工可查看当天安排、上门进度、打卡和工资——无需再问欠薪多少。',
+  'Invite crew': '邀请班组',
 }
