@@ -2068,13 +2068,11 @@ export const phrases: Phrases = {
   'Replaced the flame sensor, tested 3 cycles OK': 'Flammensensor getauscht, 3 Durchläufe geprüft',
 
   // What the backend refuses
-  "You don't have the right to do this for that business.": 'Für diesen Betrieb dürfen Sie das nicht.',
   'Only the office can change the field "{0}" here.': 'Das Feld „{0}“ ändert hier nur das Büro.',
   'This has been signed, so it stays on record.': 'Das ist unterschrieben und bleibt darum erhalten.',
   'A lot has come in within the last hour. Please try again later.':
     'In der letzten Stunde kam sehr viel herein. Bitte versuchen Sie es später noch einmal.',
   'Sign in first.': 'Melden Sie sich erst an.',
-  'A search can have 200 characters at most.': 'Eine Suche fasst höchstens 200 Zeichen.',
   'Only the crew lead of this job can change who is on it.':
     'Wer auf diesem Auftrag arbeitet, ändert nur die Teamleitung.',
   "This person isn't on your employer's crew any more.": 'Diese Person gehört nicht mehr zum Team Ihres Betriebs.',
@@ -2092,17 +2090,7 @@ export const phrases: Phrases = {
     'Diesen Arbeitsauftrag gibt es nicht mehr. Gehen Sie zurück zur Liste.',
   'The photo could not be read. Take it again.': 'Das Foto ließ sich nicht lesen. Nehmen Sie es noch einmal auf.',
   'The picture could not be read. Take it again.': 'Das Bild ließ sich nicht lesen. Nehmen Sie es noch einmal auf.',
-  'Somebody decided this already. The list shows what still waits.':
-    'Darüber hat schon jemand entschieden. Die Liste zeigt, was noch wartet.',
-  '{0} has only {1} of it.{2}': '{0}: nur noch {1} davon da.{2}',
   'Enter a quantity.': 'Geben Sie eine Menge ein.',
-  'Pick the job the material is coming back from.': 'Wählen Sie den Auftrag, von dem das Material zurückkommt.',
-  "This material isn't in your catalogue any more. Reload the page and try again.":
-    'Dieses Material steht nicht mehr in Ihrem Katalog. Laden Sie die Seite neu und versuchen Sie es noch einmal.',
-  'Choose two different locations.': 'Wählen Sie zwei verschiedene Orte.',
-  'Choose one of your jobs.': 'Wählen Sie einen Ihrer Aufträge.',
-  'Add at least one item.': 'Fügen Sie mindestens einen Artikel hinzu.',
-  'Every item needs a material of yours and a quantity.': 'Jede Zeile braucht ein Material von Ihnen und eine Menge.',
   'the count must be between 0 and #.': 'die Anzahl muss zwischen 0 und # liegen.',
   'say why it ships short.': 'sagen Sie, warum weniger mitgeht.',
   'You are not in this conversation.': 'Sie gehören nicht zu dieser Unterhaltung.',
@@ -2121,8 +2109,6 @@ export const phrases: Phrases = {
     'Die Zahl {0} kann nicht stimmen. Berichtigen Sie sie und versuchen Sie es noch einmal.',
   "The date {0} can't be right. Correct it, then try again.":
     'Das Datum {0} kann nicht stimmen. Berichtigen Sie es und versuchen Sie es noch einmal.',
-  'Somebody moved some while you counted: count it again.':
-    'Während Sie zählten, wurde etwas bewegt: Zählen Sie noch einmal.',
 
   // Account
   'your account can’t be changed now.': 'Ihr Konto lässt sich gerade nicht ändern.',

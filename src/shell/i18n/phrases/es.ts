@@ -2045,13 +2045,11 @@ export const phrases: Phrases = {
   'Replaced the flame sensor, tested 3 cycles OK': 'Cambié el sensor de llama, probé 3 ciclos, bien',
 
   // What the backend refuses
-  "You don't have the right to do this for that business.": 'No tienes permiso para hacer esto en ese negocio.',
   'Only the office can change the field "{0}" here.': 'Solo la oficina puede cambiar aquí el campo «{0}».',
   'This has been signed, so it stays on record.': 'Esto ya está firmado, así que se conserva.',
   'A lot has come in within the last hour. Please try again later.':
     'Llegó mucho en la última hora. Inténtalo más tarde.',
   'Sign in first.': 'Primero inicia sesión.',
-  'A search can have 200 characters at most.': 'Una búsqueda admite 200 caracteres como máximo.',
   'Only the crew lead of this job can change who is on it.':
     'Solo el encargado de este trabajo puede cambiar quién está en él.',
   "This person isn't on your employer's crew any more.": 'Esta persona ya no está en la cuadrilla de tu empresa.',
@@ -2068,17 +2066,7 @@ export const phrases: Phrases = {
   'This work order no longer exists. Go back to the list.': 'Esta orden de trabajo ya no existe. Vuelve a la lista.',
   'The photo could not be read. Take it again.': 'No se pudo leer la foto. Tómala otra vez.',
   'The picture could not be read. Take it again.': 'No se pudo leer la imagen. Tómala otra vez.',
-  'Somebody decided this already. The list shows what still waits.':
-    'Alguien ya lo decidió. La lista muestra lo que falta.',
-  '{0} has only {1} of it.{2}': '{0} solo tiene {1}.{2}',
   'Enter a quantity.': 'Escribe una cantidad.',
-  'Pick the job the material is coming back from.': 'Elige el trabajo del que vuelve el material.',
-  "This material isn't in your catalogue any more. Reload the page and try again.":
-    'Este material ya no está en tu catálogo. Recarga la página e inténtalo de nuevo.',
-  'Choose two different locations.': 'Elige dos lugares distintos.',
-  'Choose one of your jobs.': 'Elige uno de tus trabajos.',
-  'Add at least one item.': 'Agrega al menos un artículo.',
-  'Every item needs a material of yours and a quantity.': 'Cada línea necesita un material tuyo y una cantidad.',
   'the count must be between 0 and #.': 'la cantidad debe estar entre 0 y #.',
   'say why it ships short.': 'di por qué va incompleto.',
   'You are not in this conversation.': 'No estás en esta conversación.',
@@ -2096,7 +2084,6 @@ export const phrases: Phrases = {
     'El número {0} no puede ser correcto. Corrígelo e inténtalo de nuevo.',
   "The date {0} can't be right. Correct it, then try again.":
     'La fecha {0} no puede ser correcta. Corrígela e inténtalo de nuevo.',
-  'Somebody moved some while you counted: count it again.': 'Alguien movió algo mientras contabas: cuenta otra vez.',
 
   // Account
   'your account can’t be changed now.': 'ahora no se puede cambiar tu cuenta.',

@@ -2059,14 +2059,11 @@ export const phrases: Phrases = {
   'Replaced the flame sensor, tested 3 cycles OK': 'Capteur de flamme remplacé, 3 cycles testés',
 
   // What the backend refuses
-  "You don't have the right to do this for that business.":
-    'Vous n’avez pas le droit de faire cela pour cette entreprise.',
   'Only the office can change the field "{0}" here.': 'Seul le bureau peut modifier ici le champ « {0} ».',
   'This has been signed, so it stays on record.': 'C’est signé : cela reste au dossier.',
   'A lot has come in within the last hour. Please try again later.':
     'Il y a eu beaucoup de demandes depuis une heure. Réessayez plus tard.',
   'Sign in first.': 'Connectez-vous d’abord.',
-  'A search can have 200 characters at most.': 'Une recherche compte au plus 200 caractères.',
   'Only the crew lead of this job can change who is on it.':
     'Seul le chef d’équipe de ce chantier peut changer qui y travaille.',
   "This person isn't on your employer's crew any more.":
@@ -2085,17 +2082,7 @@ export const phrases: Phrases = {
   'This work order no longer exists. Go back to the list.': 'Ce bon de travail n’existe plus. Revenez à la liste.',
   'The photo could not be read. Take it again.': 'La photo n’a pas pu être lue. Reprenez-la.',
   'The picture could not be read. Take it again.': 'L’image n’a pas pu être lue. Reprenez-la.',
-  'Somebody decided this already. The list shows what still waits.':
-    'Quelqu’un a déjà tranché. La liste montre ce qui attend encore.',
-  '{0} has only {1} of it.{2}': '{0} : il n’en reste que {1}.{2}',
   'Enter a quantity.': 'Entrez une quantité.',
-  'Pick the job the material is coming back from.': 'Choisissez le chantier d’où revient le matériau.',
-  "This material isn't in your catalogue any more. Reload the page and try again.":
-    'Ce matériau n’est plus dans votre catalogue. Rechargez la page et réessayez.',
-  'Choose two different locations.': 'Choisissez deux lieux différents.',
-  'Choose one of your jobs.': 'Choisissez un de vos chantiers.',
-  'Add at least one item.': 'Ajoutez au moins un article.',
-  'Every item needs a material of yours and a quantity.': 'Chaque ligne demande un de vos matériaux et une quantité.',
   'the count must be between 0 and #.': 'le nombre doit être entre 0 et #.',
   'say why it ships short.': 'dites pourquoi il en manque.',
   'You are not in this conversation.': 'Vous ne faites pas partie de cette discussion.',
@@ -2113,7 +2100,6 @@ export const phrases: Phrases = {
     'Le nombre {0} ne peut pas être juste. Corrigez-le, puis réessayez.',
   "The date {0} can't be right. Correct it, then try again.":
     'La date {0} ne peut pas être juste. Corrigez-la, puis réessayez.',
-  'Somebody moved some while you counted: count it again.': 'Quelqu’un en a déplacé pendant le comptage : recomptez.',
 
   // Account
   'your account can’t be changed now.': 'votre compte ne peut pas être modifié pour l’instant.',

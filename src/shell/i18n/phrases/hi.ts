@@ -1979,12 +1979,10 @@ export const phrases: Phrases = {
   'Replaced the flame sensor, tested 3 cycles OK': 'फ़्लेम सेंसर बदला, 3 बार जाँचा, ठीक',
 
   // What the backend refuses
-  "You don't have the right to do this for that business.": 'इस व्यवसाय के लिए आपको यह करने का अधिकार नहीं है।',
   'Only the office can change the field "{0}" here.': 'यहाँ “{0}” फ़ील्ड सिर्फ़ कार्यालय बदल सकता है।',
   'This has been signed, so it stays on record.': 'इस पर हस्ताक्षर हो चुके हैं, इसलिए यह दर्ज रहेगा।',
   'A lot has come in within the last hour. Please try again later.': 'पिछले एक घंटे में बहुत कुछ आया है। कृपया बाद में कोशिश करें।',
   'Sign in first.': 'पहले साइन इन करें।',
-  'A search can have 200 characters at most.': 'खोज में ज़्यादा से ज़्यादा 200 अक्षर हो सकते हैं।',
   'Only the crew lead of this job can change who is on it.': 'इस काम पर कौन है, यह सिर्फ़ इसका टीम लीड बदल सकता है।',
   "This person isn't on your employer's crew any more.": 'यह व्यक्ति अब आपके नियोक्ता की टीम में नहीं है।',
   "This shift can't be sent back any more. Talk to the office about it.":
@@ -2000,17 +1998,7 @@ export const phrases: Phrases = {
   'This work order no longer exists. Go back to the list.': 'यह कार्य आदेश अब नहीं है। सूची पर वापस जाएँ।',
   'The photo could not be read. Take it again.': 'फ़ोटो नहीं पढ़ी जा सकी। फिर से लें।',
   'The picture could not be read. Take it again.': 'तस्वीर नहीं पढ़ी जा सकी। फिर से लें।',
-  'Somebody decided this already. The list shows what still waits.':
-    'इस पर कोई पहले ही फ़ैसला कर चुका है। सूची में बाकी दिख रहे हैं।',
-  '{0} has only {1} of it.{2}': '{0} में सिर्फ़ {1} है।{2}',
   'Enter a quantity.': 'मात्रा डालें।',
-  'Pick the job the material is coming back from.': 'वह काम चुनें जहाँ से सामग्री वापस आ रही है।',
-  "This material isn't in your catalogue any more. Reload the page and try again.":
-    'यह सामग्री अब आपके कैटलॉग में नहीं है। पेज फिर लोड करें और कोशिश करें।',
-  'Choose two different locations.': 'दो अलग जगहें चुनें।',
-  'Choose one of your jobs.': 'अपना कोई काम चुनें।',
-  'Add at least one item.': 'कम से कम एक मद जोड़ें।',
-  'Every item needs a material of yours and a quantity.': 'हर मद में आपकी कोई सामग्री और मात्रा चाहिए।',
   'the count must be between 0 and #.': 'गिनती 0 और # के बीच होनी चाहिए।',
   'say why it ships short.': 'बताएँ कि कम क्यों जा रहा है।',
   'You are not in this conversation.': 'आप इस बातचीत में नहीं हैं।',
@@ -2025,7 +2013,6 @@ export const phrases: Phrases = {
   'Something went wrong on our side. Please try again.': 'हमारी ओर से कुछ गड़बड़ हुई। कृपया फिर कोशिश करें।',
   "The number {0} can't be right. Correct it, then try again.": 'संख्या {0} सही नहीं हो सकती। ठीक करें और फिर कोशिश करें।',
   "The date {0} can't be right. Correct it, then try again.": 'तारीख {0} सही नहीं हो सकती। ठीक करें और फिर कोशिश करें।',
-  'Somebody moved some while you counted: count it again.': 'गिनती के दौरान किसी ने कुछ हटाया: फिर से गिनें।',
 
   // Account
   'your account can’t be changed now.': 'आपका खाता अभी बदला नहीं जा सकता।',

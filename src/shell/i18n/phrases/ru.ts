@@ -2020,13 +2020,11 @@ export const phrases: Phrases = {
   'Replaced the flame sensor, tested 3 cycles OK': 'Заменил датчик пламени, проверил 3 цикла',
 
   // What the backend refuses
-  "You don't have the right to do this for that business.": 'У вас нет права делать это для этой компании.',
   'Only the office can change the field "{0}" here.': 'Поле «{0}» здесь меняет только офис.',
   'This has been signed, so it stays on record.': 'Это подписано, поэтому остаётся в записях.',
   'A lot has come in within the last hour. Please try again later.':
     'За последний час пришло слишком много. Попробуйте позже.',
   'Sign in first.': 'Сначала войдите.',
-  'A search can have 200 characters at most.': 'В поиске может быть не больше 200 знаков.',
   'Only the crew lead of this job can change who is on it.': 'Состав на этом объекте меняет только его бригадир.',
   "This person isn't on your employer's crew any more.": 'Этот человек больше не в бригаде вашей компании.',
   "This shift can't be sent back any more. Talk to the office about it.":
@@ -2042,17 +2040,7 @@ export const phrases: Phrases = {
   'This work order no longer exists. Go back to the list.': 'Этого наряда больше нет. Вернитесь к списку.',
   'The photo could not be read. Take it again.': 'Фото не удалось прочитать. Снимите ещё раз.',
   'The picture could not be read. Take it again.': 'Снимок не удалось прочитать. Снимите ещё раз.',
-  'Somebody decided this already. The list shows what still waits.':
-    'Это уже кто-то решил. В списке — то, что ещё ждёт.',
-  '{0} has only {1} of it.{2}': '{0}: есть только {1}.{2}',
   'Enter a quantity.': 'Укажите количество.',
-  'Pick the job the material is coming back from.': 'Выберите объект, с которого возвращают материал.',
-  "This material isn't in your catalogue any more. Reload the page and try again.":
-    'Этого материала больше нет в каталоге. Обновите страницу и повторите.',
-  'Choose two different locations.': 'Выберите два разных места.',
-  'Choose one of your jobs.': 'Выберите один из ваших объектов.',
-  'Add at least one item.': 'Добавьте хотя бы одну позицию.',
-  'Every item needs a material of yours and a quantity.': 'В каждой строке нужны ваш материал и количество.',
   'the count must be between 0 and #.': 'количество должно быть от 0 до #.',
   'say why it ships short.': 'укажите, почему отправляется меньше.',
   'You are not in this conversation.': 'Вы не участвуете в этой беседе.',
@@ -2070,7 +2058,6 @@ export const phrases: Phrases = {
     'Число {0} не может быть верным. Исправьте его и попробуйте ещё раз.',
   "The date {0} can't be right. Correct it, then try again.":
     'Дата {0} не может быть верной. Исправьте её и попробуйте ещё раз.',
-  'Somebody moved some while you counted: count it again.': 'Пока вы считали, часть переместили: пересчитайте.',
 
   // Account
   'your account can’t be changed now.': 'сейчас аккаунт изменить нельзя.',

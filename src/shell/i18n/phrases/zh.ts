@@ -1937,12 +1937,10 @@ export const phrases: Phrases = {
   'Replaced the flame sensor, tested 3 cycles OK': '更换火焰传感器，测试 3 个循环，正常',
 
   // What the backend refuses
-  "You don't have the right to do this for that business.": '您无权为该企业执行此操作。',
   'Only the office can change the field "{0}" here.': '此处的“{0}”字段只能由办公室修改。',
   'This has been signed, so it stays on record.': '此项已签字，须保留存档。',
   'A lot has come in within the last hour. Please try again later.': '过去一小时内请求过多。请稍后再试。',
   'Sign in first.': '请先登录。',
-  'A search can have 200 characters at most.': '搜索最多 200 个字符。',
   'Only the crew lead of this job can change who is on it.': '只有该工作的班组长可以更改人员。',
   "This person isn't on your employer's crew any more.": '此人已不在您雇主的班组中。',
   "This shift can't be sent back any more. Talk to the office about it.": '此班次已无法退回。请联系办公室。',
@@ -1956,16 +1954,7 @@ export const phrases: Phrases = {
   'This work order no longer exists. Go back to the list.': '该工作单已不存在。请返回列表。',
   'The photo could not be read. Take it again.': '照片无法读取。请重新拍摄。',
   'The picture could not be read. Take it again.': '图片无法读取。请重新拍摄。',
-  'Somebody decided this already. The list shows what still waits.': '此项已有人处理。列表显示仍待处理的内容。',
-  '{0} has only {1} of it.{2}': '{0} 只有 {1}。{2}',
   'Enter a quantity.': '请输入数量。',
-  'Pick the job the material is coming back from.': '请选择材料退回自哪个工作。',
-  "This material isn't in your catalogue any more. Reload the page and try again.":
-    '该材料已不在您的目录中。请重新加载页面后再试。',
-  'Choose two different locations.': '请选择两个不同的位置。',
-  'Choose one of your jobs.': '请选择您的一个工作。',
-  'Add at least one item.': '请至少添加一项。',
-  'Every item needs a material of yours and a quantity.': '每一项都需要您的材料和数量。',
   'the count must be between 0 and #.': '数量必须在 0 到 # 之间。',
   'say why it ships short.': '请说明为何少发。',
   'You are not in this conversation.': '您不在此对话中。',
@@ -1980,7 +1969,6 @@ export const phrases: Phrases = {
   'Something went wrong on our side. Please try again.': '我们这边出了问题。请再试一次。',
   "The number {0} can't be right. Correct it, then try again.": '数字 {0} 不正确。请更正后再试。',
   "The date {0} can't be right. Correct it, then try again.": '日期 {0} 不正确。请更正后再试。',
-  'Somebody moved some while you counted: count it again.': '您清点时有人移动了部分货物：请重新清点。',
 
   // Account
   'your account can’t be changed now.': '目前无法更改您的账户。',

@@ -288,6 +288,18 @@ export const phrases: Phrases = {
   'Added ✓': 'Hinzugefügt ✓',
 
   // What the backend refuses an office
+  "You don't have the right to do this for that business.": 'Für diesen Betrieb dürfen Sie das nicht.',
+  'A search can have 200 characters at most.': 'Eine Suche fasst höchstens 200 Zeichen.',
+  'Somebody decided this already. The list shows what still waits.':
+    'Darüber hat schon jemand entschieden. Die Liste zeigt, was noch wartet.',
+  '{0} has only {1} of it.{2}': '{0}: nur noch {1} davon da.{2}',
+  "This material isn't in your catalogue any more. Reload the page and try again.":
+    'Dieses Material steht nicht mehr in Ihrem Katalog. Laden Sie die Seite neu und versuchen Sie es noch einmal.',
+  'Choose one of your jobs.': 'Wählen Sie einen Ihrer Aufträge.',
+  'Add at least one item.': 'Fügen Sie mindestens einen Artikel hinzu.',
+  'Every item needs a material of yours and a quantity.': 'Jede Zeile braucht ein Material von Ihnen und eine Menge.',
+  'Somebody moved some while you counted: count it again.':
+    'Während Sie zählten, wurde etwas bewegt: Zählen Sie noch einmal.',
   "This setting can't be changed here.": 'Diese Einstellung lässt sich hier nicht ändern.',
   'Only who manages the business can change where its customers pay.':
     'Wo Ihre Kunden bezahlen, ändert nur, wer den Betrieb leitet.',

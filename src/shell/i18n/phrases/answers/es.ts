@@ -291,6 +291,17 @@ export const phrases: Phrases = {
   'Added ✓': 'Agregado ✓',
 
   // What the backend refuses an office
+  "You don't have the right to do this for that business.": 'No tienes permiso para hacer esto en ese negocio.',
+  'A search can have 200 characters at most.': 'Una búsqueda admite 200 caracteres como máximo.',
+  'Somebody decided this already. The list shows what still waits.':
+    'Alguien ya lo decidió. La lista muestra lo que falta.',
+  '{0} has only {1} of it.{2}': '{0} solo tiene {1}.{2}',
+  "This material isn't in your catalogue any more. Reload the page and try again.":
+    'Este material ya no está en tu catálogo. Recarga la página e inténtalo de nuevo.',
+  'Choose one of your jobs.': 'Elige uno de tus trabajos.',
+  'Add at least one item.': 'Agrega al menos un artículo.',
+  'Every item needs a material of yours and a quantity.': 'Cada línea necesita un material tuyo y una cantidad.',
+  'Somebody moved some while you counted: count it again.': 'Alguien movió algo mientras contabas: cuenta otra vez.',
   "This setting can't be changed here.": 'Este ajuste no se puede cambiar aquí.',
   'Only who manages the business can change where its customers pay.':
     'Solo quien dirige el negocio puede cambiar dónde pagan los clientes.',

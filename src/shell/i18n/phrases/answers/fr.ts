@@ -288,6 +288,18 @@ export const phrases: Phrases = {
   'Added ✓': 'Ajouté ✓',
 
   // What the backend refuses an office
+  "You don't have the right to do this for that business.":
+    'Vous n’avez pas le droit de faire cela pour cette entreprise.',
+  'A search can have 200 characters at most.': 'Une recherche compte au plus 200 caractères.',
+  'Somebody decided this already. The list shows what still waits.':
+    'Quelqu’un a déjà tranché. La liste montre ce qui attend encore.',
+  '{0} has only {1} of it.{2}': '{0} : il n’en reste que {1}.{2}',
+  "This material isn't in your catalogue any more. Reload the page and try again.":
+    'Ce matériau n’est plus dans votre catalogue. Rechargez la page et réessayez.',
+  'Choose one of your jobs.': 'Choisissez un de vos chantiers.',
+  'Add at least one item.': 'Ajoutez au moins un article.',
+  'Every item needs a material of yours and a quantity.': 'Chaque ligne demande un de vos matériaux et une quantité.',
+  'Somebody moved some while you counted: count it again.': 'Quelqu’un en a déplacé pendant le comptage : recomptez.',
   "This setting can't be changed here.": 'Ce réglage ne se modifie pas ici.',
   'Only who manages the business can change where its customers pay.':
     'Seul le gestionnaire de l’entreprise peut changer où paient les clients.',

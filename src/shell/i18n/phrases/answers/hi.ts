@@ -281,6 +281,17 @@ export const phrases: Phrases = {
   'Added ✓': 'जोड़ा गया ✓',
 
   // What the backend refuses an office
+  "You don't have the right to do this for that business.": 'इस व्यवसाय के लिए आपको यह करने का अधिकार नहीं है।',
+  'A search can have 200 characters at most.': 'खोज में ज़्यादा से ज़्यादा 200 अक्षर हो सकते हैं।',
+  'Somebody decided this already. The list shows what still waits.':
+    'इस पर कोई पहले ही फ़ैसला कर चुका है। सूची में बाकी दिख रहे हैं।',
+  '{0} has only {1} of it.{2}': '{0} में सिर्फ़ {1} है।{2}',
+  "This material isn't in your catalogue any more. Reload the page and try again.":
+    'यह सामग्री अब आपके कैटलॉग में नहीं है। पेज फिर लोड करें और कोशिश करें।',
+  'Choose one of your jobs.': 'अपना कोई काम चुनें।',
+  'Add at least one item.': 'कम से कम एक मद जोड़ें।',
+  'Every item needs a material of yours and a quantity.': 'हर मद में आपकी कोई सामग्री और मात्रा चाहिए।',
+  'Somebody moved some while you counted: count it again.': 'गिनती के दौरान किसी ने कुछ हटाया: फिर से गिनें।',
   "This setting can't be changed here.": 'यह सेटिंग यहाँ नहीं बदली जा सकती।',
   'Only who manages the business can change where its customers pay.':
     'ग्राहक कहाँ भुगतान करें, यह सिर्फ़ व्यवसाय चलाने वाला बदल सकता है।',

@@ -284,6 +284,17 @@ export const phrases: Phrases = {
   'Added ✓': 'Добавлено ✓',
 
   // What the backend refuses an office
+  "You don't have the right to do this for that business.": 'У вас нет права делать это для этой компании.',
+  'A search can have 200 characters at most.': 'В поиске может быть не больше 200 знаков.',
+  'Somebody decided this already. The list shows what still waits.':
+    'Это уже кто-то решил. В списке — то, что ещё ждёт.',
+  '{0} has only {1} of it.{2}': '{0}: есть только {1}.{2}',
+  "This material isn't in your catalogue any more. Reload the page and try again.":
+    'Этого материала больше нет в каталоге. Обновите страницу и повторите.',
+  'Choose one of your jobs.': 'Выберите один из ваших объектов.',
+  'Add at least one item.': 'Добавьте хотя бы одну позицию.',
+  'Every item needs a material of yours and a quantity.': 'В каждой строке нужны ваш материал и количество.',
+  'Somebody moved some while you counted: count it again.': 'Пока вы считали, часть переместили: пересчитайте.',
   "This setting can't be changed here.": 'Эту настройку здесь изменить нельзя.',
   'Only who manages the business can change where its customers pay.':
     'Куда платят клиенты, меняет только тот, кто управляет компанией.',

@@ -278,6 +278,16 @@ export const phrases: Phrases = {
   'Added ✓': '已添加 ✓',
 
   // What the backend refuses an office
+  "You don't have the right to do this for that business.": '您无权为该企业执行此操作。',
+  'A search can have 200 characters at most.': '搜索最多 200 个字符。',
+  'Somebody decided this already. The list shows what still waits.': '此项已有人处理。列表显示仍待处理的内容。',
+  '{0} has only {1} of it.{2}': '{0} 只有 {1}。{2}',
+  "This material isn't in your catalogue any more. Reload the page and try again.":
+    '该材料已不在您的目录中。请重新加载页面后再试。',
+  'Choose one of your jobs.': '请选择您的一个工作。',
+  'Add at least one item.': '请至少添加一项。',
+  'Every item needs a material of yours and a quantity.': '每一项都需要您的材料和数量。',
+  'Somebody moved some while you counted: count it again.': '您清点时有人移动了部分货物：请重新清点。',
   "This setting can't be changed here.": '此设置不能在这里更改。',
   'Only who manages the business can change where its customers pay.': '只有企业管理者可以更改客户的付款去向。',
   'Your request link already exists. Reload the page to see it.': '您的请求链接已存在。请重新加载页面查看。',

@@ -161,4 +161,11 @@ export const phrases: Phrases = {
   Trial: 'Probezeit',
   'or sign in with email': 'oder mit E-Mail anmelden',
   PayPal: 'PayPal',
+  'This is for the owner of a bookkeeping firm.': 'Das ist dem Inhaber eines Buchhaltungsbüros vorbehalten.',
+  'They are no longer on your team.': 'Die Person gehört nicht mehr zu Ihrem Team.',
+  'Your business is verified already.': 'Ihr Büro ist schon geprüft.',
+  'The bio is too long: 400 characters at most.': 'Die Beschreibung ist zu lang: höchstens 400 Zeichen.',
+  'You have added a lot of clients today. Add the next one tomorrow.':
+    'Sie haben heute viele Mandanten angelegt. Legen Sie den nächsten morgen an.',
+  'They are an agent already.': 'Die Person ist schon Kundenbetreuer.',
 }

@@ -162,4 +162,11 @@ export const phrases: Phrases = {
   Trial: 'Prueba',
   'or sign in with email': 'o entra con tu correo',
   PayPal: 'PayPal',
+  'This is for the owner of a bookkeeping firm.': 'Esto es para el dueño de un despacho contable.',
+  'They are no longer on your team.': 'Ya no está en tu equipo.',
+  'Your business is verified already.': 'Tu negocio ya está verificado.',
+  'The bio is too long: 400 characters at most.': 'La descripción es demasiado larga: 400 caracteres como máximo.',
+  'You have added a lot of clients today. Add the next one tomorrow.':
+    'Hoy agregaste muchos clientes. Agrega el próximo mañana.',
+  'They are an agent already.': 'Ya es agente.',
 }

@@ -162,4 +162,11 @@ export const phrases: Phrases = {
   Trial: 'Essai',
   'or sign in with email': 'ou connexion par e-mail',
   PayPal: 'PayPal',
+  'This is for the owner of a bookkeeping firm.': 'C’est réservé au propriétaire d’un cabinet comptable.',
+  'They are no longer on your team.': 'Cette personne ne fait plus partie de votre équipe.',
+  'Your business is verified already.': 'Votre entreprise est déjà vérifiée.',
+  'The bio is too long: 400 characters at most.': 'La présentation est trop longue : 400 caractères au plus.',
+  'You have added a lot of clients today. Add the next one tomorrow.':
+    'Vous avez ajouté beaucoup de clients aujourd’hui. Ajoutez le suivant demain.',
+  'They are an agent already.': 'Cette personne est déjà agente.',
 }

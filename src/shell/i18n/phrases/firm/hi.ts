@@ -155,4 +155,10 @@ export const phrases: Phrases = {
   Trial: 'परीक्षण',
   'or sign in with email': 'या ईमेल से साइन इन करें',
   PayPal: 'PayPal',
+  'This is for the owner of a bookkeeping firm.': 'यह किसी बुककीपिंग फ़र्म के मालिक के लिए है।',
+  'They are no longer on your team.': 'वे अब आपकी टीम में नहीं हैं।',
+  'Your business is verified already.': 'आपका व्यवसाय पहले से सत्यापित है।',
+  'The bio is too long: 400 characters at most.': 'परिचय बहुत लंबा है: ज़्यादा से ज़्यादा 400 अक्षर।',
+  'You have added a lot of clients today. Add the next one tomorrow.': 'आज आपने बहुत ग्राहक जोड़े हैं। अगला कल जोड़ें।',
+  'They are an agent already.': 'वे पहले से एजेंट हैं।',
 }

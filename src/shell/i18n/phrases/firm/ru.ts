@@ -159,4 +159,11 @@ export const phrases: Phrases = {
   Trial: 'Пробный период',
   'or sign in with email': 'или войдите по почте',
   PayPal: 'PayPal',
+  'This is for the owner of a bookkeeping firm.': 'Это доступно владельцу бухгалтерской фирмы.',
+  'They are no longer on your team.': 'Этого человека больше нет в вашей команде.',
+  'Your business is verified already.': 'Ваша фирма уже проверена.',
+  'The bio is too long: 400 characters at most.': 'Описание слишком длинное: не больше 400 знаков.',
+  'You have added a lot of clients today. Add the next one tomorrow.':
+    'Сегодня вы добавили много клиентов. Следующего добавьте завтра.',
+  'They are an agent already.': 'Этот человек уже агент.',
 }

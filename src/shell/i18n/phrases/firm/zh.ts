@@ -155,4 +155,10 @@ export const phrases: Phrases = {
   Trial: '试用',
   'or sign in with email': '或用邮箱登录',
   PayPal: 'PayPal',
+  'This is for the owner of a bookkeeping firm.': '此功能仅供记账公司所有者使用。',
+  'They are no longer on your team.': '此人已不在您的团队中。',
+  'Your business is verified already.': '您的企业已通过验证。',
+  'The bio is too long: 400 characters at most.': '简介过长：最多 400 个字符。',
+  'You have added a lot of clients today. Add the next one tomorrow.': '您今天已添加很多客户。请明天再添加。',
+  'They are an agent already.': '此人已是代理。',
 }
