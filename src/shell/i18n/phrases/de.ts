@@ -2978,4 +2978,31 @@ export const phrases: Phrases = {
     'Ziehen Sie sich auf langen Posten dem Wetter entsprechend an und machen Sie Pausen im Warmen oder im Schatten.',
   'written: Pick up sharps and biohazards only with tools, never by hand.':
     'Heben Sie spitze Gegenstände und biologisch gefährliches Material nur mit Werkzeug auf, nie mit der Hand.',
+
+  // Orders, photos and messages of a crew
+  'Customer signature': 'Unterschrift des Kunden',
+  'Proof of delivery': 'Liefernachweis',
+  'Job site': 'Baustelle',
+  Client: 'Kunde',
+  Maintenance: 'Wartung',
+  'Crew member': 'Teammitglied',
+  received: 'erhalten',
+  'part-invoiced': 'teils berechnet',
+  '✓✓ Read': '✓✓ Gelesen',
+  '✓ Sent': '✓ Gesendet',
+  'No GPS was captured for this clock-in (location was off or unavailable).':
+    'Beim Einstempeln gab es kein GPS (Standort aus oder nicht verfügbar).',
+  'Salary / week': 'Gehalt / Woche',
+  'Salary / 2 weeks': 'Gehalt / 2 Wochen',
+  'Salary / ½ month': 'Gehalt / ½ Monat',
+  'Salary / month': 'Gehalt / Monat',
+  'Open flame near combustibles; sparks; hot surfaces…': 'Offene Flamme nahe Brennbarem; Funken; heiße Flächen …',
+  'before → after': 'vorher → nachher',
+  'Clock-in location': 'Ort beim Einstempeln',
+  'since {d}': 'seit {d}',
+  'expired {d}': 'abgelaufen am {d}',
+  'No hazard assessments yet.': 'Noch kein Gefahrencheck.',
+  'No hazard assessments yet — tap ＋ New FLHA each morning before work starts.':
+    'Noch kein Gefahrencheck – tippen Sie jeden Morgen vor Beginn auf „＋ Neuer Gefahrencheck“.',
+  'the office will approve it.': 'das Büro gibt es frei.',
 }

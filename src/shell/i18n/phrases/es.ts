@@ -2949,4 +2949,31 @@ export const phrases: Phrases = {
     'En puestos largos, vístete según el clima y toma tus descansos para calentarte o a la sombra.',
   'written: Pick up sharps and biohazards only with tools, never by hand.':
     'Recoge objetos punzantes y residuos biológicos solo con herramientas, nunca con la mano.',
+
+  // Orders, photos and messages of a crew
+  'Customer signature': 'Firma del cliente',
+  'Proof of delivery': 'Prueba de entrega',
+  'Job site': 'Obra',
+  Client: 'Cliente',
+  Maintenance: 'Mantenimiento',
+  'Crew member': 'Miembro de la cuadrilla',
+  received: 'recibido',
+  'part-invoiced': 'facturado en parte',
+  '✓✓ Read': '✓✓ Leído',
+  '✓ Sent': '✓ Enviado',
+  'No GPS was captured for this clock-in (location was off or unavailable).':
+    'No hubo GPS al marcar la entrada (ubicación apagada o no disponible).',
+  'Salary / week': 'Salario / semana',
+  'Salary / 2 weeks': 'Salario / 2 semanas',
+  'Salary / ½ month': 'Salario / ½ mes',
+  'Salary / month': 'Salario / mes',
+  'Open flame near combustibles; sparks; hot surfaces…': 'Llama cerca de combustibles; chispas; superficies calientes…',
+  'before → after': 'antes → después',
+  'Clock-in location': 'Lugar de entrada',
+  'since {d}': 'desde {d}',
+  'expired {d}': 'vencido el {d}',
+  'No hazard assessments yet.': 'Aún no hay evaluaciones.',
+  'No hazard assessments yet — tap ＋ New FLHA each morning before work starts.':
+    'Aún no hay evaluaciones: toca «＋ Nueva evaluación» cada mañana antes de empezar.',
+  'the office will approve it.': 'la oficina lo aprobará.',
 }

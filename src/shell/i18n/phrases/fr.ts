@@ -2965,4 +2965,32 @@ export const phrases: Phrases = {
     'Pour les longues gardes, habillez-vous selon la météo et prenez vos pauses au chaud ou à l’ombre.',
   'written: Pick up sharps and biohazards only with tools, never by hand.':
     'Ramassez objets piquants et déchets biologiques uniquement avec des outils, jamais à la main.',
+
+  // Orders, photos and messages of a crew
+  'Customer signature': 'Signature du client',
+  'Proof of delivery': 'Preuve de livraison',
+  'Job site': 'Chantier',
+  Client: 'Client',
+  Maintenance: 'Entretien',
+  'Crew member': 'Membre de l’équipe',
+  received: 'reçu',
+  'part-invoiced': 'facturé en partie',
+  '✓✓ Read': '✓✓ Lu',
+  '✓ Sent': '✓ Envoyé',
+  'No GPS was captured for this clock-in (location was off or unavailable).':
+    'Aucune position GPS à ce pointage (localisation coupée ou indisponible).',
+  'Salary / week': 'Salaire / semaine',
+  'Salary / 2 weeks': 'Salaire / 2 semaines',
+  'Salary / ½ month': 'Salaire / ½ mois',
+  'Salary / month': 'Salaire / mois',
+  'Open flame near combustibles; sparks; hot surfaces…':
+    'Flamme près de matières combustibles ; étincelles ; surfaces chaudes…',
+  'before → after': 'avant → après',
+  'Clock-in location': 'Lieu du pointage',
+  'since {d}': 'depuis {d}',
+  'expired {d}': 'expiré le {d}',
+  'No hazard assessments yet.': 'Aucune analyse des risques pour l’instant.',
+  'No hazard assessments yet — tap ＋ New FLHA each morning before work starts.':
+    'Aucune analyse des risques : touchez « ＋ Nouvelle analyse » chaque matin avant de commencer.',
+  'the office will approve it.': 'le bureau l’approuvera.',
 }

@@ -2862,4 +2862,31 @@ export const phrases: Phrases = {
     'लंबी पोस्ट पर मौसम के हिसाब से कपड़े पहनें, और गर्माने या छाँव के ब्रेक लें।',
   'written: Pick up sharps and biohazards only with tools, never by hand.':
     'नुकीली और संक्रामक चीज़ें सिर्फ़ औज़ार से उठाएँ, हाथ से कभी नहीं।',
+
+  // Orders, photos and messages of a crew
+  'Customer signature': 'ग्राहक के हस्ताक्षर',
+  'Proof of delivery': 'डिलीवरी का सबूत',
+  'Job site': 'साइट',
+  Client: 'ग्राहक',
+  Maintenance: 'रखरखाव',
+  'Crew member': 'टीम सदस्य',
+  received: 'मिला',
+  'part-invoiced': 'आंशिक बिल',
+  '✓✓ Read': '✓✓ पढ़ा गया',
+  '✓ Sent': '✓ भेजा गया',
+  'No GPS was captured for this clock-in (location was off or unavailable).':
+    'इस क्लॉक-इन पर GPS नहीं मिला (लोकेशन बंद या उपलब्ध नहीं थी)।',
+  'Salary / week': 'वेतन / सप्ताह',
+  'Salary / 2 weeks': 'वेतन / 2 सप्ताह',
+  'Salary / ½ month': 'वेतन / ½ माह',
+  'Salary / month': 'वेतन / माह',
+  'Open flame near combustibles; sparks; hot surfaces…': 'ज्वलनशील चीज़ों के पास आग; चिंगारी; गर्म सतहें…',
+  'before → after': 'पहले → बाद',
+  'Clock-in location': 'क्लॉक-इन का स्थान',
+  'since {d}': '{d} से',
+  'expired {d}': '{d} को समाप्त',
+  'No hazard assessments yet.': 'अभी कोई जाँच नहीं।',
+  'No hazard assessments yet — tap ＋ New FLHA each morning before work starts.':
+    'अभी कोई जाँच नहीं — हर सुबह काम से पहले “＋ नई जाँच” दबाएँ।',
+  'the office will approve it.': 'दफ़्तर इसे मंज़ूर करेगा।',
 }

@@ -2917,4 +2917,31 @@ export const phrases: Phrases = {
     'На долгом посту одевайтесь по погоде и делайте перерывы в тепле или в тени.',
   'written: Pick up sharps and biohazards only with tools, never by hand.':
     'Острое и биологически опасное берите только инструментом, никогда руками.',
+
+  // Orders, photos and messages of a crew
+  'Customer signature': 'Подпись клиента',
+  'Proof of delivery': 'Подтверждение доставки',
+  'Job site': 'Объект',
+  Client: 'Клиент',
+  Maintenance: 'Обслуживание',
+  'Crew member': 'Член бригады',
+  received: 'получено',
+  'part-invoiced': 'частично в счетах',
+  '✓✓ Read': '✓✓ Прочитано',
+  '✓ Sent': '✓ Отправлено',
+  'No GPS was captured for this clock-in (location was off or unavailable).':
+    'При отметке не было GPS (геолокация выключена или недоступна).',
+  'Salary / week': 'Оклад / неделя',
+  'Salary / 2 weeks': 'Оклад / 2 недели',
+  'Salary / ½ month': 'Оклад / ½ месяца',
+  'Salary / month': 'Оклад / месяц',
+  'Open flame near combustibles; sparks; hot surfaces…': 'Открытый огонь рядом с горючим; искры; горячие поверхности…',
+  'before → after': 'до → после',
+  'Clock-in location': 'Место отметки',
+  'since {d}': 'с {d}',
+  'expired {d}': 'истекло {d}',
+  'No hazard assessments yet.': 'Проверок пока нет.',
+  'No hazard assessments yet — tap ＋ New FLHA each morning before work starts.':
+    'Проверок пока нет — каждое утро до начала нажимайте «＋ Новая проверка».',
+  'the office will approve it.': 'офис одобрит.',
 }

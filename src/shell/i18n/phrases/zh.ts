@@ -2804,4 +2804,31 @@ export const phrases: Phrases = {
     '长时间值守时按天气着装，并按时取暖或到阴凉处休息。',
   'written: Pick up sharps and biohazards only with tools, never by hand.':
     '锐器和生物危害物只能用工具捡拾，切勿徒手。',
+
+  // Orders, photos and messages of a crew
+  'Customer signature': '客户签名',
+  'Proof of delivery': '送达证明',
+  'Job site': '工地',
+  Client: '客户',
+  Maintenance: '保养',
+  'Crew member': '班组成员',
+  received: '已收货',
+  'part-invoiced': '部分已开票',
+  '✓✓ Read': '✓✓ 已读',
+  '✓ Sent': '✓ 已发送',
+  'No GPS was captured for this clock-in (location was off or unavailable).':
+    '此次打卡没有 GPS 位置（定位关闭或不可用）。',
+  'Salary / week': '薪资 / 周',
+  'Salary / 2 weeks': '薪资 / 两周',
+  'Salary / ½ month': '薪资 / 半月',
+  'Salary / month': '薪资 / 月',
+  'Open flame near combustibles; sparks; hot surfaces…': '易燃物旁的明火；火花；高温表面……',
+  'before → after': '施工前 → 施工后',
+  'Clock-in location': '打卡地点',
+  'since {d}': '自 {d}',
+  'expired {d}': '{d} 过期',
+  'No hazard assessments yet.': '还没有危险评估。',
+  'No hazard assessments yet — tap ＋ New FLHA each morning before work starts.':
+    '还没有危险评估——每天开工前请点“＋ 新建评估”。',
+  'the office will approve it.': '办公室会审批。',
 }
