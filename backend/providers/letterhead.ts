@@ -23,7 +23,7 @@ interface Found {
 
 const BRAND = '#007168'
 
-/** What is read of each detail: an address of a million lines would take all of the server's memory. */
+/** What a letter has of each detail: an address may have thousands of lines. */
 const LONGEST = 1000
 
 /** The paper of a business, or the platform's own for itself and those who run it. `called` is what the business is known as here. */
@@ -63,14 +63,11 @@ const LONGEST_NAME = 80
  * of its owner says who it is.
  */
 export function signature(name: string, address: string, ours: string[]): string {
+  if (!lettersOf(name).length) return address
   // Signs that turn the direction would show it backwards, and what begins with =? is decoded by some mail programs.
-  const line = name
-    .slice(0, LONGEST)
-    .replace(/(?:[\s\p{Cc}\u202a-\u202e\u2066-\u2069]|=\?)+/gu, ' ')
-    .trim()
+  const line = name.replace(/(?:[\s\p{Cc}\u202a-\u202e\u2066-\u2069]|=\?)+/gu, ' ').trim()
   const shown = line.length > LONGEST_NAME ? `${line.slice(0, LONGEST_NAME)}…` : line
-  if (!lettersOf(shown).length) return address
-  return ours.some((one) => readsLike(shown, one)) ? `${shown} (${address})` : shown
+  return ours.some((one) => readsLike(name, one)) ? `${shown} (${address})` : shown
 }
 
 /** "WREN-F0LD" reads like Wrenfold, and so does one with a foreign е: most letters are the same, the others are none of ours. */

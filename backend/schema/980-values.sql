@@ -7,6 +7,13 @@ begin
   raise exception 'The % % can''t be right. Correct it, then try again.', kind, left(given, 30) using errcode = '23514';
 end $$;
 
+-- Nor a name, or whatever else has a single line in a form, that nobody writes: three businesses with names of megabytes closed the lists
+-- of all businesses. Notices put several of them together.
+create or replace function wf.refuse_line() returns boolean language plpgsql as $$
+begin
+  raise exception 'A text in this is too long to be saved. Shorten it, then try again.' using errcode = '22001';
+end $$;
+
 -- Each release looks anew, for it may bring columns.
 do $$
 declare
@@ -15,12 +22,15 @@ begin
   for place in
     select attrelid::regclass as held_in, string_agg(format(case atttypid
       when 'numeric'::regtype then 'case when abs(%1$I) >= 1e15 then wf.refuse_value(''number'', %1$I::text) end'
+      when 'text'::regtype then 'case when octet_length(%1$I) > 5000 then wf.refuse_line() end'
       when 'date'::regtype then 'case when %1$I not between ''1000-01-01'' and ''2999-12-31'' then wf.refuse_value(''date'', %1$I::text) end'
       else 'case when %1$I not between ''1900-01-01'' and ''2200-01-01'' then wf.refuse_value(''date'', %1$I::date::text) end'
       end, attname), ' and ') as sound
     from pg_attribute join pg_class on pg_class.oid = attrelid
     where relkind = 'r' and relnamespace in ('public'::regnamespace, 'private'::regnamespace)
-      and attnum > 0 and not attisdropped and atttypid in ('numeric'::regtype, 'date'::regtype, 'timestamptz'::regtype)
+      and attnum > 0 and not attisdropped and atttypid in ('numeric'::regtype, 'date'::regtype, 'timestamptz'::regtype, 'text'::regtype)
+      and (atttypid <> 'text'::regtype or relname <> 'notifications'
+        and attname ~ '(name|business|company|email|phone|mobile|number|title|subject|label|city|province|region|country|trade|level|method)$')
     group by attrelid
   loop
     execute format('alter table %s drop constraint if exists real_values, add constraint real_values check (%s) not valid',

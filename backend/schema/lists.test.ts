@@ -88,12 +88,12 @@ test('a search finds what rows say, also a day or an amount, and nothing by a si
 })
 
 test('a long search in a long note holds nobody up', async () => {
-  await invoices({ number: 'A', subject: 'a'.repeat(10_000_000), description: 'Drain' })
+  await invoices({ number: 'A', description: 'a'.repeat(10_000_000), issued_on: '2026-01-21' })
   await expect(list({ search: `${'a'.repeat(200)}b` })).rejects.toThrow('200 characters at most')
   const started = performance.now()
   expect((await list({ search: `${'a'.repeat(199)}b` })).rows).toEqual([])
   expect(performance.now() - started).toBeLessThan(1500)
-  expect((await list({ search: 'a drain' })).rows).toHaveLength(1)
+  expect((await list({ search: 'a 2026-01-21' })).rows).toHaveLength(1)
 })
 
 test.each([

@@ -14,3 +14,10 @@ test('a date that nobody means is refused in words, and leaves the platform’s 
   for (const far of ['1642-01-05', '2999-12-31']) expect(await pay(far)).toBeUndefined()
   expect((await backend.client('boss').rpc('admin_growth_metrics')).error).toBeNull()
 })
+
+test('a name of megabytes is refused, and closes nobody’s lists', async () => {
+  const { client } = await backendForTest()
+  const business_name = 'Holt '.repeat(2_000_000)
+  const { error } = await client('owner').from('client_settings').update({ business_name }).eq('client_id', firm)
+  expect(error?.message).toBe('A text in this is too long to be saved. Shorten it, then try again.')
+})
