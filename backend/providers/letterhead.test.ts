@@ -1,8 +1,5 @@
 import { expect, test } from 'vitest'
-import { backendForTest } from '../../tests/backend'
-import { firm } from '../seed/world'
-import { letter } from './letter'
-import { letterheadOf, signature } from './letterhead'
+import { signature } from './letterhead'
 
 test.each([
   ['Holt & Sons', 'Holt & Sons'],
@@ -18,11 +15,4 @@ test.each([
   [' \u3164\u200b', 'jo@holt.test'],
 ])('a business called %j signs as %j', (name, signed) => {
   expect(signature(name, 'jo@holt.test', ['Wrenfold'])).toBe(signed)
-})
-
-test('an address of a hundred thousand lines makes no longer letter', async () => {
-  const { context, client } = await backendForTest()
-  const address = '\n'.repeat(100_000)
-  await client('owner').from('client_settings').update({ address }).eq('client_id', firm).throwOnError()
-  expect(letter(await letterheadOf(context, firm), { text: [] }).length).toBeLessThan(100_000)
 })

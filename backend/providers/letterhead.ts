@@ -23,9 +23,6 @@ interface Found {
 
 const BRAND = '#007168'
 
-/** What a letter has of each detail: an address may have thousands of lines. */
-const LONGEST = 1000
-
 /** The paper of a business, or the platform's own for itself and those who run it. `called` is what the business is known as here. */
 export async function letterheadOf(
   context: Context,
@@ -33,8 +30,7 @@ export async function letterheadOf(
   called?: string | null,
 ): Promise<Letterhead> {
   const { rows } = await context.database.query<Found>(
-    `select to_jsonb(a) as platform,
-       (select jsonb_object_agg(key, left(value, ${LONGEST})) from jsonb_each_text(wf.company(p.id))) as own,
+    `select to_jsonb(a) as platform, wf.company(p.id) as own,
        (select email from auth.users where id = wf.account_of(p.id) and email_confirmed_at is not null) as address
      from (select) one left join app_settings a on a.id = 1
        left join private.profiles p on p.id = $1 and not wf.runs_platform(p.role)`,

@@ -30,7 +30,7 @@ begin
     where relkind = 'r' and relnamespace in ('public'::regnamespace, 'private'::regnamespace)
       and attnum > 0 and not attisdropped and atttypid in ('numeric'::regtype, 'date'::regtype, 'timestamptz'::regtype, 'text'::regtype)
       and (atttypid <> 'text'::regtype or relname <> 'notifications'
-        and attname ~ '(name|business|company|email|phone|mobile|number|title|subject|label|city|province|region|country|trade|level|method)$')
+        and attname ~ '(name|business|company|email|phone|mobile|number|title|subject|label|tagline|address|city|province|region|country|code|currency|trade|level|pack|mode|method|logo_url)$')
     group by attrelid
   loop
     execute format('alter table %s drop constraint if exists real_values, add constraint real_values check (%s) not valid',
