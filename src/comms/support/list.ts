@@ -15,7 +15,10 @@ interface Place {
   detail: string
 }
 
-interface Listed extends Ticket {
+/** What a thread says is read once it is opened: a few long ones would be too much for one answer. */
+type Head = Omit<Ticket, 'body' | 'type'>
+
+interface Listed extends Head {
   /** The business that we wrote to, where we began. */
   to?: string | null
 }
@@ -36,10 +39,10 @@ export function threads(
     unread: 'These messages could not be loaded.',
     async read(business) {
       const filter = asOperator ? { type } : { type, client_id: business }
-      const tickets = await pageAll<Ticket>((from, to) =>
+      const tickets = await pageAll<Head>((from, to) =>
         supa
           .from('messages')
-          .select('*')
+          .select('id, client_id, from_admin, name, email, subject, status, created_at')
           .match(filter)
           .order('created_at', { ascending: false })
           .order('id')
@@ -88,7 +91,7 @@ export function threads(
   return self
 }
 
-async function withAddressees(tickets: Ticket[]): Promise<Listed[]> {
+async function withAddressees(tickets: Head[]): Promise<Listed[]> {
   const ours = tickets.filter(({ from_admin }) => from_admin)
   const clients = ours.map(({ client_id }) => client_id)
   const found = await people.byId(clients, ['full_name', 'business']).catch(() => [])
@@ -101,6 +104,6 @@ function senderCell({ name, email, to }: Listed): Markup {
   return html`<b>${name || email || '—'}</b>${more && html`<br><small class="muted">${more}</small>`}`
 }
 
-function subjectCell({ subject }: Ticket): Markup {
+function subjectCell({ subject }: Head): Markup {
   return html`<button type="button" class="btn-pay" data-do="open" data-no-tr>${subject || '—'}</button>`
 }
