@@ -8,6 +8,7 @@ test.each([
   ['Wrenfold', 'Wrenfold (jo@holt.test)'],
   ['The W-R-E-N F0LD  Team', 'The W-R-E-N F0LD Team (jo@holt.test)'],
   ['Wrеnfοld', 'Wrеnfοld (jo@holt.test)'],
+  ['Wrenfo|d', 'Wrenfo|d (jo@holt.test)'],
   ['VVrénfoId', 'VVrénfoId (jo@holt.test)'],
   ['Wren\u200bfold\r\nBcc: all', 'Wren\u200bfold Bcc: all (jo@holt.test)'],
   ['\u202edlofnerW', 'dlofnerW'],

@@ -63,7 +63,9 @@ export function signature(name: string, address: string, ours: string[]): string
   // Signs that turn the direction would show it backwards, and what begins with =? is decoded by some mail programs.
   const line = name.replace(/(?:[\s\p{Cc}\u202a-\u202e\u2066-\u2069]|=\?)+/gu, ' ').trim()
   const shown = line.length > LONGEST_NAME ? `${line.slice(0, LONGEST_NAME)}…` : line
-  return ours.some((one) => readsLike(name, one)) ? `${shown} (${address})` : shown
+  // In "Wrenfo|d" the line stands for a letter.
+  const spelt = [name, name.replace(/[\p{S}!]/gu, '0')]
+  return ours.some((one) => spelt.some((each) => readsLike(each, one))) ? `${shown} (${address})` : shown
 }
 
 /** "WREN-F0LD" reads like Wrenfold, and so does one with a foreign е: most letters are the same, the others are none of ours. */
