@@ -434,7 +434,9 @@ test('a number of a few signs doesn’t become a text of megabytes', async () =>
     body: `{"full_name":"Endless","background":${numbers}}`,
   })
   expect(sent.status).toBe(201)
-  const [{ length }] = await backend.sql(`select length(background) from affiliate_applications where full_name = 'Endless'`)
+  const [{ length }] = await backend.sql(
+    `select length(background) from affiliate_applications where full_name = 'Endless'`,
+  )
   expect(length).toBeLessThan(10_000)
   const asked = await fetch(`${backend.url}/rest/v1/rpc/submit_quote_request?tok=x&p=${numbers}`, { headers })
   expect((await asked.json()).message).toContain('This request form is no longer open.')
