@@ -3005,4 +3005,11 @@ export const phrases: Phrases = {
   'No hazard assessments yet — tap ＋ New FLHA each morning before work starts.':
     'Noch kein Gefahrencheck – tippen Sie jeden Morgen vor Beginn auf „＋ Neuer Gefahrencheck“.',
   'the office will approve it.': 'das Büro gibt es frei.',
+
+  // Tickets on file
+  'Gas B': 'Gas B',
+  'Medical gas': 'Medizinische Gase',
+  Backflow: 'Rückfluss',
+  'Refrig/F-gas': 'Kältemittel / F-Gas',
+  FSR: 'FSR',
 }

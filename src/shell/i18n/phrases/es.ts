@@ -2976,4 +2976,11 @@ export const phrases: Phrases = {
   'No hazard assessments yet — tap ＋ New FLHA each morning before work starts.':
     'Aún no hay evaluaciones: toca «＋ Nueva evaluación» cada mañana antes de empezar.',
   'the office will approve it.': 'la oficina lo aprobará.',
+
+  // Tickets on file
+  'Gas B': 'Gas B',
+  'Medical gas': 'Gases medicinales',
+  Backflow: 'Antirretorno',
+  'Refrig/F-gas': 'Refrigerantes / gas F',
+  FSR: 'FSR',
 }

@@ -2993,4 +2993,11 @@ export const phrases: Phrases = {
   'No hazard assessments yet — tap ＋ New FLHA each morning before work starts.':
     'Aucune analyse des risques : touchez « ＋ Nouvelle analyse » chaque matin avant de commencer.',
   'the office will approve it.': 'le bureau l’approuvera.',
+
+  // Tickets on file
+  'Gas B': 'Gaz B',
+  'Medical gas': 'Gaz médicaux',
+  Backflow: 'Antirefoulement',
+  'Refrig/F-gas': 'Frigorigène / gaz F',
+  FSR: 'FSR',
 }

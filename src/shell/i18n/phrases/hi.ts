@@ -2889,4 +2889,11 @@ export const phrases: Phrases = {
   'No hazard assessments yet — tap ＋ New FLHA each morning before work starts.':
     'अभी कोई जाँच नहीं — हर सुबह काम से पहले “＋ नई जाँच” दबाएँ।',
   'the office will approve it.': 'दफ़्तर इसे मंज़ूर करेगा।',
+
+  // Tickets on file
+  'Gas B': 'Gas B',
+  'Medical gas': 'मेडिकल गैस',
+  Backflow: 'बैकफ़्लो',
+  'Refrig/F-gas': 'रेफ्रिजरेंट / F-गैस',
+  FSR: 'FSR',
 }

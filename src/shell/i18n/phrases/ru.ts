@@ -2944,4 +2944,11 @@ export const phrases: Phrases = {
   'No hazard assessments yet — tap ＋ New FLHA each morning before work starts.':
     'Проверок пока нет — каждое утро до начала нажимайте «＋ Новая проверка».',
   'the office will approve it.': 'офис одобрит.',
+
+  // Tickets on file
+  'Gas B': 'Gas B',
+  'Medical gas': 'Медицинские газы',
+  Backflow: 'Обратный клапан',
+  'Refrig/F-gas': 'Хладагенты / F-газы',
+  FSR: 'FSR',
 }

@@ -2831,4 +2831,11 @@ export const phrases: Phrases = {
   'No hazard assessments yet — tap ＋ New FLHA each morning before work starts.':
     '还没有危险评估——每天开工前请点“＋ 新建评估”。',
   'the office will approve it.': '办公室会审批。',
+
+  // Tickets on file
+  'Gas B': '燃气 B',
+  'Medical gas': '医用气体',
+  Backflow: '防回流',
+  'Refrig/F-gas': '制冷剂 / 含氟气体',
+  FSR: 'FSR',
 }

@@ -1510,7 +1510,6 @@ export const phrases: Phrases = {
   'Sharing on': 'Teilen ist an',
   'Withdraw sharing': 'Nicht mehr teilen',
   number: 'Nummer',
-  'Gas B': 'Gas B',
 
   // What needs attention
   'Open items sitting too long — clear them before they cost you.':
@@ -1896,7 +1895,6 @@ export const phrases: Phrases = {
   "Create # draft material order{1} from # low item{3}? They'll land in your Material orders queue for review — nothing is emailed automatically.":
     '# [Bestellentwurf|Bestellentwürfe] anlegen? Zur Prüfung unter Materialbestellungen – es wird nichts von selbst verschickt.',
   'Common / safety': 'Allgemein / Sicherheit',
-  'Medical gas': 'Medizinische Gase',
   '$0 today': 'heute $0',
   "(at most 10 a day; the homeowner's contact is never in the email)":
     '(höchstens 10 am Tag; nie mit den Kontaktdaten des Hausbesitzers)',

@@ -1505,7 +1505,6 @@ export const phrases: Phrases = {
   'Sharing on': 'Compartir activado',
   'Withdraw sharing': 'Dejar de compartir',
   number: 'número',
-  'Gas B': 'Gas B',
 
   // What needs attention
   'Open items sitting too long — clear them before they cost you.':
@@ -1891,7 +1890,6 @@ export const phrases: Phrases = {
   "Create # draft material order{1} from # low item{3}? They'll land in your Material orders queue for review — nothing is emailed automatically.":
     '¿Crear # [borrador|borradores] de pedido? Quedan en Pedidos de material para revisar; no se envía nada solo.',
   'Common / safety': 'Comunes / seguridad',
-  'Medical gas': 'Gases medicinales',
   '$0 today': '$0 hoy',
   "(at most 10 a day; the homeowner's contact is never in the email)":
     '(10 al día como máximo; el correo nunca lleva los datos del propietario)',

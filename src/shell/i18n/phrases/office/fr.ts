@@ -1505,7 +1505,6 @@ export const phrases: Phrases = {
   'Sharing on': 'Partage activé',
   'Withdraw sharing': 'Arrêter le partage',
   number: 'numéro',
-  'Gas B': 'Gaz B',
 
   // What needs attention
   'Open items sitting too long — clear them before they cost you.':
@@ -1895,7 +1894,6 @@ export const phrases: Phrases = {
   "Create # draft material order{1} from # low item{3}? They'll land in your Material orders queue for review — nothing is emailed automatically.":
     'Créer # [brouillon|brouillons] de commande ? À vérifier dans Commandes de matériaux — rien n’est envoyé automatiquement.',
   'Common / safety': 'Communs / sécurité',
-  'Medical gas': 'Gaz médicaux',
   '$0 today': '$0 aujourd’hui',
   "(at most 10 a day; the homeowner's contact is never in the email)":
     '(10 par jour au plus ; jamais les coordonnées du propriétaire)',

@@ -1497,7 +1497,6 @@ export const phrases: Phrases = {
   'Sharing on': 'साझा करना चालू',
   'Withdraw sharing': 'साझा करना बंद करें',
   number: 'नंबर',
-  'Gas B': 'Gas B',
 
   // What needs attention
   'Open items sitting too long — clear them before they cost you.': 'बहुत समय से लंबित — नुकसान से पहले निपटाएँ।',
@@ -1873,7 +1872,6 @@ export const phrases: Phrases = {
   "Create # draft material order{1} from # low item{3}? They'll land in your Material orders queue for review — nothing is emailed automatically.":
     '# ऑर्डर के मसौदे बनाएँ? वे सामग्री के ऑर्डर में जाँच के लिए आते हैं — अपने आप कुछ नहीं भेजा जाता।',
   'Common / safety': 'सामान्य / सुरक्षा',
-  'Medical gas': 'मेडिकल गैस',
   '$0 today': 'आज $0',
   "(at most 10 a day; the homeowner's contact is never in the email)":
     '(दिन में अधिकतम 10; ईमेल में मकान मालिक का संपर्क कभी नहीं)',

@@ -1503,7 +1503,6 @@ export const phrases: Phrases = {
   'Sharing on': 'Доступ включён',
   'Withdraw sharing': 'Отключить доступ',
   number: 'номер',
-  'Gas B': 'Gas B',
 
   // What needs attention
   'Open items sitting too long — clear them before they cost you.':
@@ -1885,7 +1884,6 @@ export const phrases: Phrases = {
   "Create # draft material order{1} from # low item{3}? They'll land in your Material orders queue for review — nothing is emailed automatically.":
     'Создать черновики заказов: #? Они появятся в «Заказах материалов» на проверку — само ничего не отправится.',
   'Common / safety': 'Общие / безопасность',
-  'Medical gas': 'Медицинские газы',
   '$0 today': 'сегодня $0',
   "(at most 10 a day; the homeowner's contact is never in the email)":
     '(не больше 10 в день; контактов владельца в письме нет)',

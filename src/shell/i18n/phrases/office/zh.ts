@@ -1486,7 +1486,6 @@ export const phrases: Phrases = {
   'Sharing on': '共享已开启',
   'Withdraw sharing': '停止共享',
   number: '编号',
-  'Gas B': '燃气 B',
 
   // What needs attention
   'Open items sitting too long — clear them before they cost you.': '拖延过久的事项——请在造成损失前处理。',
@@ -1849,7 +1848,6 @@ export const phrases: Phrases = {
   "Create # draft material order{1} from # low item{3}? They'll land in your Material orders queue for review — nothing is emailed automatically.":
     '创建 # 份订单草稿？会进入材料订单待审核——不会自动发送邮件。',
   'Common / safety': '通用/安全',
-  'Medical gas': '医用气体',
   '$0 today': '目前 $0',
   "(at most 10 a day; the homeowner's contact is never in the email)": '（每天最多 10 封；邮件不含业主联系方式）',
   'Tick what you take on. Nothing ticked in a trade means no jobs from that trade — we never assume.':
