@@ -23,16 +23,23 @@ test('larger text has larger figures, and what can be done about a row stays in 
 test.each([
   ['dashboard.html#view-receipts', 'owner', '#sr-list'],
   ['worker.html#view-changes', 'lead', '#changes-list'],
+  ['dashboard.html#view-billtime', 'owner', '#bt-list'],
 ] as const)('%s keeps to a phone with larger text, and each text to its place', async (path, as, list) => {
   const page = await openPage(await backendForTest(), path, { as, locale: 'de-DE', ...PHONE })
   await page.locator(`${list} .ac-title`).first().waitFor()
   await page.evaluate(() => (document.documentElement.style.fontSize = '150%'))
-  const wide = await page.evaluate(
-    (cells) => ({
+  const wide = await page.evaluate((selector) => {
+    const cells = [...document.querySelectorAll(selector)]
+    const lines = ({ firstChild }: Element) => {
+      const text = document.createRange()
+      text.selectNodeContents(firstChild!)
+      return text.getClientRects().length
+    }
+    return {
       page: document.documentElement.scrollWidth - innerWidth,
-      cells: [...document.querySelectorAll(cells)].filter((cell) => cell.scrollWidth > cell.clientWidth).length,
-    }),
-    `${list} td`,
-  )
-  expect(wide).toEqual({ page: 0, cells: 0 })
+      cells: cells.filter((cell) => cell.scrollWidth > cell.clientWidth).length,
+      broken: cells.filter((cell) => /^[\d.,]+$/.test(cell.innerHTML) && lines(cell) > 1).length,
+    }
+  }, `${list} td`)
+  expect(wide).toEqual({ page: 0, cells: 0, broken: 0 })
 })
