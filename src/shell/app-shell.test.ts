@@ -37,6 +37,9 @@ test('what a narrow screen has no column for stands in the cell that names the r
   await frame(page)
   expect(await page.getByRole('cell', { name: 'Valve' }).getAttribute('data-more')).toBe('Job: Dental clinic')
   expect(await page.getByText('Dental clinic').isVisible()).toBe(false)
+  // Another language changes words, and no rows.
+  await page.getByText('Dental clinic').evaluate((cell) => ((cell.firstChild as Text).data = 'Zahnarztpraxis'))
+  await page.locator('[data-more="Job: Zahnarztpraxis"]').waitFor()
 })
 
 test('narrow tables, tables to type into and those that say so stay tables', async () => {

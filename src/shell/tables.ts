@@ -9,17 +9,22 @@ declare global {
 
 const TYPED = 'textarea, input:not([type="checkbox"], [type="radio"])'
 
-/** Watches the panels' tables from now on: whenever one gets other rows or its heads another language, it is labelled again. */
+/** Watches the panels' tables from now on: whenever one gets other rows or another language, it is labelled again. */
 export function keepTablesCarded(): void {
   window.WFAutoCard = cardTables
-  const watch = new MutationObserver((changes) => {
-    const changed = new Set(changes.map(({ target }) => (target.parentElement as Element).closest('table')))
+  const labelAgain = (changes: MutationRecord[]) => {
+    const changed = new Set(changes.map(({ target }) => target.parentElement?.closest('table')))
     for (const table of changed) if (table) cardTable(table)
-  })
+  }
+  const watch = new MutationObserver(labelAgain)
+  const words = new MutationObserver(labelAgain)
   throughout(() => {
     for (const table of document.querySelectorAll<HTMLTableElement>('.panel table')) {
       cardTable(table)
-      for (const body of table.tBodies) watch.observe(body, { childList: true })
+      for (const body of table.tBodies) {
+        watch.observe(body, { childList: true })
+        words.observe(body, { characterData: true, subtree: true })
+      }
       if (table.tHead) watch.observe(table.tHead, { childList: true, subtree: true, characterData: true })
     }
   })

@@ -51,6 +51,6 @@ function reportRow({ title, period, created_at, address }: Report): Markup {
   return html`<tr>
     <td class="ac-title long"><b data-no-tr>${title}</b></td>
     <td data-label="Period" class="date">${period}</td>
-    <td data-label="Added" class="date">${fmtDate(created_at)}</td>
+    <td data-label="Added" data-meant="day" class="date">${fmtDate(created_at)}</td>
     <td>${address ? html`<a href="${address}" target="_blank" rel="noopener">Download ↓</a>` : '—'}</td></tr>`
 }

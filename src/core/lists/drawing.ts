@@ -8,6 +8,8 @@ import type { Chip } from './tools'
 export interface Column<Row> {
   /** Names it over the table, on a phone's card and in the export. A column of buttons has no name. */
   head: string
+  /** What the head means where its word means several things, as translations know it. */
+  meant?: string
   /** What it says, in words: for the export, and for the cell unless that shows more. */
   text?: (row: Row) => string | number | null | undefined
   /** What the cell shows; `null` for what stands in the export only. */
@@ -56,9 +58,9 @@ export function drawing<Row extends { id: string }>(declared: Shown<Row>) {
   const body = () => (typeof place === 'string' ? $(place) : place())
 
   function row(record: Row): Markup {
-    const cells = shown().map(({ head, text, cell, typed, as }) => {
+    const cells = shown().map(({ head, meant, text, cell, typed, as }) => {
       const said = text?.(record)
-      return html`<td class="${as}" data-label="${head}"${typed && html` data-no-tr`}>${cell ? cell(record) : (said ?? '—') || '—'}</td>`
+      return html`<td class="${as}" data-label="${head}"${meant && html` data-meant="${meant}"`}${typed && html` data-no-tr`}>${cell ? cell(record) : (said ?? '—') || '—'}</td>`
     })
     const classes = rowAs?.(record)
     return html`<tr data-id="${record.id}"${classes && html` class="${classes}"`}>${cells}</tr>`

@@ -153,11 +153,11 @@ export function barOver(body: HTMLElement): HTMLElement {
   return bar
 }
 
-function head<Row>({ head: name, as = '', sort, hint }: Column<Row>): Markup {
+function head<Row>({ head: name, meant, as = '', sort, hint }: Column<Row>): Markup {
   // How its cells sit on a card is nothing to the head.
   const kind = as.split(' ').filter((one) => !['ac-title', 'ac-lead', 'ac-third', 'id'].includes(one))
   if (!name) return html`<td></td>`
-  return html`<th class="${kind.join(' ')}"${hint && html` title="${hint}"`}>${sort ? html`<button type="button" data-sort="${sort}">${name}</button>` : name}</th>`
+  return html`<th class="${kind.join(' ')}"${meant && html` data-meant="${meant}"`}${hint && html` title="${hint}"`}>${sort ? html`<button type="button" data-sort="${sort}">${name}</button>` : name}</th>`
 }
 
 /** A label whose pictograph the page may leave out. */

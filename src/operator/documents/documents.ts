@@ -61,7 +61,13 @@ const documents = table<Filed>({
     },
     { head: 'Client', text: ({ client }) => client },
     { head: 'Period', text: ({ period }) => period },
-    { head: 'Added', text: ({ created_at }) => fmtDate(created_at), as: 'date ac-third', sort: 'created_at' },
+    {
+      head: 'Added',
+      meant: 'day',
+      text: ({ created_at }) => fmtDate(created_at),
+      as: 'date ac-third',
+      sort: 'created_at',
+    },
     { head: 'File', cell: fileCell, as: 'ac-third' },
     {
       head: '',

@@ -39,7 +39,7 @@ const workers = table<Worker>({
     { head: 'Employer', text: ({ employer_name }) => employer_name },
     { head: 'Trade', text: ({ trade }) => trade, as: 'ac-third' },
     { head: 'Level', text: ({ level }) => level, as: 'ac-third' },
-    { head: 'Rate', text: rateOf, as: 'num ac-third' },
+    { head: 'Rate', meant: 'hours', text: rateOf, as: 'num ac-third' },
     { head: 'Status', text: ({ state }) => state, cell: statusCell },
   ],
   search: 'Search workers — name, employer, trade…',

@@ -48,6 +48,7 @@ const roster = heldTable<Member>({
     { head: 'Level', text: ({ level }) => level, as: 'ac-third', sort: 'level' },
     {
       head: 'Rate',
+      meant: 'hours',
       text: rateIn,
       cell: rateCell,
       as: 'num ac-third',
