@@ -92,7 +92,7 @@ export function followAnswers(business: string): void {
 function customerCell(estimate: Estimate): Markup {
   const { customer_name, subject } = estimate
   const chosen = chosenIn(estimate)
-  return html`<span data-no-tr>${customer_name || '—'}</span>${subject && html`<small data-no-tr>${subject}</small>`}${chosen && html`<small><span class="pill paid">chose ${chosen}</span></small>`}`
+  return html`<span data-no-tr>${customer_name || '—'}</span>${subject && html`<small data-no-tr>${subject}</small>`}${chosen && html`<small><span class="pill paid">chose <span data-no-tr>${chosen}</span></span></small>`}`
 }
 
 /** Each business that the operator sees has its own currency. */

@@ -27,6 +27,7 @@ const look = phrasebook(
 test.each([
   ['Today', 'Heute'],
   ['✓ Saved', '✓ Gespeichert'],
+  ['Saved\u00a0↓', 'Gespeichert\u00a0↓'],
   ['Invoice:', 'Rechnung:'],
   ['Invoice ($)', 'Rechnung ($)'],
   ['2. Saved (14) ▾', '2. Gespeichert (14) ▾'],

@@ -19,7 +19,8 @@ function atRisk({ jobs, health }: Projects) {
   const listed = risky
     .slice(0, MOST_RISKS)
     .map(
-      ({ id, name }, at) => html`${at > 0 && ' · '}${theirs(name)} <b>(${pictured(health.get(id)!.reasons[0]!)})</b>`,
+      ({ id, name }, at) =>
+        html`${at > 0 && ' · '}${theirs(name)} <b>(<span>${pictured(health.get(id)!.reasons[0]!)}</span>)</b>`,
     )
   return (
     risky.length > 0 &&

@@ -23,7 +23,7 @@ export function runCard(run: Delivery, isActive: boolean): Markup {
   return html`<li><button type="button" class="panel" data-do="open" data-id="${id}">
     <span class="name"><b>${ref || 'Delivery'}</b>${statusPill(status)}</span>
     <span data-no-tr>${pictured(destination(run))}</span>
-    <small>from ${source || '—'} · ${count}${picked}</small>
+    <small>from <span>${source || '—'}</span> · ${count}${picked}</small>
     <small>${items.map(({ material, qty }) => `${material} ×${figure(qty)}`).join(', ')}</small>
   </button></li>`
 }

@@ -239,7 +239,7 @@ function raisedCell(order: Line): Markup {
 
 function vendorCell({ vendor, po_number, decided_by_name, decided_at }: Line): Markup {
   return html`<b data-no-tr>${vendor || '—'}</b>${po_number && html`<small>${po_number}</small>`}
-    ${decided_by_name && html`<small>by ${decided_by_name}${decided_at && ` · ${fmtDate(decided_at)}`}</small>`}`
+    ${decided_by_name && html`<small>by <span data-no-tr>${decided_by_name}</span>${decided_at && ` · ${fmtDate(decided_at)}`}</small>`}`
 }
 
 function itemsText({ items, description }: Line): string | null {

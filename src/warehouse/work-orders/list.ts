@@ -117,7 +117,7 @@ function loggedCell(order: Listed): Markup {
 }
 
 function titleCell({ title, decided_by_name, decided_at }: Listed): Markup {
-  return html`<b>${theirs(title) || 'Work order'}</b>${decided_by_name && html`<small>by ${decided_by_name}${decided_at && ` · ${fmtDate(decided_at)}`}</small>`}`
+  return html`<b>${theirs(title) || 'Work order'}</b>${decided_by_name && html`<small>by <span data-no-tr>${decided_by_name}</span>${decided_at && ` · ${fmtDate(decided_at)}`}</small>`}`
 }
 
 function statusCell({ status }: Listed): Markup {

@@ -6,7 +6,7 @@ export const phrases: Phrases = {
   '123 Main St, Unit 4': 'Hauptstraße 123, Whg. 4',
   'e.g. NORTHSIDE24': 'z. B. NORTHSIDE24',
   'Other ways in': 'Andere Zugänge',
-  'Client Login': 'Kundenanmeldung',
+  'Client Login': 'Anmeldung für Betriebe',
   'Wrenfold Bookkeeping': 'Wrenfold Bookkeeping',
   'Business name': 'Name des Betriebs',
   '(where your business is based)': '(wo Ihr Betrieb sitzt)',
@@ -78,8 +78,8 @@ export const phrases: Phrases = {
   'You are not on a crew yet. Ask your employer to invite {0}, then open the link in that mail.':
     'Sie gehören noch zu keinem Team. Bitten Sie Ihren Betrieb, {0} einzuladen, und öffnen Sie den Link in der Mail.',
   'Crew Members': 'Mitarbeitende',
-  'only. Clients please sign in via the': '. Kunden melden sich hier an:',
-  'Client Portal': 'Kundenportal',
+  'only. Clients please sign in via the': '. Betriebe melden sich hier an:',
+  'Client Portal': 'Büro',
   'Join your crew': 'Ihrem Team beitreten',
   'Create my account': 'Mein Konto anlegen',
   'That account no longer exists — it was removed. Sign in with a different account, or create a new one.':
@@ -88,7 +88,7 @@ export const phrases: Phrases = {
     'Ihr Google-Konto konnte gerade nicht eingerichtet werden – versuchen Sie es gleich noch einmal oder registrieren Sie sich per E-Mail.',
   'This portal is for': 'Dieses Portal ist nur für',
   Clients: 'Kunden',
-  'sentence: Clients': 'Kunden',
+  'sentence: Clients': 'Betriebe',
   'only. Crew members please sign in via the': '. Mitarbeitende melden sich hier an:',
   'Worker Portal': 'Portal für Mitarbeitende',
   'Opening Google': 'Google wird geöffnet',
@@ -3012,4 +3012,5 @@ export const phrases: Phrases = {
   Backflow: 'Rückfluss',
   'Refrig/F-gas': 'Kältemittel / F-Gas',
   FSR: 'FSR',
+  'Open form: {0}': 'Formular öffnen: {0}',
 }

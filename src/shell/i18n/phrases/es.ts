@@ -2983,4 +2983,5 @@ export const phrases: Phrases = {
   Backflow: 'Antirretorno',
   'Refrig/F-gas': 'Refrigerantes / gas F',
   FSR: 'FSR',
+  'Open form: {0}': 'Abrir formulario: {0}',
 }

@@ -6,7 +6,7 @@ export const phrases: Phrases = {
   '123 Main St, Unit 4': '123, rue Principale, app. 4',
   'e.g. NORTHSIDE24': 'p. ex. NORTHSIDE24',
   'Other ways in': 'Autres accès',
-  'Client Login': 'Connexion client',
+  'Client Login': 'Connexion entreprise',
   'Wrenfold Bookkeeping': 'Wrenfold Bookkeeping',
   'Business name': 'Nom de l’entreprise',
   '(where your business is based)': '(où se trouve votre entreprise)',
@@ -79,8 +79,8 @@ export const phrases: Phrases = {
   'You are not on a crew yet. Ask your employer to invite {0}, then open the link in that mail.':
     'Vous n’êtes encore dans aucune équipe. Demandez à votre employeur d’inviter {0}, puis ouvrez le lien de ce mail.',
   'Crew Members': 'les membres de l’équipe',
-  'only. Clients please sign in via the': '. Les clients passent par le',
-  'Client Portal': 'Portail client',
+  'only. Clients please sign in via the': '. Les entreprises passent par le',
+  'Client Portal': 'Bureau',
   'Join your crew': 'Rejoignez votre équipe',
   'Create my account': 'Créer mon compte',
   'That account no longer exists — it was removed. Sign in with a different account, or create a new one.':
@@ -89,7 +89,7 @@ export const phrases: Phrases = {
     'Votre compte Google n’a pas pu être configuré — réessayez dans un moment, ou inscrivez-vous par e-mail.',
   'This portal is for': 'Ce portail est réservé à',
   Clients: 'Clients',
-  'sentence: Clients': 'nos clients',
+  'sentence: Clients': 'la direction et au bureau',
   'only. Crew members please sign in via the': '. Les membres de l’équipe passent par le',
   'Worker Portal': 'Portail des employés',
   'Opening Google': 'Ouverture de Google',
@@ -2224,7 +2224,7 @@ export const phrases: Phrases = {
   View: 'Voir',
   'On this phone': 'Sur ce téléphone',
   'Confirm delivery': 'Confirmer la livraison',
-  Reorder: 'Recommander',
+  Reorder: 'Commander à nouveau',
   'General / supplies (no job)': 'Général / fournitures (sans chantier)',
   'Edit material request': 'Modifier la demande',
   'Update order': 'Mettre à jour la commande',
@@ -3000,4 +3000,5 @@ export const phrases: Phrases = {
   Backflow: 'Antirefoulement',
   'Refrig/F-gas': 'Frigorigène / gaz F',
   FSR: 'FSR',
+  'Open form: {0}': 'Ouvrir la fiche : {0}',
 }

@@ -2896,4 +2896,5 @@ export const phrases: Phrases = {
   Backflow: 'बैकफ़्लो',
   'Refrig/F-gas': 'रेफ्रिजरेंट / F-गैस',
   FSR: 'FSR',
+  'Open form: {0}': 'फ़ॉर्म खोलें: {0}',
 }

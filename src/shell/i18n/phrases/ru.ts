@@ -2951,4 +2951,5 @@ export const phrases: Phrases = {
   Backflow: 'Обратный клапан',
   'Refrig/F-gas': 'Хладагенты / F-газы',
   FSR: 'FSR',
+  'Open form: {0}': 'Открыть форму: {0}',
 }

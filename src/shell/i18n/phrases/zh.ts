@@ -2838,4 +2838,5 @@ export const phrases: Phrases = {
   Backflow: '防回流',
   'Refrig/F-gas': '制冷剂 / 含氟气体',
   FSR: 'FSR',
+  'Open form: {0}': '打开表单：{0}',
 }
