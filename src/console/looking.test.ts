@@ -36,6 +36,8 @@ test('a viewer of a bookkeeping firm is offered nothing that would be refused, i
     const actions = page.locator(`#${view} [data-do]`, { hasText: 'Actions ▾' }).first()
     if (!(await actions.count())) continue
     await page.evaluate((name) => window.__showView!(name), view)
+    // Whoever comes back to a view sees its list drawn anew.
+    await page.waitForLoadState('networkidle')
     if (!(await actions.isVisible())) continue
     await actions.click()
     await page.locator('.sheet [data-action]').first().waitFor()
