@@ -3013,4 +3013,18 @@ export const phrases: Phrases = {
   'Refrig/F-gas': 'Kältemittel / F-Gas',
   FSR: 'FSR',
   'Open form: {0}': 'Formular öffnen: {0}',
+
+  // What the server refuses
+  'A text in this is too long to be saved. Shorten it, then try again.':
+    'Ein Text ist zu lang zum Speichern. Kürzen Sie ihn und versuchen Sie es noch einmal.',
+  'The disk of the server is almost full, so this file wasn’t kept. Tell whoever runs the server.':
+    'Die Festplatte des Servers ist fast voll, die Datei wurde nicht behalten. Sagen Sie es, wer den Server betreut.',
+  'New businesses have stored a lot of files from where you are. Add this one tomorrow.':
+    'Neue Betriebe haben von Ihrem Anschluss aus schon viele Dateien gespeichert. Fügen Sie diese morgen hinzu.',
+  'Your business has used its # GB for files.': 'Ihr Betrieb hat seine # GB für Dateien verbraucht.',
+  'Delete some that you no longer need, then try again.':
+    'Löschen Sie, was Sie nicht mehr brauchen, und versuchen Sie es noch einmal.',
+  'It gets more with each hour and each paid invoice: add the rest later, or delete some that you no longer need.':
+    'Der Platz wächst mit jeder Stunde und jeder bezahlten Rechnung: Fügen Sie den Rest später hinzu oder löschen Sie Unnötiges.',
+  'This is no photo.': 'Das ist kein Foto.',
 }

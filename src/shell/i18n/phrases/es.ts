@@ -2984,4 +2984,17 @@ export const phrases: Phrases = {
   'Refrig/F-gas': 'Refrigerantes / gas F',
   FSR: 'FSR',
   'Open form: {0}': 'Abrir formulario: {0}',
+
+  // What the server refuses
+  'A text in this is too long to be saved. Shorten it, then try again.':
+    'Un texto es demasiado largo. Acórtalo e inténtalo de nuevo.',
+  'The disk of the server is almost full, so this file wasn’t kept. Tell whoever runs the server.':
+    'El disco del servidor está casi lleno y no se guardó el archivo. Avisa a quien lo administra.',
+  'New businesses have stored a lot of files from where you are. Add this one tomorrow.':
+    'Desde tu red, empresas nuevas ya guardaron muchos archivos. Agrega este mañana.',
+  'Your business has used its # GB for files.': 'Tu empresa usó sus # GB de archivos.',
+  'Delete some that you no longer need, then try again.': 'Borra los que ya no necesites e inténtalo de nuevo.',
+  'It gets more with each hour and each paid invoice: add the rest later, or delete some that you no longer need.':
+    'El espacio crece con cada hora y cada factura pagada: agrega el resto después o borra lo que no necesites.',
+  'This is no photo.': 'Esto no es una foto.',
 }

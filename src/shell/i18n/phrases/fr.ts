@@ -3001,4 +3001,18 @@ export const phrases: Phrases = {
   'Refrig/F-gas': 'Frigorigène / gaz F',
   FSR: 'FSR',
   'Open form: {0}': 'Ouvrir la fiche : {0}',
+
+  // What the server refuses
+  'A text in this is too long to be saved. Shorten it, then try again.':
+    'Un texte est trop long pour être enregistré. Raccourcissez-le, puis réessayez.',
+  'The disk of the server is almost full, so this file wasn’t kept. Tell whoever runs the server.':
+    'Le disque du serveur est presque plein : ce fichier n’a pas été gardé. Prévenez qui s’occupe du serveur.',
+  'New businesses have stored a lot of files from where you are. Add this one tomorrow.':
+    'De nouvelles entreprises ont stocké beaucoup de fichiers depuis votre réseau. Ajoutez celui-ci demain.',
+  'Your business has used its # GB for files.': 'Votre entreprise a utilisé ses # Go de fichiers.',
+  'Delete some that you no longer need, then try again.':
+    'Supprimez ceux dont vous n’avez plus besoin, puis réessayez.',
+  'It gets more with each hour and each paid invoice: add the rest later, or delete some that you no longer need.':
+    'L’espace grandit avec chaque heure et chaque facture payée : ajoutez le reste plus tard, ou supprimez l’inutile.',
+  'This is no photo.': 'Ce n’est pas une photo.',
 }

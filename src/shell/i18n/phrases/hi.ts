@@ -2897,4 +2897,17 @@ export const phrases: Phrases = {
   'Refrig/F-gas': 'रेफ्रिजरेंट / F-गैस',
   FSR: 'FSR',
   'Open form: {0}': 'फ़ॉर्म खोलें: {0}',
+
+  // What the server refuses
+  'A text in this is too long to be saved. Shorten it, then try again.':
+    'एक लेख सहेजने के लिए बहुत लंबा है। छोटा करके फिर कोशिश करें।',
+  'The disk of the server is almost full, so this file wasn’t kept. Tell whoever runs the server.':
+    'सर्वर की डिस्क लगभग भर गई है, इसलिए फ़ाइल नहीं रखी गई। सर्वर सँभालने वाले को बताएँ।',
+  'New businesses have stored a lot of files from where you are. Add this one tomorrow.':
+    'आपके नेटवर्क से नए व्यवसायों ने बहुत फ़ाइलें रखी हैं। इसे कल जोड़ें।',
+  'Your business has used its # GB for files.': 'आपके व्यवसाय ने फ़ाइलों के # GB इस्तेमाल कर लिए।',
+  'Delete some that you no longer need, then try again.': 'जो ज़रूरी नहीं उन्हें हटाकर फिर कोशिश करें।',
+  'It gets more with each hour and each paid invoice: add the rest later, or delete some that you no longer need.':
+    'हर घंटे और हर चुकाए बिल के साथ जगह बढ़ती है: बाकी बाद में जोड़ें, या बेकार फ़ाइलें हटाएँ।',
+  'This is no photo.': 'यह फ़ोटो नहीं है।',
 }

@@ -2952,4 +2952,17 @@ export const phrases: Phrases = {
   'Refrig/F-gas': 'Хладагенты / F-газы',
   FSR: 'FSR',
   'Open form: {0}': 'Открыть форму: {0}',
+
+  // What the server refuses
+  'A text in this is too long to be saved. Shorten it, then try again.':
+    'Текст слишком длинный. Сократите его и повторите.',
+  'The disk of the server is almost full, so this file wasn’t kept. Tell whoever runs the server.':
+    'Диск сервера почти полон, файл не сохранён. Сообщите тому, кто ведёт сервер.',
+  'New businesses have stored a lot of files from where you are. Add this one tomorrow.':
+    'Из вашей сети новые компании уже сохранили много файлов. Добавьте этот завтра.',
+  'Your business has used its # GB for files.': 'Компания заняла свои # ГБ для файлов.',
+  'Delete some that you no longer need, then try again.': 'Удалите ненужные и повторите.',
+  'It gets more with each hour and each paid invoice: add the rest later, or delete some that you no longer need.':
+    'Места станет больше с каждым часом и оплаченным счётом: добавьте остальное позже или удалите ненужное.',
+  'This is no photo.': 'Это не фото.',
 }

@@ -2839,4 +2839,16 @@ export const phrases: Phrases = {
   'Refrig/F-gas': '制冷剂 / 含氟气体',
   FSR: 'FSR',
   'Open form: {0}': '打开表单：{0}',
+
+  // What the server refuses
+  'A text in this is too long to be saved. Shorten it, then try again.': '有一段文字过长，无法保存。请缩短后重试。',
+  'The disk of the server is almost full, so this file wasn’t kept. Tell whoever runs the server.':
+    '服务器磁盘几乎已满，文件未保存。请告知服务器管理员。',
+  'New businesses have stored a lot of files from where you are. Add this one tomorrow.':
+    '您所在网络的新企业已存储大量文件。请明天再添加此文件。',
+  'Your business has used its # GB for files.': '您的企业已用完 # GB 文件空间。',
+  'Delete some that you no longer need, then try again.': '请删除不再需要的文件后重试。',
+  'It gets more with each hour and each paid invoice: add the rest later, or delete some that you no longer need.':
+    '空间会随时间和已付发票增加：请稍后添加其余文件，或删除不需要的文件。',
+  'This is no photo.': '这不是照片。',
 }

@@ -2527,4 +2527,14 @@ export const phrases: Phrases = {
   'a few quick steps to a working account': 'unos pasos más y listo',
   'review recordability': 'revisar si hay que declararlo',
   'The connection dropped.': 'Se cortó la conexión.',
+
+  // What the database refuses
+  '{0} of “{1}” are in already, as you entered first. Receive only what came besides.':
+    '{0} de «{1}» ya entraron, como ingresaste primero. Recibe solo lo que llegó además.',
+  'Only {0} of “{1}” are still to come: the rest is in already.': 'Solo faltan {0} de «{1}»: lo demás ya entró.',
+  'This estimate has already been converted{0}.': 'Este presupuesto ya se facturó{0}.',
+  'Reload the page to see it.': 'Recarga la página para verlo.',
+  'The address of the logo has to begin with https://.': 'La dirección del logo debe empezar con https://.',
+  'Choose a colour.': 'Elige un color.',
+  'They are no longer on your team.': 'Ya no está en tu equipo.',
 }

@@ -2490,4 +2490,15 @@ export const phrases: Phrases = {
   'a few quick steps to a working account': 'ещё пара шагов — и всё готово',
   'review recordability': 'проверьте, нужно ли учитывать',
   'The connection dropped.': 'Связь прервалась.',
+
+  // What the database refuses
+  '{0} of “{1}” are in already, as you entered first. Receive only what came besides.':
+    '{0} («{1}») уже принято, как вы ввели сначала. Примите только то, что пришло сверх.',
+  'Only {0} of “{1}” are still to come: the rest is in already.':
+    'Осталось получить только {0} («{1}»): остальное уже принято.',
+  'This estimate has already been converted{0}.': 'По этой смете счёт уже создан{0}.',
+  'Reload the page to see it.': 'Обновите страницу, чтобы увидеть.',
+  'The address of the logo has to begin with https://.': 'Адрес логотипа должен начинаться с https://.',
+  'Choose a colour.': 'Выберите цвет.',
+  'They are no longer on your team.': 'Этого человека уже нет в вашей команде.',
 }
