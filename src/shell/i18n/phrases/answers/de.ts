@@ -2567,13 +2567,13 @@ export const phrases: Phrases = {
   'The connection dropped.': 'Die Verbindung ist abgerissen.',
 
   // What the database refuses
-  '{0} of “{1}” are in already, as you entered first. Receive only what came besides.':
-    'Von „{1}“ sind {0} schon gebucht, wie zuerst eingegeben. Buchen Sie nur, was dazukam.',
-  'Only {0} of “{1}” are still to come: the rest is in already.':
-    'Von „{1}“ kommen nur noch {0}, der Rest ist schon da.',
+  '# of “{1}” are in already, as you entered first. Receive only what came besides.':
+    'Von „{1}“ sind # schon gebucht, wie zuerst eingegeben. Buchen Sie nur, was dazukam.',
+  'Only # of “{1}” are still to come: the rest is in already.': 'Von „{1}“ kommen nur noch #, der Rest ist schon da.',
   'This estimate has already been converted{0}.': 'Dieses Angebot ist schon abgerechnet{0}.',
   'Reload the page to see it.': 'Laden Sie die Seite neu, um es zu sehen.',
   'The address of the logo has to begin with https://.': 'Die Adresse des Logos muss mit https:// beginnen.',
   'Choose a colour.': 'Wählen Sie eine Farbe.',
   'They are no longer on your team.': 'Die Person ist nicht mehr in Ihrem Team.',
+  'This estimate has already been converted to invoice {0}.': 'Dieses Angebot ist schon als Rechnung {0} abgerechnet.',
 }

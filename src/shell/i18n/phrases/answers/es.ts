@@ -2529,12 +2529,13 @@ export const phrases: Phrases = {
   'The connection dropped.': 'Se cortó la conexión.',
 
   // What the database refuses
-  '{0} of “{1}” are in already, as you entered first. Receive only what came besides.':
-    '{0} de «{1}» ya entraron, como ingresaste primero. Recibe solo lo que llegó además.',
-  'Only {0} of “{1}” are still to come: the rest is in already.': 'Solo faltan {0} de «{1}»: lo demás ya entró.',
+  '# of “{1}” are in already, as you entered first. Receive only what came besides.':
+    '# de «{1}» ya entraron, como ingresaste primero. Recibe solo lo que llegó además.',
+  'Only # of “{1}” are still to come: the rest is in already.': 'Solo faltan # de «{1}»: lo demás ya entró.',
   'This estimate has already been converted{0}.': 'Este presupuesto ya se facturó{0}.',
   'Reload the page to see it.': 'Recarga la página para verlo.',
   'The address of the logo has to begin with https://.': 'La dirección del logo debe empezar con https://.',
   'Choose a colour.': 'Elige un color.',
   'They are no longer on your team.': 'Ya no está en tu equipo.',
+  'This estimate has already been converted to invoice {0}.': 'Este presupuesto ya es la factura {0}.',
 }

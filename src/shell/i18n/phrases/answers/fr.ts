@@ -2555,13 +2555,14 @@ export const phrases: Phrases = {
   'The connection dropped.': 'La connexion a été coupée.',
 
   // What the database refuses
-  '{0} of “{1}” are in already, as you entered first. Receive only what came besides.':
-    '{0} de « {1} » sont déjà reçus, comme saisi d’abord. Ne réceptionnez que le reste.',
-  'Only {0} of “{1}” are still to come: the rest is in already.':
-    'Il ne reste que {0} de « {1} » à recevoir : le reste est déjà là.',
+  '# of “{1}” are in already, as you entered first. Receive only what came besides.':
+    '# de « {1} » sont déjà reçus, comme saisi d’abord. Ne réceptionnez que le reste.',
+  'Only # of “{1}” are still to come: the rest is in already.':
+    'Il ne reste que # de « {1} » à recevoir : le reste est déjà là.',
   'This estimate has already been converted{0}.': 'Ce devis est déjà facturé{0}.',
   'Reload the page to see it.': 'Rechargez la page pour le voir.',
   'The address of the logo has to begin with https://.': 'L’adresse du logo doit commencer par https://.',
   'Choose a colour.': 'Choisissez une couleur.',
   'They are no longer on your team.': 'Cette personne n’est plus dans votre équipe.',
+  'This estimate has already been converted to invoice {0}.': 'Ce devis est déjà devenu la facture {0}.',
 }

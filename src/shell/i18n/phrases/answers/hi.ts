@@ -2430,12 +2430,13 @@ export const phrases: Phrases = {
   'The connection dropped.': 'कनेक्शन टूट गया।',
 
   // What the database refuses
-  '{0} of “{1}” are in already, as you entered first. Receive only what came besides.':
-    '“{1}” के {0} पहले ही मिल चुके हैं, जैसा आपने भरा था। केवल जो और आया वही दर्ज करें।',
-  'Only {0} of “{1}” are still to come: the rest is in already.': '“{1}” के केवल {0} आने बाकी हैं: बाकी मिल चुके हैं।',
+  '# of “{1}” are in already, as you entered first. Receive only what came besides.':
+    '“{1}” के # पहले ही मिल चुके हैं, जैसा आपने भरा था। केवल जो और आया वही दर्ज करें।',
+  'Only # of “{1}” are still to come: the rest is in already.': '“{1}” के केवल # आने बाकी हैं: बाकी मिल चुके हैं।',
   'This estimate has already been converted{0}.': 'इस कोटेशन का बिल बन चुका है{0}।',
   'Reload the page to see it.': 'देखने के लिए पेज दोबारा लोड करें।',
   'The address of the logo has to begin with https://.': 'लोगो का पता https:// से शुरू होना चाहिए।',
   'Choose a colour.': 'रंग चुनें।',
   'They are no longer on your team.': 'वे अब आपकी टीम में नहीं हैं।',
+  'This estimate has already been converted to invoice {0}.': 'इस कोटेशन का बिल {0} बन चुका है।',
 }

@@ -2492,13 +2492,14 @@ export const phrases: Phrases = {
   'The connection dropped.': 'Связь прервалась.',
 
   // What the database refuses
-  '{0} of “{1}” are in already, as you entered first. Receive only what came besides.':
-    '{0} («{1}») уже принято, как вы ввели сначала. Примите только то, что пришло сверх.',
-  'Only {0} of “{1}” are still to come: the rest is in already.':
-    'Осталось получить только {0} («{1}»): остальное уже принято.',
+  '# of “{1}” are in already, as you entered first. Receive only what came besides.':
+    '# («{1}») уже принято, как вы ввели сначала. Примите только то, что пришло сверх.',
+  'Only # of “{1}” are still to come: the rest is in already.':
+    'Осталось получить только # («{1}»): остальное уже принято.',
   'This estimate has already been converted{0}.': 'По этой смете счёт уже создан{0}.',
   'Reload the page to see it.': 'Обновите страницу, чтобы увидеть.',
   'The address of the logo has to begin with https://.': 'Адрес логотипа должен начинаться с https://.',
   'Choose a colour.': 'Выберите цвет.',
   'They are no longer on your team.': 'Этого человека уже нет в вашей команде.',
+  'This estimate has already been converted to invoice {0}.': 'По этой смете уже создан счёт {0}.',
 }

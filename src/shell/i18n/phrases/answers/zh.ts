@@ -2378,12 +2378,13 @@ export const phrases: Phrases = {
   'The connection dropped.': '连接中断。',
 
   // What the database refuses
-  '{0} of “{1}” are in already, as you entered first. Receive only what came besides.':
-    '“{1}”已按您先前输入收货 {0}。只需再收多到的部分。',
-  'Only {0} of “{1}” are still to come: the rest is in already.': '“{1}”只剩 {0} 待到：其余已收货。',
+  '# of “{1}” are in already, as you entered first. Receive only what came besides.':
+    '“{1}”已按您先前输入收货 #。只需再收多到的部分。',
+  'Only # of “{1}” are still to come: the rest is in already.': '“{1}”只剩 # 待到：其余已收货。',
   'This estimate has already been converted{0}.': '此报价单已转为发票{0}。',
   'Reload the page to see it.': '请刷新页面查看。',
   'The address of the logo has to begin with https://.': '标志地址必须以 https:// 开头。',
   'Choose a colour.': '请选择颜色。',
   'They are no longer on your team.': '此人已不在您的团队中。',
+  'This estimate has already been converted to invoice {0}.': '此报价单已转为发票 {0}。',
 }
