@@ -1547,7 +1547,6 @@ export const phrases: Phrases = {
     'Std. – denken Sie am Ende ans Ausstempeln, damit die Stunden stimmen.',
   "You've been on the clock": 'Sie sind schon im Dienst seit',
   'On break': 'In der Pause',
-  'since #': 'seit #',
   '# min of breaks logged this shift': '# Min. Pause in dieser Schicht',
   "General / today's route": 'Allgemein / heutige Tour',
   'The tasks could not be read.': 'Die Aufgaben konnten nicht gelesen werden.',

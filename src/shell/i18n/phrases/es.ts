@@ -1525,7 +1525,6 @@ export const phrases: Phrases = {
     'h: no olvides marcar la salida al terminar.',
   "You've been on the clock": 'Llevas en el turno',
   'On break': 'En descanso',
-  'since #': 'desde las #',
   '# min of breaks logged this shift': '# min de descanso en este turno',
   "General / today's route": 'General / la ruta de hoy',
   'The tasks could not be read.': 'No se pudieron leer las tareas.',

@@ -1538,7 +1538,6 @@ export const phrases: Phrases = {
     'h — pensez à pointer le départ en finissant.',
   "You've been on the clock": 'Vous êtes en poste depuis',
   'On break': 'En pause',
-  'since #': 'depuis #',
   '# min of breaks logged this shift': '# min de pause sur ce poste',
   "General / today's route": 'Général / tournée du jour',
   'The tasks could not be read.': 'Les tâches n’ont pas pu être lues.',

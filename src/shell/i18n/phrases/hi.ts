@@ -1478,7 +1478,6 @@ export const phrases: Phrases = {
     'घंटे — खत्म होने पर काम समाप्त करना न भूलें ताकि घंटे सही रहें।',
   "You've been on the clock": 'आप काम पर हैं',
   'On break': 'ब्रेक पर',
-  'since #': '# से',
   '# min of breaks logged this shift': 'इस शिफ़्ट में # मिनट का ब्रेक',
   "General / today's route": 'सामान्य / आज का रूट',
   'The tasks could not be read.': 'कार्य पढ़े नहीं जा सके।',

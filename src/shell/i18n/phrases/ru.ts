@@ -1507,7 +1507,6 @@ export const phrases: Phrases = {
     'ч — не забудьте закончить смену, чтобы часы были верными.',
   "You've been on the clock": 'Вы на смене уже',
   'On break': 'Перерыв',
-  'since #': 'с #',
   '# min of breaks logged this shift': 'перерывы за смену: # мин',
   "General / today's route": 'Общее / сегодняшний маршрут',
   'The tasks could not be read.': 'Задачи не прочитались.',

@@ -1443,7 +1443,6 @@ export const phrases: Phrases = {
     '小时——收工时请记得下班打卡，以保持工时准确。',
   "You've been on the clock": '您已上班',
   'On break': '休息中',
-  'since #': '自 # 起',
   '# min of breaks logged this shift': '本班次已休息 # 分钟',
   "General / today's route": '一般/今天的路线',
   'The tasks could not be read.': '无法读取任务。',

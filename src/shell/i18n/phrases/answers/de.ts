@@ -1566,7 +1566,6 @@ export const phrases: Phrases = {
   "The inventory assistant isn't enabled yet — deploy the inventory-ai function to turn it on.":
     'Der Lagerassistent ist noch nicht eingeschaltet. Dazu muss die Funktion inventory-ai laufen.',
   "Couldn't reach the assistant: {0}": 'Der Assistent ist nicht erreichbar: {0}',
-  'Enter a quantity.': 'Geben Sie eine Menge ein.',
   "Your count wasn't saved, because the stock couldn't be read. Try again when there is signal.":
     'Ihre Zählung wurde nicht gespeichert, weil der Bestand nicht abrufbar war. Versuchen Sie es, wenn wieder Empfang da ist.',
   'No change to make.': 'Es gibt nichts zu ändern.',
@@ -1670,7 +1669,6 @@ export const phrases: Phrases = {
   'No material carries the code "{0}".': 'Kein Material hat den Code „{0}“.',
   'Pick a material first to assign this code to it.': 'Wählen Sie zuerst das Material, zu dem der Code gehört.',
   'Assign it to the selected material "{0}" now?': 'Jetzt dem gewählten Material „{0}“ zuordnen?',
-  'you may only look here.': 'Sie dürfen hier nur lesen.',
   "Couldn't save the code: {0}": 'Der Code wurde nicht gespeichert: {0}',
   'Code assigned to {0} — scan it next time to jump straight here.':
     'Code gehört jetzt zu {0}. Beim nächsten Scan landen Sie direkt hier.',
@@ -1850,7 +1848,6 @@ export const phrases: Phrases = {
     '⚠ Fahrt: {0} liegt # Minuten entfernt, dazwischen sind aber nur # Minuten eingeplant.',
   'the price is asked for each visit that is done. What a deposit or the invoice of the estimate asks for comes off the first ones.':
     'der Preis gilt je erledigtem Termin. Anzahlung oder Rechnung des Angebots gehen von den ersten ab.',
-  '# per visit': '# je Termin',
   '{0} per visit': '{0} je Termin',
   'Pick a client from your list — or use ＋ Add new client in the dropdown.':
     'Wählen Sie einen Kunden aus der Liste oder „＋ Neuen Kunden anlegen“.',
@@ -1890,7 +1887,6 @@ export const phrases: Phrases = {
   'Who works alone could not be loaded. Somebody may be overdue: try again, or call your crews.':
     'Wer allein arbeitet, konnte nicht geladen werden. Vielleicht ist jemand überfällig: Versuchen Sie es noch einmal oder rufen Sie Ihre Leute an.',
   'Nobody is on a lone-worker timer right now.': 'Zurzeit läuft kein Timer für Alleinarbeit.',
-  'last OK {0}': 'zuletzt gemeldet {0}',
   '{0} is on it since {1}': '{0} kümmert sich seit {1}',
   Somebody: 'Jemand',
   'End the timer of {0}?': 'Timer von {0} beenden?',
@@ -2095,7 +2091,6 @@ export const phrases: Phrases = {
   'permit expired': 'Genehmigung abgelaufen',
   'permit ≤30d': 'Genehmigung ≤ 30 T.',
   '# material request{1} pending': '# [Materialanforderung|Materialanforderungen] offen',
-  '# work order{1} / # line{3} pending': '# [Arbeitsauftrag|Arbeitsaufträge] / # Position(en) offen',
   '# task{1} overdue': '# [Aufgabe|Aufgaben] überfällig',
   '# critical task{1} open': '# kritische [Aufgabe|Aufgaben] offen',
   'notifying the crew lead': 'die Teamleitung wird benachrichtigt',
@@ -2173,7 +2168,6 @@ export const phrases: Phrases = {
     '{0}. An wen geht diese Abschlagsrechnung? (Tragen Sie beim Projekt den Kunden ein, dann entfällt die Frage.)',
   'Crew clocked hours on this job today but no daily site log has been filed yet.':
     'Das Team hat heute hier gearbeitet, aber es gibt noch keinen Tagesbericht.',
-  'Billed #': 'Berechnet: #',
   '# cost ·': '# Kosten ·',
   'Nobody yet': 'Noch niemand',
   'No address': 'Keine Adresse',
@@ -2567,9 +2561,6 @@ export const phrases: Phrases = {
   'The connection dropped.': 'Die Verbindung ist abgerissen.',
 
   // What the database refuses
-  '# of “{1}” are in already, as you entered first. Receive only what came besides.':
-    'Von „{1}“ sind # schon gebucht, wie zuerst eingegeben. Buchen Sie nur, was dazukam.',
-  'Only # of “{1}” are still to come: the rest is in already.': 'Von „{1}“ kommen nur noch #, der Rest ist schon da.',
   'This estimate has already been converted{0}.': 'Dieses Angebot ist schon abgerechnet{0}.',
   'Reload the page to see it.': 'Laden Sie die Seite neu, um es zu sehen.',
   'The address of the logo has to begin with https://.': 'Die Adresse des Logos muss mit https:// beginnen.',

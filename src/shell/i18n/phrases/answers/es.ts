@@ -1543,7 +1543,6 @@ export const phrases: Phrases = {
   "The inventory assistant isn't enabled yet — deploy the inventory-ai function to turn it on.":
     'El asistente de inventario aún no está activo: despliega la función inventory-ai.',
   "Couldn't reach the assistant: {0}": 'El asistente no responde: {0}',
-  'Enter a quantity.': 'Escribe una cantidad.',
   "Your count wasn't saved, because the stock couldn't be read. Try again when there is signal.":
     'Tu conteo no se guardó porque no se pudo leer el inventario. Inténtalo cuando haya señal.',
   'No change to make.': 'No hay nada que cambiar.',
@@ -1644,7 +1643,6 @@ export const phrases: Phrases = {
   'No material carries the code "{0}".': 'Ningún material tiene el código «{0}».',
   'Pick a material first to assign this code to it.': 'Elige primero un material para asignarle este código.',
   'Assign it to the selected material "{0}" now?': '¿Asignarlo ahora al material elegido, «{0}»?',
-  'you may only look here.': 'aquí solo puedes mirar.',
   "Couldn't save the code: {0}": 'No se guardó el código: {0}',
   'Code assigned to {0} — scan it next time to jump straight here.':
     'Código asignado a {0}. La próxima vez escanéalo para llegar aquí.',
@@ -1818,7 +1816,6 @@ export const phrases: Phrases = {
     '⚠ Traslado: {0} está a # minutos, pero solo hay # minutos entre las dos.',
   'the price is asked for each visit that is done. What a deposit or the invoice of the estimate asks for comes off the first ones.':
     'el precio se cobra por cada visita hecha. El anticipo o la factura del presupuesto se descuenta de las primeras.',
-  '# per visit': '# por visita',
   '{0} per visit': '{0} por visita',
   'Pick a client from your list — or use ＋ Add new client in the dropdown.':
     'Elige un cliente de la lista o usa «＋ Agregar cliente».',
@@ -1858,7 +1855,6 @@ export const phrases: Phrases = {
   'Who works alone could not be loaded. Somebody may be overdue: try again, or call your crews.':
     'No se pudo cargar quién trabaja solo. Puede que alguien no se haya reportado: inténtalo de nuevo o llama a tus cuadrillas.',
   'Nobody is on a lone-worker timer right now.': 'Nadie tiene ahora un temporizador de trabajo en solitario.',
-  'last OK {0}': 'último reporte {0}',
   '{0} is on it since {1}': '{0} se ocupa desde las {1}',
   Somebody: 'Alguien',
   'End the timer of {0}?': '¿Terminar el temporizador de {0}?',
@@ -2061,7 +2057,6 @@ export const phrases: Phrases = {
   'permit expired': 'permiso vencido',
   'permit ≤30d': 'permiso ≤ 30 d',
   '# material request{1} pending': '# [pedido|pedidos] de material pendientes',
-  '# work order{1} / # line{3} pending': '# [orden|órdenes] de trabajo / # línea(s) pendientes',
   '# task{1} overdue': '# [tarea atrasada|tareas atrasadas]',
   '# critical task{1} open': '# [tarea crítica abierta|tareas críticas abiertas]',
   'notifying the crew lead': 'se avisa al jefe de cuadrilla',
@@ -2138,7 +2133,6 @@ export const phrases: Phrases = {
     '{0}. ¿A quién va esta factura por avance? (Pon el cliente en el proyecto para no volver a verlo.)',
   'Crew clocked hours on this job today but no daily site log has been filed yet.':
     'La cuadrilla trabajó hoy aquí, pero aún no hay parte diario.',
-  'Billed #': 'Facturado: #',
   '# cost ·': '# de costo ·',
   'Nobody yet': 'Nadie aún',
   'No address': 'Sin dirección',
@@ -2529,9 +2523,6 @@ export const phrases: Phrases = {
   'The connection dropped.': 'Se cortó la conexión.',
 
   // What the database refuses
-  '# of “{1}” are in already, as you entered first. Receive only what came besides.':
-    '# de «{1}» ya entraron, como ingresaste primero. Recibe solo lo que llegó además.',
-  'Only # of “{1}” are still to come: the rest is in already.': 'Solo faltan # de «{1}»: lo demás ya entró.',
   'This estimate has already been converted{0}.': 'Este presupuesto ya se facturó{0}.',
   'Reload the page to see it.': 'Recarga la página para verlo.',
   'The address of the logo has to begin with https://.': 'La dirección del logo debe empezar con https://.',

@@ -1563,7 +1563,6 @@ export const phrases: Phrases = {
   "The inventory assistant isn't enabled yet — deploy the inventory-ai function to turn it on.":
     'L’assistant de stock n’est pas encore activé : déployez la fonction inventory-ai.',
   "Couldn't reach the assistant: {0}": 'L’assistant ne répond pas : {0}',
-  'Enter a quantity.': 'Entrez une quantité.',
   "Your count wasn't saved, because the stock couldn't be read. Try again when there is signal.":
     'Votre comptage n’a pas été enregistré, car le stock n’a pas pu être lu. Réessayez quand il y a du réseau.',
   'No change to make.': 'Rien à modifier.',
@@ -1665,7 +1664,6 @@ export const phrases: Phrases = {
   'No material carries the code "{0}".': 'Aucun matériau ne porte le code « {0} ».',
   'Pick a material first to assign this code to it.': 'Choisissez d’abord un matériau pour lui associer ce code.',
   'Assign it to the selected material "{0}" now?': 'L’associer maintenant au matériau choisi, « {0} » ?',
-  'you may only look here.': 'vous pouvez seulement consulter.',
   "Couldn't save the code: {0}": 'Le code n’a pas été enregistré : {0}',
   'Code assigned to {0} — scan it next time to jump straight here.':
     'Code associé à {0}. La prochaine fois, scannez-le pour arriver ici.',
@@ -1841,7 +1839,6 @@ export const phrases: Phrases = {
     '⚠ Trajet : {0} est à # minutes de route, mais seulement # minutes sont prévues entre les deux.',
   'the price is asked for each visit that is done. What a deposit or the invoice of the estimate asks for comes off the first ones.':
     'le prix est demandé pour chaque visite faite. Un acompte ou la facture du devis est déduit des premières.',
-  '# per visit': '# par visite',
   '{0} per visit': '{0} par visite',
   'Pick a client from your list — or use ＋ Add new client in the dropdown.':
     'Choisissez un client de la liste, ou « ＋ Ajouter un client » dans le menu.',
@@ -1881,7 +1878,6 @@ export const phrases: Phrases = {
   'Who works alone could not be loaded. Somebody may be overdue: try again, or call your crews.':
     'Les travailleurs isolés n’ont pas pu être chargés. Quelqu’un est peut-être en retard : réessayez ou appelez vos équipes.',
   'Nobody is on a lone-worker timer right now.': 'Personne ne travaille seul avec un minuteur en ce moment.',
-  'last OK {0}': 'dernier signe {0}',
   '{0} is on it since {1}': '{0} s’en occupe depuis {1}',
   Somebody: 'Quelqu’un',
   'End the timer of {0}?': 'Arrêter le minuteur de {0} ?',
@@ -2087,7 +2083,6 @@ export const phrases: Phrases = {
   'permit expired': 'permis expiré',
   'permit ≤30d': 'permis ≤ 30 j',
   '# material request{1} pending': '# [demande|demandes] de matériaux en attente',
-  '# work order{1} / # line{3} pending': '# [bon|bons] de travail / # ligne(s) en attente',
   '# task{1} overdue': '# [tâche|tâches] en retard',
   '# critical task{1} open': '# [tâche critique ouverte|tâches critiques ouvertes]',
   'notifying the crew lead': 'le chef d’équipe est prévenu',
@@ -2164,7 +2159,6 @@ export const phrases: Phrases = {
     '{0}. À qui adresser cette facture d’avancement ? (Indiquez le client du projet pour éviter cette question.)',
   'Crew clocked hours on this job today but no daily site log has been filed yet.':
     'L’équipe a travaillé ici aujourd’hui, mais aucun journal de chantier n’est rempli.',
-  'Billed #': 'Facturé : #',
   '# cost ·': '# de coût ·',
   'Nobody yet': 'Personne pour l’instant',
   'No address': 'Pas d’adresse',
@@ -2555,10 +2549,6 @@ export const phrases: Phrases = {
   'The connection dropped.': 'La connexion a été coupée.',
 
   // What the database refuses
-  '# of “{1}” are in already, as you entered first. Receive only what came besides.':
-    '# de « {1} » sont déjà reçus, comme saisi d’abord. Ne réceptionnez que le reste.',
-  'Only # of “{1}” are still to come: the rest is in already.':
-    'Il ne reste que # de « {1} » à recevoir : le reste est déjà là.',
   'This estimate has already been converted{0}.': 'Ce devis est déjà facturé{0}.',
   'Reload the page to see it.': 'Rechargez la page pour le voir.',
   'The address of the logo has to begin with https://.': 'L’adresse du logo doit commencer par https://.',

@@ -1478,7 +1478,6 @@ export const phrases: Phrases = {
   "The inventory assistant isn't enabled yet — deploy the inventory-ai function to turn it on.":
     'इन्वेंटरी सहायक अभी चालू नहीं है — inventory-ai फ़ंक्शन लगाएँ।',
   "Couldn't reach the assistant: {0}": 'सहायक से संपर्क नहीं हुआ: {0}',
-  'Enter a quantity.': 'मात्रा लिखें।',
   "Your count wasn't saved, because the stock couldn't be read. Try again when there is signal.":
     'आपकी गिनती नहीं सहेजी गई, क्योंकि स्टॉक पढ़ा नहीं जा सका। सिग्नल आने पर फिर कोशिश करें।',
   'No change to make.': 'बदलने को कुछ नहीं।',
@@ -1573,7 +1572,6 @@ export const phrases: Phrases = {
   'No material carries the code "{0}".': 'कोड “{0}” किसी सामग्री का नहीं।',
   'Pick a material first to assign this code to it.': 'यह कोड जोड़ने के लिए पहले सामग्री चुनें।',
   'Assign it to the selected material "{0}" now?': 'इसे अभी चुनी हुई सामग्री “{0}” से जोड़ें?',
-  'you may only look here.': 'आप यहाँ केवल देख सकते हैं।',
   "Couldn't save the code: {0}": 'कोड सहेजा नहीं गया: {0}',
   'Code assigned to {0} — scan it next time to jump straight here.': 'कोड {0} से जुड़ गया — अगली बार स्कैन करते ही यहाँ पहुँचेंगे।',
   'No location selected.': 'कोई स्थान नहीं चुना।',
@@ -1741,7 +1739,6 @@ export const phrases: Phrases = {
     '⚠ रास्ता: {0} # मिनट दूर है, पर बीच में केवल # मिनट हैं।',
   'the price is asked for each visit that is done. What a deposit or the invoice of the estimate asks for comes off the first ones.':
     'दाम हर पूरी विज़िट का लिया जाता है। अग्रिम या कोटेशन का बिल पहली विज़िट से घटता है।',
-  '# per visit': '# प्रति विज़िट',
   '{0} per visit': '{0} प्रति विज़िट',
   'Pick a client from your list — or use ＋ Add new client in the dropdown.': 'सूची से ग्राहक चुनें — या “＋ नया ग्राहक जोड़ें”।',
   "The visit is planned, but the client's phone wasn't saved": 'विज़िट तय है, पर ग्राहक का फ़ोन नहीं सहेजा गया',
@@ -1779,7 +1776,6 @@ export const phrases: Phrases = {
   'Who works alone could not be loaded. Somebody may be overdue: try again, or call your crews.':
     'अकेले काम करने वालों की सूची लोड नहीं हुई। शायद किसी ने ख़बर नहीं दी: फिर कोशिश करें या टीमों को फ़ोन करें।',
   'Nobody is on a lone-worker timer right now.': 'अभी कोई अकेले-काम के टाइमर पर नहीं है।',
-  'last OK {0}': 'आख़िरी ख़बर {0}',
   '{0} is on it since {1}': '{0} {1} से देख रहे हैं',
   Somebody: 'कोई',
   'End the timer of {0}?': '{0} का टाइमर बंद करें?',
@@ -1978,7 +1974,6 @@ export const phrases: Phrases = {
   'permit expired': 'परमिट समाप्त',
   'permit ≤30d': 'परमिट ≤30 दिन',
   '# material request{1} pending': 'सामग्री के # अनुरोध बाकी',
-  '# work order{1} / # line{3} pending': '# कार्य आदेश / # पंक्तियाँ बाकी',
   '# task{1} overdue': '# कार्य देर से',
   '# critical task{1} open': '# ज़रूरी कार्य बाकी',
   'notifying the crew lead': 'टीम लीड को बताया जा रहा है',
@@ -2054,7 +2049,6 @@ export const phrases: Phrases = {
     '{0}। यह प्रगति बिल किसके नाम हो? (परियोजना में ग्राहक लिख दें तो अगली बार नहीं पूछा जाएगा।)',
   'Crew clocked hours on this job today but no daily site log has been filed yet.':
     'टीम ने आज यहाँ काम किया, पर दैनिक रिपोर्ट अभी नहीं भरी गई।',
-  'Billed #': 'बिल हुआ #',
   '# cost ·': '# लागत ·',
   'Nobody yet': 'अभी कोई नहीं',
   'No address': 'पता नहीं',
@@ -2430,9 +2424,6 @@ export const phrases: Phrases = {
   'The connection dropped.': 'कनेक्शन टूट गया।',
 
   // What the database refuses
-  '# of “{1}” are in already, as you entered first. Receive only what came besides.':
-    '“{1}” के # पहले ही मिल चुके हैं, जैसा आपने भरा था। केवल जो और आया वही दर्ज करें।',
-  'Only # of “{1}” are still to come: the rest is in already.': '“{1}” के केवल # आने बाकी हैं: बाकी मिल चुके हैं।',
   'This estimate has already been converted{0}.': 'इस कोटेशन का बिल बन चुका है{0}।',
   'Reload the page to see it.': 'देखने के लिए पेज दोबारा लोड करें।',
   'The address of the logo has to begin with https://.': 'लोगो का पता https:// से शुरू होना चाहिए।',

@@ -1517,7 +1517,6 @@ export const phrases: Phrases = {
   "The inventory assistant isn't enabled yet — deploy the inventory-ai function to turn it on.":
     'Помощник по складу ещё не включён: разверните функцию inventory-ai.',
   "Couldn't reach the assistant: {0}": 'Помощник недоступен: {0}',
-  'Enter a quantity.': 'Введите количество.',
   "Your count wasn't saved, because the stock couldn't be read. Try again when there is signal.":
     'Подсчёт не сохранён: остаток не удалось прочитать. Повторите, когда будет сигнал.',
   'No change to make.': 'Менять нечего.',
@@ -1615,7 +1614,6 @@ export const phrases: Phrases = {
   'No material carries the code "{0}".': 'Нет материала с кодом «{0}».',
   'Pick a material first to assign this code to it.': 'Сначала выберите материал для этого кода.',
   'Assign it to the selected material "{0}" now?': 'Привязать его к выбранному материалу «{0}»?',
-  'you may only look here.': 'вам можно только смотреть.',
   "Couldn't save the code: {0}": 'Код не сохранён: {0}',
   'Code assigned to {0} — scan it next time to jump straight here.':
     'Код привязан: {0}. В следующий раз скан сразу откроет его.',
@@ -1789,7 +1787,6 @@ export const phrases: Phrases = {
     '⚠ Дорога: {0} в # мин езды, а между визитами только # мин.',
   'the price is asked for each visit that is done. What a deposit or the invoice of the estimate asks for comes off the first ones.':
     'цена берётся за каждый выполненный визит. Аванс или счёт по смете вычитается из первых.',
-  '# per visit': '# за визит',
   '{0} per visit': '{0} за визит',
   'Pick a client from your list — or use ＋ Add new client in the dropdown.':
     'Выберите клиента из списка или «＋ Добавить клиента».',
@@ -1828,7 +1825,6 @@ export const phrases: Phrases = {
   'Who works alone could not be loaded. Somebody may be overdue: try again, or call your crews.':
     'Не загрузилось, кто работает один. Возможно, кто-то не отметился: повторите или позвоните бригадам.',
   'Nobody is on a lone-worker timer right now.': 'Сейчас никто не работает один с таймером.',
-  'last OK {0}': 'последняя отметка {0}',
   '{0} is on it since {1}': '{0} занимается с {1}',
   Somebody: 'Кто-то',
   'End the timer of {0}?': 'Остановить таймер: {0}?',
@@ -2029,7 +2025,6 @@ export const phrases: Phrases = {
   'permit expired': 'разрешение истекло',
   'permit ≤30d': 'разрешение ≤ 30 дн.',
   '# material request{1} pending': 'ждут заявки на материалы: #',
-  '# work order{1} / # line{3} pending': 'ждут наряды: #, строк: #',
   '# task{1} overdue': 'просрочено задач: #',
   '# critical task{1} open': 'открытых срочных задач: #',
   'notifying the crew lead': 'бригадир получит уведомление',
@@ -2105,7 +2100,6 @@ export const phrases: Phrases = {
     '{0}. Кому выставить промежуточный счёт? (Укажите клиента в проекте, и вопроса больше не будет.)',
   'Crew clocked hours on this job today but no daily site log has been filed yet.':
     'Бригада сегодня работала здесь, но отчёта за день ещё нет.',
-  'Billed #': 'Выставлено #',
   '# cost ·': 'затраты # ·',
   'Nobody yet': 'Пока никого',
   'No address': 'Нет адреса',
@@ -2492,10 +2486,6 @@ export const phrases: Phrases = {
   'The connection dropped.': 'Связь прервалась.',
 
   // What the database refuses
-  '# of “{1}” are in already, as you entered first. Receive only what came besides.':
-    '# («{1}») уже принято, как вы ввели сначала. Примите только то, что пришло сверх.',
-  'Only # of “{1}” are still to come: the rest is in already.':
-    'Осталось получить только # («{1}»): остальное уже принято.',
   'This estimate has already been converted{0}.': 'По этой смете счёт уже создан{0}.',
   'Reload the page to see it.': 'Обновите страницу, чтобы увидеть.',
   'The address of the logo has to begin with https://.': 'Адрес логотипа должен начинаться с https://.',

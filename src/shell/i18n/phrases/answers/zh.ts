@@ -1439,7 +1439,6 @@ export const phrases: Phrases = {
   "The inventory assistant isn't enabled yet — deploy the inventory-ai function to turn it on.":
     '库存助手尚未启用——请部署 inventory-ai 函数。',
   "Couldn't reach the assistant: {0}": '无法连接助手：{0}',
-  'Enter a quantity.': '请输入数量。',
   "Your count wasn't saved, because the stock couldn't be read. Try again when there is signal.":
     '盘点未保存，因为无法读取库存。请在有信号时重试。',
   'No change to make.': '无需更改。',
@@ -1533,7 +1532,6 @@ export const phrases: Phrases = {
   'No material carries the code "{0}".': '没有材料使用代码“{0}”。',
   'Pick a material first to assign this code to it.': '请先选择材料再关联此代码。',
   'Assign it to the selected material "{0}" now?': '现在关联到所选材料“{0}”？',
-  'you may only look here.': '您只能查看。',
   "Couldn't save the code: {0}": '代码未能保存：{0}',
   'Code assigned to {0} — scan it next time to jump straight here.': '代码已关联到 {0}——下次扫描即可直达。',
   'No location selected.': '未选择地点。',
@@ -1700,7 +1698,6 @@ export const phrases: Phrases = {
     '⚠ 车程：{0} 需 # 分钟，但两次之间只留了 # 分钟。',
   'the price is asked for each visit that is done. What a deposit or the invoice of the estimate asks for comes off the first ones.':
     '价格按每次完成的上门收取。定金或报价单发票会从最初几次中扣除。',
-  '# per visit': '每次 #',
   '{0} per visit': '{0} / 每次',
   'Pick a client from your list — or use ＋ Add new client in the dropdown.': '请从列表选择客户，或点“＋ 新增客户”。',
   "The visit is planned, but the client's phone wasn't saved": '上门已安排，但客户电话未保存',
@@ -1737,7 +1734,6 @@ export const phrases: Phrases = {
   'Who works alone could not be loaded. Somebody may be overdue: try again, or call your crews.':
     '无法加载独自作业人员。可能有人逾时未报到：请重试或致电班组。',
   'Nobody is on a lone-worker timer right now.': '目前没有人使用独自作业计时器。',
-  'last OK {0}': '上次报平安 {0}',
   '{0} is on it since {1}': '{0} 自 {1} 起处理',
   Somebody: '有人',
   'End the timer of {0}?': '结束 {0} 的计时器？',
@@ -1933,7 +1929,6 @@ export const phrases: Phrases = {
   'permit expired': '许可证已过期',
   'permit ≤30d': '许可证 ≤30 天',
   '# material request{1} pending': '# 个材料申请待处理',
-  '# work order{1} / # line{3} pending': '# 张工作单 / # 行待处理',
   '# task{1} overdue': '# 项任务逾期',
   '# critical task{1} open': '# 项关键任务未完成',
   'notifying the crew lead': '正在通知班组长',
@@ -2007,7 +2002,6 @@ export const phrases: Phrases = {
     '{0}。此进度款发票开给谁？（在项目中设置客户后下次无需再填。）',
   'Crew clocked hours on this job today but no daily site log has been filed yet.':
     '班组今天在此打卡，但尚未提交每日日志。',
-  'Billed #': '已开票 #',
   '# cost ·': '成本 # ·',
   'Nobody yet': '暂无人员',
   'No address': '无地址',
@@ -2378,9 +2372,6 @@ export const phrases: Phrases = {
   'The connection dropped.': '连接中断。',
 
   // What the database refuses
-  '# of “{1}” are in already, as you entered first. Receive only what came besides.':
-    '“{1}”已按您先前输入收货 #。只需再收多到的部分。',
-  'Only # of “{1}” are still to come: the rest is in already.': '“{1}”只剩 # 待到：其余已收货。',
   'This estimate has already been converted{0}.': '此报价单已转为发票{0}。',
   'Reload the page to see it.': '请刷新页面查看。',
   'The address of the logo has to begin with https://.': '标志地址必须以 https:// 开头。',
