@@ -8,7 +8,7 @@ begin
 end $$;
 
 -- Nor a name, or whatever else has a single line in a form, that nobody writes: three businesses with names of megabytes closed the lists
--- of all businesses. Notices put several of them together.
+-- of all businesses. Nor do people write more into what the platform's own people read in lists. Notices put several texts together.
 create or replace function wf.refuse_line() returns boolean language plpgsql as $$
 begin
   raise exception 'A text in this is too long to be saved. Shorten it, then try again.' using errcode = '22001';
@@ -29,8 +29,8 @@ begin
     from pg_attribute join pg_class on pg_class.oid = attrelid
     where relkind = 'r' and relnamespace in ('public'::regnamespace, 'private'::regnamespace)
       and attnum > 0 and not attisdropped and atttypid in ('numeric'::regtype, 'date'::regtype, 'timestamptz'::regtype, 'text'::regtype)
-      and (atttypid <> 'text'::regtype or relname <> 'notifications'
-        and attname ~ '(name|business|company|email|phone|mobile|number|title|subject|label|tagline|address|city|province|region|country|code|currency|trade|level|pack|mode|method|logo_url)$')
+      and (atttypid <> 'text'::regtype or relname in ('reviews', 'contractor_labour_signals', 'vertical_change_requests')
+        or relname <> 'notifications' and attname ~ '(name|business|company|email|phone|mobile|number|title|subject|label|tagline|address|city|province|region|country|code|currency|trade|level|pack|mode|method|logo_url)$')
     group by attrelid
   loop
     execute format('alter table %s drop constraint if exists real_values, add constraint real_values check (%s) not valid',

@@ -20,4 +20,6 @@ test('a name of megabytes is refused, and closes nobody’s lists', async () => 
   const business_name = 'Holt '.repeat(2_000_000)
   const { error } = await client('owner').from('client_settings').update({ business_name }).eq('client_id', firm)
   expect(error?.message).toBe('A text in this is too long to be saved. Shorten it, then try again.')
+  const review = { name: 'Holt', rating: 5, quote: business_name }
+  expect((await client('owner').from('reviews').insert(review)).error?.message).toBe(error?.message)
 })
