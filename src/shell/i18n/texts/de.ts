@@ -1,7 +1,7 @@
 import type { Texts } from './en'
 
 export const de: Texts = {
-  'clogin.title': 'Kundenanmeldung',
+  'clogin.title': 'Anmeldung für Betriebe',
   'clogin.sub': 'Willkommen zurück – melden Sie sich an, um Ihre Bücher zu sehen.',
 
   'login.title': 'Anmeldung für Mitarbeitende',

@@ -1,7 +1,7 @@
 import type { Texts } from './en'
 
 export const fr: Texts = {
-  'clogin.title': 'Connexion client',
+  'clogin.title': 'Connexion entreprise',
   'clogin.sub': 'Bon retour — connectez-vous pour voir vos comptes.',
 
   'login.title': 'Connexion employé',
