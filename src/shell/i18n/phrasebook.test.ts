@@ -46,13 +46,15 @@ test.each([
   ['· proof: both · Today', '· Nachweis: Foto und Unterschrift · Heute'],
   ['Invoice · Acme · 2 h left', 'Rechnung · Acme · noch 2 Std.'],
   ['Nothing is lost. Nothing is lost.', 'Nichts ist verloren. Nichts ist verloren.'],
-  ['Nothing is lost.\n\nSam left the site', 'Nichts ist verloren. Sam ist gegangen'],
+  ['Nothing is lost.\n\nSam left the site', 'Nichts ist verloren.\n\nSam ist gegangen'],
+  ['Elm St\nNothing is lost.\nNo job', 'Elm St\nNichts ist verloren.\nKein Auftrag'],
   ['Due Dec 25, 2026', 'Fällig am 25.\u00a0Dez.\u00a02026'],
   ['Saved · Friday, Dec 25', 'Gespeichert · Freitag,\u00a025.\u00a0Dez.'],
   // Somebody's own words stay whole.
   ['Everybody left', undefined],
   ['Open the trench', undefined],
   ['Nothing is lost. The boiler leaks.', undefined],
+  ['Nothing is lost.\nThe boiler leaks.', undefined],
   ['Acme · Elm St', undefined],
 ])('%s', (english, own) => {
   expect(look(english)).toBe(own)

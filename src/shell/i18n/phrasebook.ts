@@ -23,6 +23,8 @@ const DRESSED = /^((?:\d+\. )?[^\p{L}\p{N}("“{]*)(.+?)((?:\s?(?:[→↓✓▾*
 const LONGEST = 1000
 /** The server looks texts up for years. */
 const MOST_KNOWN = 5000
+/** In markup a line begins with blanks. */
+const BETWEEN_LINES = /(\n+)(?=\S)/
 const BETWEEN_SENTENCES = /((?<=[.!?]) | — | · )/
 const COLONS: Record<string, string> = { fr: '\u00a0:', zh: '：' }
 
@@ -46,11 +48,24 @@ export function phrasebook(phrases: Iterable<readonly [string, string]>, languag
   const known = new Map<string, string | undefined>()
 
   function look(text: string, place = ''): string | undefined {
-    if (text.length > LONGEST) return undefined
+    if (text.length > LONGEST) return lines(text, place, true)
     if (known.size > MOST_KNOWN) known.clear()
     const asked = `${place}: ${text}`
-    if (!known.has(asked)) known.set(asked, find(text.replace(/[\n\t ]+/g, ' '), place))
+    if (!known.has(asked)) {
+      const flat = text.replace(/[\n\t ]+/g, ' ')
+      known.set(asked, lines(text, place) ?? find(flat, place) ?? lines(text, place, true))
+    }
     return known.get(asked)
+  }
+
+  /** Lines that code has put under each other, when each is ours. The first may name what the others are about. */
+  function lines(text: string, place: string, hasName = false): string | undefined {
+    const parts = text.split(BETWEEN_LINES)
+    if (parts.length < 2) return undefined
+    const own = parts.map((part, at) =>
+      at % 2 ? part : (look(part, place) ?? (hasName && at === 0 ? part : undefined)),
+    )
+    return own.includes(undefined) ? undefined : own.join('')
   }
 
   const word = (text: string, place: string) => whole.get(`${place}: ${text}`) ?? whole.get(text)

@@ -3026,4 +3026,10 @@ export const phrases: Phrases = {
   'It gets more with each hour and each paid invoice: add the rest later, or delete some that you no longer need.':
     'Der Platz wächst mit jeder Stunde und jeder bezahlten Rechnung: Fügen Sie den Rest später hinzu oder löschen Sie Unnötiges.',
   'This is no photo.': 'Das ist kein Foto.',
+
+  // Doubts about hours
+  '⚠ {0}, {d}: {2}': '⚠ {0}, {d}: {2}',
+  '⚠ {0}, {d}: {2}; {3}': '⚠ {0}, {d}: {2}; {3}',
+  'added by the worker: “{0}”': 'vom Mitarbeiter eingetragen: „{0}“',
+  'a fix was asked for: “{0}”': 'eine Korrektur ist erbeten: „{0}“',
 }

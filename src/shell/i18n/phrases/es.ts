@@ -2996,4 +2996,10 @@ export const phrases: Phrases = {
   'It gets more with each hour and each paid invoice: add the rest later, or delete some that you no longer need.':
     'El espacio crece con cada hora y cada factura pagada: agrega el resto después o borra lo que no necesites.',
   'This is no photo.': 'Esto no es una foto.',
+
+  // Doubts about hours
+  '⚠ {0}, {d}: {2}': '⚠ {0}, {d}: {2}',
+  '⚠ {0}, {d}: {2}; {3}': '⚠ {0}, {d}: {2}; {3}',
+  'added by the worker: “{0}”': 'agregado por el trabajador: «{0}»',
+  'a fix was asked for: “{0}”': 'pidió una corrección: «{0}»',
 }

@@ -3014,4 +3014,10 @@ export const phrases: Phrases = {
   'It gets more with each hour and each paid invoice: add the rest later, or delete some that you no longer need.':
     'L’espace grandit avec chaque heure et chaque facture payée : ajoutez le reste plus tard, ou supprimez l’inutile.',
   'This is no photo.': 'Ce n’est pas une photo.',
+
+  // Doubts about hours
+  '⚠ {0}, {d}: {2}': '⚠ {0}, {d} : {2}',
+  '⚠ {0}, {d}: {2}; {3}': '⚠ {0}, {d} : {2} ; {3}',
+  'added by the worker: “{0}”': 'ajouté par le salarié : « {0} »',
+  'a fix was asked for: “{0}”': 'correction demandée : « {0} »',
 }

@@ -2909,4 +2909,10 @@ export const phrases: Phrases = {
   'It gets more with each hour and each paid invoice: add the rest later, or delete some that you no longer need.':
     'हर घंटे और हर चुकाए बिल के साथ जगह बढ़ती है: बाकी बाद में जोड़ें, या बेकार फ़ाइलें हटाएँ।',
   'This is no photo.': 'यह फ़ोटो नहीं है।',
+
+  // Doubts about hours
+  '⚠ {0}, {d}: {2}': '⚠ {0}, {d}: {2}',
+  '⚠ {0}, {d}: {2}; {3}': '⚠ {0}, {d}: {2}; {3}',
+  'added by the worker: “{0}”': 'कर्मचारी ने जोड़ा: “{0}”',
+  'a fix was asked for: “{0}”': 'सुधार माँगा गया: “{0}”',
 }

@@ -2964,4 +2964,10 @@ export const phrases: Phrases = {
   'It gets more with each hour and each paid invoice: add the rest later, or delete some that you no longer need.':
     'Места станет больше с каждым часом и оплаченным счётом: добавьте остальное позже или удалите ненужное.',
   'This is no photo.': 'Это не фото.',
+
+  // Doubts about hours
+  '⚠ {0}, {d}: {2}': '⚠ {0}, {d}: {2}',
+  '⚠ {0}, {d}: {2}; {3}': '⚠ {0}, {d}: {2}; {3}',
+  'added by the worker: “{0}”': 'добавил работник: «{0}»',
+  'a fix was asked for: “{0}”': 'просит исправить: «{0}»',
 }

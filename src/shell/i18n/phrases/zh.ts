@@ -2850,4 +2850,10 @@ export const phrases: Phrases = {
   'It gets more with each hour and each paid invoice: add the rest later, or delete some that you no longer need.':
     '空间会随时间和已付发票增加：请稍后添加其余文件，或删除不需要的文件。',
   'This is no photo.': '这不是照片。',
+
+  // Doubts about hours
+  '⚠ {0}, {d}: {2}': '⚠ {0}，{d}：{2}',
+  '⚠ {0}, {d}: {2}; {3}': '⚠ {0}，{d}：{2}；{3}',
+  'added by the worker: “{0}”': '由员工添加：“{0}”',
+  'a fix was asked for: “{0}”': '要求更正：“{0}”',
 }

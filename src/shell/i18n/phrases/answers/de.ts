@@ -2559,6 +2559,10 @@ export const phrases: Phrases = {
   'a few quick steps to a working account': 'noch ein paar Schritte, dann läuft alles',
   'review recordability': 'prüfen, ob meldepflichtig',
   'The connection dropped.': 'Die Verbindung ist abgerissen.',
+  "This can't be bulk-undone.": 'Das lässt sich nicht gesammelt zurücknehmen.',
+  'Balance due #': 'Noch offen: #',
+  'Approved #h shift — {1}': 'Schicht mit # Std. genehmigt: {1}',
+  'The homeowner jobs': 'die Aufträge von Hausbesitzern',
 
   // What the database refuses
   'This estimate has already been converted{0}.': 'Dieses Angebot ist schon abgerechnet{0}.',

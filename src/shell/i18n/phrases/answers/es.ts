@@ -2521,6 +2521,10 @@ export const phrases: Phrases = {
   'a few quick steps to a working account': 'unos pasos más y listo',
   'review recordability': 'revisar si hay que declararlo',
   'The connection dropped.': 'Se cortó la conexión.',
+  "This can't be bulk-undone.": 'Esto no se puede deshacer en bloque.',
+  'Balance due #': 'Saldo pendiente: #',
+  'Approved #h shift — {1}': 'Turno de # h aprobado: {1}',
+  'The homeowner jobs': 'los trabajos de propietarios',
 
   // What the database refuses
   'This estimate has already been converted{0}.': 'Este presupuesto ya se facturó{0}.',

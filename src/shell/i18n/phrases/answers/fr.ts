@@ -2547,6 +2547,10 @@ export const phrases: Phrases = {
   'a few quick steps to a working account': 'quelques étapes et tout est prêt',
   'review recordability': 'à vérifier : à déclarer ?',
   'The connection dropped.': 'La connexion a été coupée.',
+  "This can't be bulk-undone.": 'Cela ne s’annule pas en bloc.',
+  'Balance due #': 'Solde dû : #',
+  'Approved #h shift — {1}': 'Poste de # h approuvé : {1}',
+  'The homeowner jobs': 'les demandes de propriétaires',
 
   // What the database refuses
   'This estimate has already been converted{0}.': 'Ce devis est déjà facturé{0}.',

@@ -2422,6 +2422,10 @@ export const phrases: Phrases = {
   'a few quick steps to a working account': 'कुछ छोटे कदम और खाता तैयार',
   'review recordability': 'देखें कि दर्ज करना ज़रूरी है या नहीं',
   'The connection dropped.': 'कनेक्शन टूट गया।',
+  "This can't be bulk-undone.": 'इसे एक साथ वापस नहीं किया जा सकता।',
+  'Balance due #': 'बकाया राशि #',
+  'Approved #h shift — {1}': '# घंटे की शिफ़्ट मंज़ूर — {1}',
+  'The homeowner jobs': 'मकान मालिकों के काम',
 
   // What the database refuses
   'This estimate has already been converted{0}.': 'इस कोटेशन का बिल बन चुका है{0}।',

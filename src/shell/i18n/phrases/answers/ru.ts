@@ -2484,6 +2484,10 @@ export const phrases: Phrases = {
   'a few quick steps to a working account': 'ещё пара шагов — и всё готово',
   'review recordability': 'проверьте, нужно ли учитывать',
   'The connection dropped.': 'Связь прервалась.',
+  "This can't be bulk-undone.": 'Разом это не отменить.',
+  'Balance due #': 'К оплате: #',
+  'Approved #h shift — {1}': 'Смена # ч одобрена: {1}',
+  'The homeowner jobs': 'заказы домовладельцев',
 
   // What the database refuses
   'This estimate has already been converted{0}.': 'По этой смете счёт уже создан{0}.',

@@ -2370,6 +2370,10 @@ export const phrases: Phrases = {
   'a few quick steps to a working account': '再几步即可开始使用',
   'review recordability': '核实是否需上报',
   'The connection dropped.': '连接中断。',
+  "This can't be bulk-undone.": '此操作无法批量撤销。',
+  'Balance due #': '应付余额 #',
+  'Approved #h shift — {1}': '已批准 # 小时班次——{1}',
+  'The homeowner jobs': '房主工作',
 
   // What the database refuses
   'This estimate has already been converted{0}.': '此报价单已转为发票{0}。',
