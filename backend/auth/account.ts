@@ -28,9 +28,12 @@ export async function changeAccount(call: AuthCall): Promise<Response> {
   if (password || email !== user.email) await requireProof(call, user, password)
   if (email !== user.email) limitMails(call, 'email_change', email)
   if (body.data != null) {
+    const data = readUserData(body.data)
+    // What they have said before stays, and every answer about them has all of it.
+    readUserData({ ...user.raw_user_meta_data, ...data })
     await context.database.query(
       'update auth.users set raw_user_meta_data = raw_user_meta_data || $2::jsonb, updated_at = now() where id = $1',
-      [user.id, readUserData(body.data)],
+      [user.id, data],
     )
   }
   if (password) await setPassword(context, user, password, sessionOf(caller))

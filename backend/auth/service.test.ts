@@ -359,6 +359,13 @@ test('the backend itself creates and invites people', async () => {
   ).toBeNull()
 })
 
+test('what somebody says of themselves, bit by bit, never fills the memory', async () => {
+  const { auth } = device(await backendForTest())
+  await auth.signInWithPassword(OWNER)
+  const say = async (name: string) => (await auth.updateUser({ data: { [name]: 'x'.repeat(15_000) } })).error?.status
+  expect([await say('one'), await say('one'), await say('another')]).toEqual([undefined, undefined, 400])
+})
+
 test('bad input gets a clear answer', async () => {
   const backend = await backendForTest()
   for (const [path, body, status] of [
