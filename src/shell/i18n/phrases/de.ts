@@ -3032,4 +3032,22 @@ export const phrases: Phrases = {
   '⚠ {0}, {d}: {2}; {3}': '⚠ {0}, {d}: {2}; {3}',
   'added by the worker: “{0}”': 'vom Mitarbeiter eingetragen: „{0}“',
   'a fix was asked for: “{0}”': 'eine Korrektur ist erbeten: „{0}“',
+
+  // What a phone could not send
+  'the connection dropped.': 'die Verbindung ist abgerissen.',
+  'The connection dropped.': 'Die Verbindung ist abgerissen.',
+  'Try again when there is signal.': 'Versuchen Sie es, wenn wieder Empfang da ist.',
+  'Signature under the safety briefing of {d}': 'Unterschrift unter der Unterweisung ({d})',
+  'Signature under the hazard assessment of {d}': 'Unterschrift unter dem Gefahrencheck ({d})',
+  'Material order of {d}': 'Materialbestellung ({d})',
+  'Work order of {d}': 'Arbeitsauftrag ({d})',
+  'Visit of {d}': 'Termin ({d})',
+  'Stage of a visit of {d}': 'Schritt eines Termins ({d})',
+  'Report of a visit of {d}': 'Bericht zu einem Termin ({d})',
+  'Task of {d}': 'Aufgabe ({d})',
+  'Callback of {d}': 'Nacharbeit ({d})',
+  'Delivery of {d}': 'Lieferung ({d})',
+  'Message of {d}': 'Nachricht ({d})',
+  'Stock movement of {d}': 'Lagerbewegung ({d})',
+  'Entry of {d}': 'Eintrag ({d})',
 }

@@ -3002,4 +3002,22 @@ export const phrases: Phrases = {
   '⚠ {0}, {d}: {2}; {3}': '⚠ {0}, {d}: {2}; {3}',
   'added by the worker: “{0}”': 'agregado por el trabajador: «{0}»',
   'a fix was asked for: “{0}”': 'pidió una corrección: «{0}»',
+
+  // What a phone could not send
+  'the connection dropped.': 'se cortó la conexión.',
+  'The connection dropped.': 'Se cortó la conexión.',
+  'Try again when there is signal.': 'Inténtalo cuando haya señal.',
+  'Signature under the safety briefing of {d}': 'Firma de la charla de seguridad ({d})',
+  'Signature under the hazard assessment of {d}': 'Firma de la evaluación de riesgos ({d})',
+  'Material order of {d}': 'Pedido de material ({d})',
+  'Work order of {d}': 'Orden de trabajo ({d})',
+  'Visit of {d}': 'Visita ({d})',
+  'Stage of a visit of {d}': 'Paso de una visita ({d})',
+  'Report of a visit of {d}': 'Informe de una visita ({d})',
+  'Task of {d}': 'Tarea ({d})',
+  'Callback of {d}': 'Reclamo de garantía ({d})',
+  'Delivery of {d}': 'Entrega ({d})',
+  'Message of {d}': 'Mensaje ({d})',
+  'Stock movement of {d}': 'Movimiento de material ({d})',
+  'Entry of {d}': 'Registro ({d})',
 }

@@ -3020,4 +3020,22 @@ export const phrases: Phrases = {
   '⚠ {0}, {d}: {2}; {3}': '⚠ {0}, {d} : {2} ; {3}',
   'added by the worker: “{0}”': 'ajouté par le salarié : « {0} »',
   'a fix was asked for: “{0}”': 'correction demandée : « {0} »',
+
+  // What a phone could not send
+  'the connection dropped.': 'la connexion a été coupée.',
+  'The connection dropped.': 'La connexion a été coupée.',
+  'Try again when there is signal.': 'Réessayez quand il y a du réseau.',
+  'Signature under the safety briefing of {d}': 'Signature de la causerie sécurité ({d})',
+  'Signature under the hazard assessment of {d}': 'Signature de l’analyse des risques ({d})',
+  'Material order of {d}': 'Commande de matériaux ({d})',
+  'Work order of {d}': 'Bon de travail ({d})',
+  'Visit of {d}': 'Visite ({d})',
+  'Stage of a visit of {d}': 'Étape d’une visite ({d})',
+  'Report of a visit of {d}': 'Rapport de visite ({d})',
+  'Task of {d}': 'Tâche ({d})',
+  'Callback of {d}': 'Rappel sous garantie ({d})',
+  'Delivery of {d}': 'Livraison ({d})',
+  'Message of {d}': 'Message ({d})',
+  'Stock movement of {d}': 'Mouvement de stock ({d})',
+  'Entry of {d}': 'Saisie ({d})',
 }

@@ -2915,4 +2915,22 @@ export const phrases: Phrases = {
   '⚠ {0}, {d}: {2}; {3}': '⚠ {0}, {d}: {2}; {3}',
   'added by the worker: “{0}”': 'कर्मचारी ने जोड़ा: “{0}”',
   'a fix was asked for: “{0}”': 'सुधार माँगा गया: “{0}”',
+
+  // What a phone could not send
+  'the connection dropped.': 'कनेक्शन टूट गया।',
+  'The connection dropped.': 'कनेक्शन टूट गया।',
+  'Try again when there is signal.': 'सिग्नल आने पर फिर कोशिश करें।',
+  'Signature under the safety briefing of {d}': 'सुरक्षा वार्ता पर हस्ताक्षर ({d})',
+  'Signature under the hazard assessment of {d}': 'खतरों की जाँच पर हस्ताक्षर ({d})',
+  'Material order of {d}': 'सामग्री का ऑर्डर ({d})',
+  'Work order of {d}': 'कार्य आदेश ({d})',
+  'Visit of {d}': 'विज़िट ({d})',
+  'Stage of a visit of {d}': 'विज़िट का चरण ({d})',
+  'Report of a visit of {d}': 'विज़िट की रिपोर्ट ({d})',
+  'Task of {d}': 'कार्य ({d})',
+  'Callback of {d}': 'वारंटी मरम्मत ({d})',
+  'Delivery of {d}': 'डिलीवरी ({d})',
+  'Message of {d}': 'संदेश ({d})',
+  'Stock movement of {d}': 'स्टॉक की आवाजाही ({d})',
+  'Entry of {d}': 'प्रविष्टि ({d})',
 }

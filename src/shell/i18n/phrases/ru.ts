@@ -2970,4 +2970,22 @@ export const phrases: Phrases = {
   '⚠ {0}, {d}: {2}; {3}': '⚠ {0}, {d}: {2}; {3}',
   'added by the worker: “{0}”': 'добавил работник: «{0}»',
   'a fix was asked for: “{0}”': 'просит исправить: «{0}»',
+
+  // What a phone could not send
+  'the connection dropped.': 'связь прервалась.',
+  'The connection dropped.': 'Связь прервалась.',
+  'Try again when there is signal.': 'Повторите, когда будет сигнал.',
+  'Signature under the safety briefing of {d}': 'Подпись под инструктажем ({d})',
+  'Signature under the hazard assessment of {d}': 'Подпись под проверкой опасностей ({d})',
+  'Material order of {d}': 'Заказ материалов ({d})',
+  'Work order of {d}': 'Наряд ({d})',
+  'Visit of {d}': 'Визит ({d})',
+  'Stage of a visit of {d}': 'Этап визита ({d})',
+  'Report of a visit of {d}': 'Отчёт о визите ({d})',
+  'Task of {d}': 'Задача ({d})',
+  'Callback of {d}': 'Гарантийный выезд ({d})',
+  'Delivery of {d}': 'Доставка ({d})',
+  'Message of {d}': 'Сообщение ({d})',
+  'Stock movement of {d}': 'Движение склада ({d})',
+  'Entry of {d}': 'Запись ({d})',
 }

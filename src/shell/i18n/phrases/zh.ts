@@ -2856,4 +2856,22 @@ export const phrases: Phrases = {
   '⚠ {0}, {d}: {2}; {3}': '⚠ {0}，{d}：{2}；{3}',
   'added by the worker: “{0}”': '由员工添加：“{0}”',
   'a fix was asked for: “{0}”': '要求更正：“{0}”',
+
+  // What a phone could not send
+  'the connection dropped.': '连接中断。',
+  'The connection dropped.': '连接中断。',
+  'Try again when there is signal.': '请在有信号时重试。',
+  'Signature under the safety briefing of {d}': '安全班前会签名（{d}）',
+  'Signature under the hazard assessment of {d}': '危险评估签名（{d}）',
+  'Material order of {d}': '材料订单（{d}）',
+  'Work order of {d}': '工作单（{d}）',
+  'Visit of {d}': '上门服务（{d}）',
+  'Stage of a visit of {d}': '上门服务进度（{d}）',
+  'Report of a visit of {d}': '上门服务报告（{d}）',
+  'Task of {d}': '任务（{d}）',
+  'Callback of {d}': '返修（{d}）',
+  'Delivery of {d}': '配送（{d}）',
+  'Message of {d}': '消息（{d}）',
+  'Stock movement of {d}': '库存变动（{d}）',
+  'Entry of {d}': '记录（{d}）',
 }
