@@ -1720,7 +1720,6 @@ export const phrases: Phrases = {
   "Couldn't remove": 'Entfernen hat nicht geklappt',
   "Couldn't link login": 'Anmeldung nicht verknüpft',
   'Issued ✓': 'Ausgegeben ✓',
-  'Dispatch (issue stock) →': 'Losschicken (Ware ausgeben) →',
   'of #': 'von #',
   Receipts: 'Belege',
 
@@ -2560,6 +2559,15 @@ export const phrases: Phrases = {
   'Balance due #': 'Noch offen: #',
   'Approved #h shift — {1}': 'Schicht mit # Std. genehmigt: {1}',
   'The homeowner jobs': 'die Aufträge von Hausbesitzern',
+  'Dispatch (issue stock)': 'Losschicken (Ware ausgeben)',
+  '✓ & scan next': '✓ und nächsten scannen',
+  At: 'In',
+  Adjust: 'Korrigieren',
+  '# GST only': 'nur # GST',
+  '# HST only': 'nur # HST',
+  staff: 'Büro',
+  'save failed': 'nicht gespeichert',
+  'on hand: # {1}': 'Bestand: # {1}',
 
   // What the database refuses
   'This estimate has already been converted{0}.': 'Dieses Angebot ist schon abgerechnet{0}.',

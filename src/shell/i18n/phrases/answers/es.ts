@@ -1691,7 +1691,6 @@ export const phrases: Phrases = {
   "Couldn't remove": 'No se pudo quitar',
   "Couldn't link login": 'No se vinculó el acceso',
   'Issued ✓': 'Entregado ✓',
-  'Dispatch (issue stock) →': 'Despachar (sacar del almacén) →',
   'of #': 'de #',
   Receipts: 'Recibos',
 
@@ -2522,6 +2521,15 @@ export const phrases: Phrases = {
   'Balance due #': 'Saldo pendiente: #',
   'Approved #h shift — {1}': 'Turno de # h aprobado: {1}',
   'The homeowner jobs': 'los trabajos de propietarios',
+  'Dispatch (issue stock)': 'Despachar (sacar del almacén)',
+  '✓ & scan next': '✓ y escanear otro',
+  At: 'En',
+  Adjust: 'Ajustar',
+  '# GST only': 'solo # GST',
+  '# HST only': 'solo # HST',
+  staff: 'oficina',
+  'save failed': 'no se guardó',
+  'on hand: # {1}': 'hay # {1}',
 
   // What the database refuses
   'This estimate has already been converted{0}.': 'Este presupuesto ya se facturó{0}.',

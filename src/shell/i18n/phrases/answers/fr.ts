@@ -1712,7 +1712,6 @@ export const phrases: Phrases = {
   "Couldn't remove": 'Retrait impossible',
   "Couldn't link login": 'Accès non relié',
   'Issued ✓': 'Sorti ✓',
-  'Dispatch (issue stock) →': 'Expédier (sortie de stock) →',
   'of #': 'sur #',
   Receipts: 'Reçus',
 
@@ -2548,6 +2547,15 @@ export const phrases: Phrases = {
   'Balance due #': 'Solde dû : #',
   'Approved #h shift — {1}': 'Poste de # h approuvé : {1}',
   'The homeowner jobs': 'les demandes de propriétaires',
+  'Dispatch (issue stock)': 'Expédier (sortie de stock)',
+  '✓ & scan next': '✓ et scanner le suivant',
+  At: 'À',
+  Adjust: 'Corriger',
+  '# GST only': '# de TPS seulement',
+  '# HST only': '# de TVH seulement',
+  staff: 'bureau',
+  'save failed': 'l’enregistrement a échoué',
+  'on hand: # {1}': 'en stock : # {1}',
 
   // What the database refuses
   'This estimate has already been converted{0}.': 'Ce devis est déjà facturé{0}.',

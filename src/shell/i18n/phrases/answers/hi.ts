@@ -1616,7 +1616,6 @@ export const phrases: Phrases = {
   "Couldn't remove": 'हटाया नहीं जा सका',
   "Couldn't link login": 'लॉगिन नहीं जुड़ा',
   'Issued ✓': 'जारी हुआ ✓',
-  'Dispatch (issue stock) →': 'रवाना करें (माल जारी) →',
   'of #': '# में से',
   Receipts: 'रसीदें',
 
@@ -2423,6 +2422,15 @@ export const phrases: Phrases = {
   'Balance due #': 'बकाया राशि #',
   'Approved #h shift — {1}': '# घंटे की शिफ़्ट मंज़ूर — {1}',
   'The homeowner jobs': 'मकान मालिकों के काम',
+  'Dispatch (issue stock)': 'रवाना करें (माल जारी)',
+  '✓ & scan next': '✓ और अगला स्कैन करें',
+  At: 'यहाँ:',
+  Adjust: 'सुधारें',
+  '# GST only': 'केवल # GST',
+  '# HST only': 'केवल # HST',
+  staff: 'दफ़्तर',
+  'save failed': 'सहेजा नहीं गया',
+  'on hand: # {1}': 'स्टॉक में: # {1}',
 
   // What the database refuses
   'This estimate has already been converted{0}.': 'इस कोटेशन का बिल बन चुका है{0}।',

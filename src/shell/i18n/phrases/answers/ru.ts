@@ -1661,7 +1661,6 @@ export const phrases: Phrases = {
   "Couldn't remove": 'Не убрано',
   "Couldn't link login": 'Вход не связан',
   'Issued ✓': 'Выдано ✓',
-  'Dispatch (issue stock) →': 'Отправить (списать со склада) →',
   'of #': 'из #',
   Receipts: 'Чеки',
 
@@ -2485,6 +2484,15 @@ export const phrases: Phrases = {
   'Balance due #': 'К оплате: #',
   'Approved #h shift — {1}': 'Смена # ч одобрена: {1}',
   'The homeowner jobs': 'заказы домовладельцев',
+  'Dispatch (issue stock)': 'Отправить (списать со склада)',
+  '✓ & scan next': '✓ и сканировать дальше',
+  At: 'Место:',
+  Adjust: 'Исправить',
+  '# GST only': 'только GST #',
+  '# HST only': 'только HST #',
+  staff: 'офис',
+  'save failed': 'не сохранено',
+  'on hand: # {1}': 'в наличии: # {1}',
 
   // What the database refuses
   'This estimate has already been converted{0}.': 'По этой смете счёт уже создан{0}.',

@@ -1576,7 +1576,6 @@ export const phrases: Phrases = {
   "Couldn't remove": '无法移除',
   "Couldn't link login": '无法关联登录',
   'Issued ✓': '已出库 ✓',
-  'Dispatch (issue stock) →': '发出（出库）→',
   'of #': '共 #',
   Receipts: '收据',
 
@@ -2371,6 +2370,15 @@ export const phrases: Phrases = {
   'Balance due #': '应付余额 #',
   'Approved #h shift — {1}': '已批准 # 小时班次——{1}',
   'The homeowner jobs': '房主工作',
+  'Dispatch (issue stock)': '发出（出库）',
+  '✓ & scan next': '✓ 并扫描下一个',
+  At: '位于',
+  Adjust: '调整',
+  '# GST only': '仅 # GST',
+  '# HST only': '仅 # HST',
+  staff: '办公室',
+  'save failed': '保存失败',
+  'on hand: # {1}': '现有：# {1}',
 
   // What the database refuses
   'This estimate has already been converted{0}.': '此报价单已转为发票{0}。',
