@@ -56,8 +56,9 @@ export async function readBody(
     if (body) {
       body.size += chunk.length
       if (hold(body.place, chunk.length) > MOST_HELD) {
-        throw new Refusal(429, {
-          code: '429',
+        // Whoever renews their session just then would be signed out by any answer that doesn't say "later".
+        throw new Refusal(503, {
+          code: '503',
           message: 'A lot is being sent from here at once. Try again in a minute.',
         })
       }

@@ -300,8 +300,13 @@ test('people of a business hear which of its tables others have changed, in one 
   ]
   // A page whose owner logs out goes on with the key that everybody has.
   await leaver.realtime.setAuth(backend.context.keys.anon)
-  await backend.sql(`update private.jobs set notes = 'The key is under the mat' where employer = $1`, [firm])
-  await backend.sql(`insert into customers (owner, name) select $1, 'Ann ' || n from generate_series(1, 300) n`, [firm])
+  // Once another channel is answered, that has arrived.
+  await new Promise((answered) => leaver.channel(`news-${firm} too`).subscribe(answered))
+  await backend.sql(
+    `with hidden as (update private.jobs set notes = 'The key is under the mat' where employer = $1)
+     insert into customers (owner, name) select $1, 'Ann ' || n from generate_series(1, 300) n`,
+    [firm],
+  )
   await expect.poll(() => crew.flat()).toContain('customers')
   expect(crew).toEqual([['customers', 'jobs']])
   expect(office).toEqual(crew)

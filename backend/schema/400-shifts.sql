@@ -226,6 +226,7 @@ begin
   new.unsigned_at := case tg_op when 'UPDATE' then old.unsigned_at end;
   new.punched_breaks := case tg_op when 'UPDATE' then old.punched_breaks end;
   if tg_op = 'INSERT' then
+    if wf.is_deleted_shift(new.id) then raise exception 'The office has deleted this shift.' using errcode = '42501'; end if;
     if not by_office then
       new.approved := false; new.approved_by := null; new.approved_at := null;
       new.edited_by := null; new.edited_at := null; new.correction_notes := null;

@@ -31,6 +31,10 @@ begin
   return null;
 end $$;
 
+create or replace function wf.is_deleted_shift(shift uuid) returns boolean language sql stable security definer set search_path = public as $$
+  select exists (select from wf.deleted_shifts where id = shift) and not exists (select from time_entries where id = shift)
+$$;
+
 -- Which of the shifts that a phone knows were lost. It has them still, and sends them again.
 create or replace function lost_shifts(p_ids uuid[]) returns uuid[] language sql stable security definer set search_path = public as $$
   select array_agg(lost) from unnest(p_ids[1:100]) lost

@@ -190,6 +190,7 @@ test('the office looks at both jobs where a phone whose clock is behind went on 
     [[shift, rested, left, next], true],
   ] as const) {
     await backend.sql('delete from time_entries where worker = $1', [idOf('crew')])
+    await backend.sql('delete from wf.deleted_shifts')
     for (const row of rows) await backend.client('crew').from('time_entries').upsert(row).throwOnError()
     const [one, other] = [await stored(left.id), await stored(next.id)]
     expect([one.flagged_review, other.flagged_review]).toEqual([doubted, doubted])
@@ -557,6 +558,15 @@ test('hours on a job that was deleted meanwhile are saved without it', async () 
         .insert({ ...punch, id: idOf('by office') })
     ).error?.code,
   ).toBe('23503')
+})
+
+test('a phone whose answer got lost brings no shift back that the office has deleted since', async () => {
+  const punch = { id: idOf('doubled'), employer: firm, worker: idOf('crew'), clock_in: '2026-04-28T13:00Z' }
+  const send = () => backend.client('crew').from('time_entries').upsert(punch, { onConflict: 'id' })
+  expect((await send()).error).toBeNull()
+  await backend.client('office').from('time_entries').delete().eq('id', punch.id)
+  expect((await send()).error?.message).toBe('The office has deleted this shift.')
+  expect(await stored(punch.id)).toBeUndefined()
 })
 
 test('a lead corrects the own shift and never approves it', async () => {

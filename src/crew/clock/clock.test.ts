@@ -536,6 +536,7 @@ test('shifts that an older backup lost are sent again, those that the office del
   await expect.poll(async () => (await shifts()).map(({ id }) => id)).toEqual(before)
   await showClock(page)
   await status(page, 'On the clock since')
+  await page.getByText('Synced to office').waitFor()
 
   await backend.sql('delete from time_entries where id = any ($1)', [before])
   await page.reload()

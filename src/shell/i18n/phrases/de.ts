@@ -574,6 +574,7 @@ export const phrases: Phrases = {
   "A shift can't be longer than 24 hours.": 'Eine Schicht kann nicht länger als 24 Stunden sein.',
   'You already have a shift at that time. Ask for a correction of that one instead.':
     'Sie haben zu dieser Zeit schon eine Schicht. Bitten Sie um deren Korrektur.',
+  'The office has deleted this shift.': 'Das Büro hat diese Schicht gelöscht.',
   'The office has already settled this shift. Ask them to correct it.':
     'Das Büro hat diese Schicht schon abgeschlossen. Bitten Sie dort um Korrektur.',
   "You don't have the right to change this shift.": 'Sie dürfen diese Schicht nicht ändern.',

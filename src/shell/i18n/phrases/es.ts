@@ -569,6 +569,7 @@ export const phrases: Phrases = {
   "A shift can't be longer than 24 hours.": 'Un turno no puede durar más de 24 horas.',
   'You already have a shift at that time. Ask for a correction of that one instead.':
     'Ya tienes un turno a esa hora. Pide que lo corrijan.',
+  'The office has deleted this shift.': 'La oficina eliminó este turno.',
   'The office has already settled this shift. Ask them to correct it.':
     'La oficina ya cerró este turno. Pídeles que lo corrijan.',
   "You don't have the right to change this shift.": 'No tienes derecho a cambiar este turno.',

@@ -574,6 +574,7 @@ export const phrases: Phrases = {
   "A shift can't be longer than 24 hours.": 'Un poste ne peut pas dépasser 24 heures.',
   'You already have a shift at that time. Ask for a correction of that one instead.':
     'Vous avez déjà un poste à cette heure. Demandez plutôt sa correction.',
+  'The office has deleted this shift.': 'Le bureau a supprimé ce quart.',
   'The office has already settled this shift. Ask them to correct it.':
     'Le bureau a déjà réglé ce poste. Demandez-lui de le corriger.',
   "You don't have the right to change this shift.": 'Vous n’avez pas le droit de modifier ce poste.',

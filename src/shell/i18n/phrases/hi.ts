@@ -553,6 +553,7 @@ export const phrases: Phrases = {
   "A shift can't be longer than 24 hours.": 'शिफ़्ट 24 घंटे से लंबी नहीं हो सकती।',
   'You already have a shift at that time. Ask for a correction of that one instead.':
     'उस समय आपकी शिफ़्ट पहले से है। उसी में सुधार माँगें।',
+  'The office has deleted this shift.': 'कार्यालय ने यह शिफ़्ट हटा दी है।',
   'The office has already settled this shift. Ask them to correct it.': 'कार्यालय यह शिफ़्ट निपटा चुका है। उनसे सुधारने को कहें।',
   "You don't have the right to change this shift.": 'आपको यह शिफ़्ट बदलने का अधिकार नहीं है।',
   'You are on shift already.': 'आप पहले से शिफ़्ट पर हैं।',

@@ -564,6 +564,7 @@ export const phrases: Phrases = {
   "A shift can't be longer than 24 hours.": 'Смена не может быть дольше 24 часов.',
   'You already have a shift at that time. Ask for a correction of that one instead.':
     'В это время у вас уже есть смена. Попросите исправить её.',
+  'The office has deleted this shift.': 'Офис удалил эту смену.',
   'The office has already settled this shift. Ask them to correct it.':
     'Офис уже закрыл эту смену. Попросите их исправить.',
   "You don't have the right to change this shift.": 'У вас нет права менять эту смену.',

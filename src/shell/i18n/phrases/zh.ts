@@ -541,6 +541,7 @@ export const phrases: Phrases = {
   "A shift can't be longer than 24 hours.": '班次不能超过 24 小时。',
   'You already have a shift at that time. Ask for a correction of that one instead.':
     '该时间您已有班次。请申请更正该班次。',
+  'The office has deleted this shift.': '办公室已删除此班次。',
   'The office has already settled this shift. Ask them to correct it.': '办公室已处理此班次。请让他们更正。',
   "You don't have the right to change this shift.": '您无权更改此班次。',
   'You are on shift already.': '您已在上班。',
