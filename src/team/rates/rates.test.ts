@@ -48,6 +48,16 @@ test('a saved rate card is what the next invitation begins with', async () => {
   await invite()
   await page.getByText('Invited ✓').waitFor()
   expect(await invited()).toEqual([{ pay_rate: '36' }])
+
+  // Nobody knows yet what the next one reads, and the business was set up in French.
+  await backend.sql(
+    `insert into business_setups (client_id, lang) values ($1, 'fr') on conflict (client_id) do update set lang = 'fr'`,
+    [firm],
+  )
+  await page.fill('#worker-email', 'remi@example.com')
+  await invite()
+  const text = page.locator('a[href^="sms:"][href*="remi"]')
+  expect(decodeURIComponent((await text.getAttribute('href'))!)).toContain('Connectez-vous avec remi@example.com ici')
 })
 
 test('rates that could not be read, or aren’t the person’s to set, are never saved over', async () => {

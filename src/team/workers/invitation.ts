@@ -1,5 +1,5 @@
 import { LEVELS, TRADES } from '../../business/constants'
-import { crewInvitation, sendInviteEmail } from '../../business/messages'
+import { crewInvitation, forReader, sendInviteEmail } from '../../business/messages'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { copyText } from '../../core/copy'
@@ -90,7 +90,7 @@ async function invite(form: HTMLFormElement): Promise<void> {
   load()
   const name = settingsOf(business).business_name || 'Your employer'
   const { ok } = await sendInviteEmail(id)
-  _offerTextInvite(email, name, id)
+  await _offerTextInvite(email, name, id)
   const host = window.location.host
   say(
     element('inviteMsg'),
@@ -102,8 +102,9 @@ async function invite(form: HTMLFormElement): Promise<void> {
 }
 
 /** A ready-made text message that the office sends from its own phone: crews read those sooner than e-mails. */
-function _offerTextInvite(email: string, business: string, invitation: string): void {
-  const message = `${business} has you set up on Wrenfold — clock in, see your hours and see what you're owed. Sign in with ${email} here: ${crewInvitation(invitation)}`
+async function _offerTextInvite(email: string, business: string, invitation: string): Promise<void> {
+  const inEnglish = `${business} has you set up on Wrenfold — clock in, see your hours and see what you're owed. Sign in with ${email} here: ${crewInvitation(invitation)}`
+  const message = (await forReader(email, [inEnglish]))[0]!
   $('txtinv')?.remove()
   const box = document.createElement('div')
   box.id = 'txtinv'

@@ -2576,4 +2576,8 @@ export const phrases: Phrases = {
   'Choose a colour.': 'Wählen Sie eine Farbe.',
   'They are no longer on your team.': 'Die Person ist nicht mehr in Ihrem Team.',
   'This estimate has already been converted to invoice {0}.': 'Dieses Angebot ist schon als Rechnung {0} abgerechnet.',
+
+  // A text message for the phone of whoever is invited
+  "{0} has you set up on Wrenfold — clock in, see your hours and see what you're owed. Sign in with {1} here: {2}":
+    '{0} hat Sie bei Wrenfold angelegt: einstempeln, Ihre Stunden sehen und was Ihnen noch zusteht. Melden Sie sich hier mit {1} an: {2}',
 }

@@ -2538,4 +2538,8 @@ export const phrases: Phrases = {
   'Choose a colour.': 'Elige un color.',
   'They are no longer on your team.': 'Ya no está en tu equipo.',
   'This estimate has already been converted to invoice {0}.': 'Este presupuesto ya es la factura {0}.',
+
+  // A text message for the phone of whoever is invited
+  "{0} has you set up on Wrenfold — clock in, see your hours and see what you're owed. Sign in with {1} here: {2}":
+    '{0} te dio de alta en Wrenfold: ficha, mira tus horas y lo que se te debe. Entra con {1} aquí: {2}',
 }

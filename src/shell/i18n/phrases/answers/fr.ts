@@ -2564,4 +2564,8 @@ export const phrases: Phrases = {
   'Choose a colour.': 'Choisissez une couleur.',
   'They are no longer on your team.': 'Cette personne n’est plus dans votre équipe.',
   'This estimate has already been converted to invoice {0}.': 'Ce devis est déjà devenu la facture {0}.',
+
+  // A text message for the phone of whoever is invited
+  "{0} has you set up on Wrenfold — clock in, see your hours and see what you're owed. Sign in with {1} here: {2}":
+    '{0} vous a inscrit sur Wrenfold : pointez, voyez vos heures et ce qu’on vous doit. Connectez-vous avec {1} ici : {2}',
 }

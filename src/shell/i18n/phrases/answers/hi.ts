@@ -2439,4 +2439,8 @@ export const phrases: Phrases = {
   'Choose a colour.': 'रंग चुनें।',
   'They are no longer on your team.': 'वे अब आपकी टीम में नहीं हैं।',
   'This estimate has already been converted to invoice {0}.': 'इस कोटेशन का बिल {0} बन चुका है।',
+
+  // A text message for the phone of whoever is invited
+  "{0} has you set up on Wrenfold — clock in, see your hours and see what you're owed. Sign in with {1} here: {2}":
+    '{0} ने आपको Wrenfold में जोड़ा है: क्लॉक इन करें, अपने घंटे और अपना बकाया देखें। {1} से यहाँ साइन इन करें: {2}',
 }

@@ -2501,4 +2501,8 @@ export const phrases: Phrases = {
   'Choose a colour.': 'Выберите цвет.',
   'They are no longer on your team.': 'Этого человека уже нет в вашей команде.',
   'This estimate has already been converted to invoice {0}.': 'По этой смете уже создан счёт {0}.',
+
+  // A text message for the phone of whoever is invited
+  "{0} has you set up on Wrenfold — clock in, see your hours and see what you're owed. Sign in with {1} here: {2}":
+    '{0}: вас добавили в Wrenfold. Отмечайте приход, смотрите свои часы и сколько вам должны. Войдите с адресом {1}: {2}',
 }

@@ -2387,4 +2387,8 @@ export const phrases: Phrases = {
   'Choose a colour.': '请选择颜色。',
   'They are no longer on your team.': '此人已不在您的团队中。',
   'This estimate has already been converted to invoice {0}.': '此报价单已转为发票 {0}。',
+
+  // A text message for the phone of whoever is invited
+  "{0} has you set up on Wrenfold — clock in, see your hours and see what you're owed. Sign in with {1} here: {2}":
+    '{0} 已为您开通 Wrenfold：打卡、查看工时和应得的报酬。请用 {1} 在此登录：{2}',
 }
