@@ -16,6 +16,7 @@ const look = phrasebook(
     'You are # from {0}.': '# bis zu {0}.',
     'Due {d}': 'Fällig am {d}',
     'Open {0}': '{0} öffnen',
+    'Join {0}?': '{0} beitreten?',
     Open: 'Öffnen',
     'state: Open': 'Offen',
     'Nothing is lost.': 'Nichts ist verloren.',
@@ -50,6 +51,7 @@ test.each([
   ['Elm St\nNothing is lost.\nNo job', 'Elm St\nNichts ist verloren.\nKein Auftrag'],
   ['Due Dec 25, 2026', 'Fällig am 25.\u00a0Dez.\u00a02026'],
   ['Saved · Friday, Dec 25', 'Gespeichert · Freitag,\u00a025.\u00a0Dez.'],
+  ['Join Acme?', 'Acme beitreten?'],
   // Somebody's own words stay whole.
   ['Everybody left', undefined],
   ['Open the trench', undefined],

@@ -132,9 +132,9 @@ function numbered(text: string): string {
   return text.replace(/#/g, () => `{n${figures++}}`)
 }
 
-/** One word beside anything at all, as in "Open {0}", may be what somebody called a job. */
+/** One word beside anything at all, as in "Open {0}", may be what somebody called a job. Nobody calls one by a question. */
 const isLoose = (english: string) =>
-  /\{\d\}/.test(english) && english.replace(VALUE, '').match(/\p{L}+|[:,]/gu)!.length < 2
+  /\{\d\}/.test(english) && english.replace(VALUE, '').match(/\p{L}+|[:,?]/gu)!.length < 2
 
 const lettersIn = (english: string) => english.replace(VALUE, '').length
 

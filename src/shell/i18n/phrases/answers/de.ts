@@ -767,6 +767,42 @@ export const phrases: Phrases = {
   'Portal not connected.': 'Das Portal ist nicht verbunden.',
   'National Insurance': 'Sozialversicherung (NI)',
   'Invoice {0} created and emailed to {1} ✓': 'Rechnung {0} erstellt und an {1} gesendet ✓',
+  'Delete invoice {0}?': 'Rechnung {0} löschen?',
+  'Delete invoice {0} for {1}?': 'Rechnung {0} für {1} löschen?',
+  'Delete estimate {0}?': 'Angebot {0} löschen?',
+  'Delete this receipt permanently?': 'Diesen Beleg endgültig löschen?',
+  'Delete this project permanently?': 'Dieses Projekt endgültig löschen?',
+  'Delete this visit permanently?': 'Diesen Einsatz endgültig löschen?',
+  'Open a printable account statement — invoices, estimates & balance':
+    'Kontoauszug zum Drucken öffnen: Rechnungen, Angebote und Saldo',
+  'Open the Customers list and use Edit there.': 'Öffnen Sie die Liste „Kunden“ und bearbeiten Sie ihn dort.',
+  'Open the visit record': 'Einsatznachweis öffnen',
+  'Open until': 'Offen bis',
+  'Open “Invoice details” and enter an invoice number.':
+    'Öffnen Sie „Rechnungsdetails“ und geben Sie eine Rechnungsnummer ein.',
+  'The conversation could not be loaded.': 'Die Unterhaltung wurde nicht geladen.',
+  'Your homeowner connections could not be loaded.': 'Ihre Kontakte zu Hausbesitzern wurden nicht geladen.',
+  'This list could not be loaded.': 'Diese Liste wurde nicht geladen.',
+  'PST BC (7%)': 'PST BC (7%)',
+  'PST SK (6%)': 'PST SK (6%)',
+  'PST MB (7%)': 'PST MB (7%)',
+  'HST ON (13%)': 'HST ON (13%)',
+  '# request came from a home file': '# Anfrage kam aus einer Hausakte',
+  '# requests came from a home file': '# Anfragen kamen aus Hausakten',
+  '# linked home': '# verbundenes Haus',
+  '# linked homes': '# verbundene Häuser',
+  "The service wasn't saved: {0}": 'Die Leistung wurde nicht gespeichert: {0}',
+  "The shift wasn't saved: {0}": 'Die Schicht wurde nicht gespeichert: {0}',
+  "The endorsement wasn't saved: {0}": 'Die Zusatzqualifikation wurde nicht gespeichert: {0}',
+  'Delivery slip': 'Lieferschein',
+  'View receipt': 'Beleg ansehen',
+  'this person is already on the warehouse crew.': 'diese Person gehört schon zum Lagerteam.',
+  'Select all in this trade': 'Alle aus diesem Gewerk wählen',
+  'Contract {0} · billed to date {1} · bill up to current progress (#%): {2}':
+    'Vertrag {0} · bisher abgerechnet {1} · abrechnen bis zum jetzigen Stand (#%): {2}',
+  "{0} signs in with the record that goes, and couldn't use the app any more. Cancel and swap the two to keep their login.":
+    '{0} meldet sich mit dem Eintrag an, der wegfällt, und käme nicht mehr in die App. Brechen Sie ab und vertauschen Sie die beiden, dann bleibt die Anmeldung.',
+  '# min drive · # km': '# Min. Fahrt · # km',
 
   // The marketplace
   'No messages yet. Say hello, ask what you need to quote properly, and agree the next step before anyone books a visit.':
