@@ -73,8 +73,9 @@ export function phrasebook(phrases: Iterable<readonly [string, string]>, languag
   const find = (text: string, place: string) =>
     word(text, place) ??
     sentences(text, place) ??
+    undressed(text, (words) => word(words, place)) ??
     filled(text) ??
-    undressed(text, place) ??
+    undressed(text, filled) ??
     facts(text, place) ??
     dayIn(text, language)
 
@@ -103,9 +104,9 @@ export function phrasebook(phrases: Iterable<readonly [string, string]>, languag
     }
   }
 
-  function undressed(text: string, place: string): string | undefined {
+  function undressed(text: string, say: (words: string) => string | undefined): string | undefined {
     const [, before, words, after] = DRESSED.exec(text) ?? []
-    const own = words && (before || after) && (word(words, place) ?? filled(words))
+    const own = words && (before || after) && say(words)
     return own ? before + own + after.replace(':', COLONS[language] ?? ':') : undefined
   }
 
