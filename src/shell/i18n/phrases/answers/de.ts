@@ -240,7 +240,7 @@ export const phrases: Phrases = {
   'Edit item': 'Artikel bearbeiten',
   'Update item': 'Artikel speichern',
   'Editing — change fields and click Update.': 'Ändern Sie die Felder und speichern Sie.',
-  'Nothing yet — click “+ Add new”.': 'Noch nichts da. Drücken Sie „+ Neu“.',
+  'Nothing yet — click “+ Add new”.': 'Noch nichts da. Drücken Sie „+ Neu anlegen“.',
   'Choose a client above.': 'Wählen Sie oben einen Kunden.',
   '“{0}” goes from your {1}. Documents that name it stay as they are.':
     '„{0}“ verschwindet aus Ihrer Liste ({1}). Dokumente, in denen der Name steht, bleiben unverändert.',
@@ -779,7 +779,7 @@ export const phrases: Phrases = {
   'Open the visit record': 'Einsatznachweis öffnen',
   'Open until': 'Offen bis',
   'Open “Invoice details” and enter an invoice number.':
-    'Öffnen Sie „Rechnungsdetails“ und geben Sie eine Rechnungsnummer ein.',
+    'Öffnen Sie „Rechnungsdaten“ und geben Sie eine Rechnungsnummer ein.',
   'The conversation could not be loaded.': 'Die Unterhaltung wurde nicht geladen.',
   'Your homeowner connections could not be loaded.': 'Ihre Kontakte zu Hausbesitzern wurden nicht geladen.',
   'This list could not be loaded.': 'Diese Liste wurde nicht geladen.',

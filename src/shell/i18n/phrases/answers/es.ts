@@ -769,7 +769,7 @@ export const phrases: Phrases = {
   'Open the Customers list and use Edit there.': 'Abre la lista de Clientes y edítalo ahí.',
   'Open the visit record': 'Abrir el registro de la visita',
   'Open until': 'Abierto hasta',
-  'Open “Invoice details” and enter an invoice number.': 'Abre los datos de la factura y escribe un número.',
+  'Open “Invoice details” and enter an invoice number.': 'Abre «Datos de la factura» y escribe un número.',
   'The conversation could not be loaded.': 'No se pudo cargar la conversación.',
   'Your homeowner connections could not be loaded.': 'No se pudieron cargar tus conexiones con propietarios.',
   'This list could not be loaded.': 'No se pudo cargar esta lista.',

@@ -777,7 +777,7 @@ export const phrases: Phrases = {
   'Open the Customers list and use Edit there.': 'Ouvrez la liste « Clients » et modifiez-le là.',
   'Open the visit record': 'Ouvrir la fiche de visite',
   'Open until': 'Ouvert jusqu’au',
-  'Open “Invoice details” and enter an invoice number.': 'Ouvrez les détails de la facture et entrez un numéro.',
+  'Open “Invoice details” and enter an invoice number.': 'Ouvrez « Détails de la facture » et entrez un numéro.',
   'The conversation could not be loaded.': 'La discussion n’a pas pu être chargée.',
   'Your homeowner connections could not be loaded.': 'Vos mises en relation n’ont pas pu être chargées.',
   'This list could not be loaded.': 'Cette liste n’a pas pu être chargée.',

@@ -738,7 +738,7 @@ export const phrases: Phrases = {
   'Open the Customers list and use Edit there.': '“ग्राहक” सूची खोलें और वहाँ बदलें।',
   'Open the visit record': 'विज़िट रिकॉर्ड खोलें',
   'Open until': 'खुला, इस तारीख तक',
-  'Open “Invoice details” and enter an invoice number.': 'बिल विवरण खोलें और बिल नंबर डालें।',
+  'Open “Invoice details” and enter an invoice number.': '“बिल का विवरण” खोलें और बिल नंबर डालें।',
   'The conversation could not be loaded.': 'बातचीत लोड नहीं हुई।',
   'Your homeowner connections could not be loaded.': 'मकान मालिकों से आपके संपर्क लोड नहीं हुए।',
   'This list could not be loaded.': 'यह सूची लोड नहीं हुई।',
@@ -911,7 +911,7 @@ export const phrases: Phrases = {
   'Areas saved, but {0} was not: {1}': 'इलाके सहेजे गए, पर {0} नहीं: {1}',
   'What you told us about homeowner jobs could not be loaded, so it can’t be changed now.':
     'मकान मालिकों के काम के बारे में आपकी जानकारी लोड नहीं हुई, इसलिए अभी बदली नहीं जा सकती।',
-  'Not saved yet — press Save trades & area': 'अभी सहेजा नहीं — “ट्रेड और इलाका सहेजें” दबाएँ',
+  'Not saved yet — press Save trades & area': 'अभी सहेजा नहीं — “ट्रेड और क्षेत्र सहेजें” दबाएँ',
   'Trades and area saved, but the work list was not: {0}': 'ट्रेड और इलाका सहेजा गया, पर काम की सूची नहीं: {0}',
   'Saved, but the city list was not: {0}': 'सहेजा गया, पर शहरों की सूची नहीं: {0}',
   'Saved.': 'सहेजा गया।',

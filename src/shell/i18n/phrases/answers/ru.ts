@@ -757,7 +757,7 @@ export const phrases: Phrases = {
   'Open the Customers list and use Edit there.': 'Откройте список «Клиенты» и измените запись там.',
   'Open the visit record': 'Открыть запись о выезде',
   'Open until': 'Открыто до',
-  'Open “Invoice details” and enter an invoice number.': 'Откройте данные счёта и введите его номер.',
+  'Open “Invoice details” and enter an invoice number.': 'Откройте «Данные счёта» и введите его номер.',
   'The conversation could not be loaded.': 'Переписку не удалось загрузить.',
   'Your homeowner connections could not be loaded.': 'Ваши контакты с домовладельцами не загрузились.',
   'This list could not be loaded.': 'Список не удалось загрузить.',
@@ -935,7 +935,7 @@ export const phrases: Phrases = {
   'Areas saved, but {0} was not: {1}': 'Районы сохранены, а {0} — нет: {1}',
   'What you told us about homeowner jobs could not be loaded, so it can’t be changed now.':
     'Ваши пожелания по заказам домовладельцев не загрузились, сейчас их менять нельзя.',
-  'Not saved yet — press Save trades & area': 'Ещё не сохранено — нажмите «Сохранить»',
+  'Not saved yet — press Save trades & area': 'Ещё не сохранено — нажмите «Сохранить виды работ и район»',
   'Trades and area saved, but the work list was not: {0}': 'Специальности и район сохранены, а список работ — нет: {0}',
   'Saved, but the city list was not: {0}': 'Сохранено, кроме списка городов: {0}',
   'Saved.': 'Сохранено.',

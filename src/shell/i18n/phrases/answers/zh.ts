@@ -714,7 +714,7 @@ export const phrases: Phrases = {
   'Open the Customers list and use Edit there.': '请打开“客户”列表并在那里编辑。',
   'Open the visit record': '打开上门记录',
   'Open until': '开放至',
-  'Open “Invoice details” and enter an invoice number.': '请打开发票详情并输入发票编号。',
+  'Open “Invoice details” and enter an invoice number.': '请打开“发票详情”并输入发票编号。',
   'The conversation could not be loaded.': '无法加载对话。',
   'Your homeowner connections could not be loaded.': '无法加载您的业主连接。',
   'This list could not be loaded.': '无法加载此列表。',
@@ -884,7 +884,7 @@ export const phrases: Phrases = {
   'Areas saved, but {0} was not: {1}': '区域已保存，但{0}未保存：{1}',
   'What you told us about homeowner jobs could not be loaded, so it can’t be changed now.':
     '无法加载您关于业主工作的设置，因此现在不能更改。',
-  'Not saved yet — press Save trades & area': '尚未保存——请点击“保存工种和区域”',
+  'Not saved yet — press Save trades & area': '尚未保存——请点击“保存工种与区域”',
   'Trades and area saved, but the work list was not: {0}': '工种和区域已保存，但工作列表未保存：{0}',
   'Saved, but the city list was not: {0}': '已保存，但城市列表未保存：{0}',
   'Saved.': '已保存。',
