@@ -14,6 +14,8 @@ import { dayIn } from './days'
 export type Phrases = Record<string, string>
 
 const VALUE = /\{\w+\}/g
+/** A day may end with a point of its own: “25. Dez.”, “2026 г.” */
+const BEFORE_POINT = /(\{\w+\})(\.?)/g
 const FORMS = /\[([^[\]]*\|[^[\]]*)\]/g
 /** Where a language has no form of its own for a number, the last one holds. Russian counts fractions as it counts two. */
 const FORM_OF: Record<Intl.LDMLPluralRule, number> = { zero: 0, one: 0, two: 1, few: 1, other: 1, many: 2 }
@@ -100,7 +102,10 @@ export function phrasebook(phrases: Iterable<readonly [string, string]>, languag
             .slice(0, form + 1)
             .at(-1)!,
       )
-      return inForm.replace(VALUE, (name) => fillings.get(name) ?? name)
+      return inForm.replace(BEFORE_POINT, (_all, name: string, point: string) => {
+        const value = fillings.get(name) ?? name
+        return value.endsWith('.') ? value : value + point
+      })
     }
   }
 
