@@ -214,9 +214,10 @@ declare
   me uuid[] := wf.selves();
 begin
   return array(
-    select id from private.jobs
-    where employer = business and (lead_worker = any (me) or assigned_to = any (me)
-      or id in (select job_id from job_crew where worker = any (me)) or id in (select wf.left_jobs())));
+    select id from private.jobs where employer = business and lead_worker = any (me)
+    union select id from private.jobs where employer = business and assigned_to = any (me)
+    union select job_id from job_crew where employer = business and worker = any (me)
+    union select wf.left_jobs());
 end $$;
 create or replace function wf.led_crew() returns uuid[] language plpgsql stable security definer set search_path = public as $$
 declare

@@ -40,10 +40,12 @@ begin
       and (d.crew || d.lead_worker) && me;
 end $$;
 create or replace function wf.left_jobs() returns setof uuid language plpgsql stable security definer set search_path = public as $$
+declare
+  me constant uuid[] := wf.selves();
 begin
   return query select job_id from wf.own_days()
-    union select j.id from wf.taken_off t join private.jobs j on j.id = work
-    where worker = any (wf.selves()) and at >= j.arrived_at and coalesce(j.work_done_at, at) > now() - interval '4 days';
+    union select id from wf.taken_off join private.jobs on id = work
+    where worker = any (me) and at > now() - interval '4 days' and at >= arrived_at and employer = wf.crew_of();
 end $$;
 
 alter table job_days enable row level security;

@@ -31,13 +31,11 @@ $$;
 create or replace function wf.crew_jobs(employer uuid, today date) returns jsonb language sql stable as $$
   -- Whoever is there finishes that day first.
   with days as materialized (select distinct on (job_id) * from wf.own_days() order by job_id, work_done_at desc),
-  active as (select * from jobs j where j.employer = crew_jobs.employer and (active or id in (select job_id from days where work_done_at is null)
-    -- Called off while somebody is there, it takes place all the same.
-    or arrived_at > now() - interval '1 day' and work_done_at is null and id = any ((select wf.crew_jobs())::uuid[]))),
-  own as (
-    select id from active where id = any ((select wf.crew_jobs())::uuid[])
-    union select job_id from time_entries where worker = any ((select wf.selves())::uuid[]) and clock_in > now() - interval '70 days'),
-  newest as (select id from active order by created_at desc, id limit 101)
+  mine as materialized (select unnest(wf.crew_jobs()) as id),
+  known as (
+    select id from mine
+    union select job_id from time_entries where worker = any ((select wf.selves())::uuid[]) and clock_in > now() - interval '70 days'
+    union (select id from jobs j where j.employer = crew_jobs.employer and active order by created_at desc, id limit 101))
   select coalesce(jsonb_agg(to_jsonb(j) - 'own_day' || coalesce(own_day, '{}') order by created_at), '[]') from (
     select id, name, customer_name, address, lat, lng, geofence_radius_m, assigned_to, lead_worker, phase,
       scheduled_date, scheduled_start_time, scheduled_end_time, schedule_ack_at, schedule_ack_by, required_specialties, en_route_at,
@@ -51,7 +49,9 @@ create or replace function wf.crew_jobs(employer uuid, today date) returns jsonb
           and d.id not in (select id from days)) as days,
       (select to_jsonb(d) - '{id, employer, job_id, crew}'::text[]
         || jsonb_build_object('day_id', id, 'scheduled_start_time', null, 'scheduled_end_time', null, 'settled', null) from days d where job_id = a.id) as own_day
-    from active a where id in (select id from own union select id from newest)) j
+    from jobs a where a.employer = crew_jobs.employer and id in (select id from known) and (active or id in (select job_id from days where work_done_at is null)
+      -- Called off while somebody is there, it takes place all the same.
+      or arrived_at > now() - interval '1 day' and work_done_at is null and id in (select id from mine))) j
 $$;
 
 create or replace function wf.crew_on_jobs(employer uuid, today date) returns jsonb language sql stable as $$
