@@ -56,7 +56,8 @@ revoke insert, update, delete on job_days from anon, authenticated;
 grant update (report, report_at, work_done_at) on job_days to authenticated;
 
 -- A later day begins anew: whoever goes hears of it and has its steps to take. So does a visit that is given to somebody else while its
--- crew is there. Taken off the schedule, or put back, before anybody went, the job is on the last day that somebody was there.
+-- crew is there. Given back to whoever was there that day, it is theirs as they left it. Taken off the schedule, or put back, before anybody
+-- went, the job is on the last day that somebody was there.
 create or replace function wf.begin_day() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   went constant timestamptz := coalesce(old.arrived_at, old.work_done_at);
@@ -64,24 +65,25 @@ declare
   is_there constant boolean := old.arrived_at is not null and old.work_done_at is null;
   is_off constant boolean := old.scheduled_date is not null and new.scheduled_date is null;
   is_given constant boolean := old.lead_worker is not null and wf.login_of(new.lead_worker) is distinct from wf.login_of(old.lead_worker);
-  last constant job_days := (select d from job_days d where job_id = new.id order by work_done_at desc limit 1);
+  begins constant boolean := went is not null and new.work_done_at is not distinct from old.work_done_at
+    and (new.scheduled_date > greatest(old.scheduled_date, went_on) or is_there and (is_given or is_off));
+  last constant uuid := (select id from job_days where job_id = new.id and (went is null and is_off
+    or lead_worker is not distinct from new.lead_worker and (scheduled_date = new.scheduled_date or went is null and scheduled_date > new.scheduled_date))
+    order by scheduled_date = new.scheduled_date desc, work_done_at desc limit 1);
   day job_days;
 begin
-  if went is not null and new.work_done_at is not distinct from old.work_done_at
-    and (new.scheduled_date > greatest(old.scheduled_date, went_on) or is_there and (is_given or is_off))
-  then
+  if begins then
     insert into job_days select (jsonb_populate_record(null::job_days, to_jsonb(old) || jsonb_build_object('id', gen_random_uuid(), 'job_id', old.id,
       'scheduled_date', coalesce(old.scheduled_date, went_on), 'crew', wf.crew_on(old),
-      -- Of an earlier day somebody forgot to say that they had finished.
-      'work_done_at', coalesce(old.work_done_at, case when went_on < wf.today(new.employer) then coalesce(old.report_at, went) end)))).*;
-  elsif went is null and last.id is not null and (is_off
-    or new.scheduled_date <= last.scheduled_date and wf.login_of(new.lead_worker) is not distinct from wf.login_of(last.lead_worker))
-  then
-    delete from job_days where id = last.id returning * into day;
+      -- Where the work goes on, somebody forgot to say that they had finished an earlier day.
+      'work_done_at', coalesce(old.work_done_at, case when went_on < wf.today(new.employer) and not is_off then coalesce(old.report_at, went) end)))).*;
+  elsif went is not null or last is null then
+    return new;
+  end if;
+  delete from job_days where id = last returning * into day;
+  if found then
     new.scheduled_date := coalesce(new.scheduled_date, day.scheduled_date);
     new.lead_worker := day.lead_worker;
-  else
-    return new;
   end if;
   new.client_confirmed_at := day.client_confirmed_at; new.client_confirmed_by := day.client_confirmed_by;
   new.en_route_at := day.en_route_at; new.en_route_eta_min := day.en_route_eta_min;

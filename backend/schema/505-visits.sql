@@ -52,7 +52,8 @@ create or replace function schedule_between(p_business uuid, p_from date, p_to d
       select d.id, job_id, name, customer_name, address, lat, lng, d.lead_worker, d.scheduled_date, d.arrived_at, d.work_done_at, d.report_at,
         coalesce(d.report ->> 'notes', '') <> '' or coalesce(d.report ->> 'materials', '') <> '' as reported, visit_no
       from job_days d join jobs j on j.id = job_id
-      where d.employer = p_business and active and d.scheduled_date between p_from and coalesce(p_to, 'infinity')
+      where d.employer = p_business and active
+        and (d.scheduled_date between p_from and coalesce(p_to, 'infinity') or p_to is null and d.scheduled_date < p_from and d.work_done_at is null)
       order by d.scheduled_date, d.work_done_at) day),
     'visits', (with seen as (
       select v.id, schedule_id, visit_date, moved_to, v.worker, status, started_at, completed_at,

@@ -134,10 +134,13 @@ declare
   is_planned constant boolean := planned is null or planned is not distinct from visit.scheduled_date;
   goes_on constant boolean := visit.arrived_at <= told_at or not on_the_way and visit.work_done_at <= told_at;
   has_happened constant boolean := not on_the_way and told_at < now() - interval '1 minute';
+  -- They go there again on a day on which they have finished already.
+  is_next constant boolean := is_theirs and is_planned and (on_the_way or least(visit.en_route_at, visit.arrived_at) <= told_at);
   day job_days;
 begin
   select * into day from job_days
-  where job_id = visit.id and scheduled_date = planned and ((crew || lead_worker) && me or is_theirs and not is_planned)
+  where job_id = visit.id and scheduled_date = planned
+    and ((crew || lead_worker) && me and (is_next and work_done_at <= told_at) is not true or is_theirs and not is_planned)
   order by (crew || lead_worker) && me desc, work_done_at desc limit 1;
   if day.id is not null or is_theirs and (goes_on or case when visit.active then is_planned else has_happened end) then return day; end if;
   if not has_happened or planned is null then

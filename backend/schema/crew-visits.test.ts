@@ -324,20 +324,21 @@ describe('whoever is at a visit finishes it, whatever the office does with it me
     }
   })
 
+  const insert = async (what: string) => {
+    const id = idOf(what)
+    await backend.sql(
+      `insert into private.jobs (id, employer, name, lead_worker, scheduled_date) values ($1, $2, $3, $4, $5)`,
+      [id, firm, what, lead, day(0)],
+    )
+    await backend.client('office').from('job_crew').insert({ employer: firm, job_id: id, worker: me }).throwOnError()
+    return id
+  }
+  const tell = (who: 'crew' | 'lead', p_job: string, p_stage: string) =>
+    backend.client(who).rpc('worker_visit_status', { p_job, p_stage, p_day: day(0), p_at: new Date().toISOString() })
+
   test('one of several', async () => {
     const office = backend.client('office')
-    const insert = async (what: string) => {
-      const id = idOf(what)
-      await backend.sql(
-        `insert into private.jobs (id, employer, name, lead_worker, scheduled_date) values ($1, $2, $3, $4, $5)`,
-        [id, firm, what, lead, day(0)],
-      )
-      await office.from('job_crew').insert({ employer: firm, job_id: id, worker: me }).throwOnError()
-      return id
-    }
     const takeOff = (id: string) => office.from('job_crew').delete().match({ job_id: id, worker: me }).throwOnError()
-    const tell = (who: 'crew' | 'lead', p_job: string, p_stage: string) =>
-      backend.client(who).rpc('worker_visit_status', { p_job, p_stage, p_day: day(0), p_at: new Date().toISOString() })
     const wrapUp = (p_job: string) =>
       crew.rpc('worker_visit_report', { p_job, p_report: report, p_day: day(0), p_at: new Date().toISOString() })
 
@@ -366,6 +367,52 @@ describe('whoever is at a visit finishes it, whatever the office does with it me
     expect((await wrapUp(given)).error).toBeNull()
     const { data } = await office.from('jobs').select('active').eq('id', given)
     expect(data, 'only its report was put right').toEqual([{ active: false }])
+  })
+
+  test('and the office does where they forgot to say so', async () => {
+    const office = backend.client('office')
+    const id = await insert('Left open yesterday')
+    const left = `update private.jobs set scheduled_date = $2, arrived_at = now() - interval '1 day' where id = $1`
+    await backend.sql(left, [id, day(-1)])
+    await office.from('jobs').update({ scheduled_date: null }).eq('id', id).throwOnError()
+    const ahead = { p_business: firm, p_from: day(0), p_to: null }
+    const { days } = (await office.rpc('schedule_between', ahead)).data as any
+    const [asked] = days.filter(({ job_id }: { job_id: string }) => job_id === id)
+    expect(asked).toMatchObject({ scheduled_date: day(-1), lead_worker: lead })
+    expect(asked.work_done_at, 'nobody knows that').toBeUndefined()
+    await office.from('job_days').update({ work_done_at: new Date().toISOString() }).eq('id', asked.id).throwOnError()
+    const { data } = await office.from('jobs').select('scheduled_date, work_done_at').eq('id', id)
+    expect(data).toEqual([{ scheduled_date: day(-1), work_done_at: expect.any(String) }])
+  })
+
+  test('with somebody else the same day, and once it is theirs again', async () => {
+    const give = async (id: string, lead_worker: string) =>
+      void (await backend.client('office').from('jobs').update({ lead_worker }).eq('id', id).throwOnError())
+    const id = await insert('Taken over by a colleague')
+    await tell('lead', id, 'arrived')
+    await give(id, idOf('marc'))
+    await tell('crew', id, 'done')
+    expect(await onPhone('crew', id), 'they stay on, with whoever comes').toMatchObject({
+      ...open,
+      lead_worker: idOf('marc'),
+    })
+    await tell('crew', id, 'en_route')
+    await tell('crew', id, 'arrived')
+    expect(await onPhone('crew', id)).toMatchObject(there)
+    await tell('crew', id, 'done')
+    expect(await onPhone('crew', id)).toMatchObject({ ...there, work_done_at: expect.any(String) })
+
+    const back = await insert('Given back on site')
+    await backend.client('office').from('job_crew').delete().eq('job_id', back).throwOnError()
+    await tell('lead', back, 'arrived')
+    await give(back, me)
+    await tell('crew', back, 'arrived')
+    await give(back, lead)
+    await tell('lead', back, 'done')
+    expect(await onPhone('lead', back), 'they needn’t go again').toMatchObject({
+      ...there,
+      work_done_at: expect.any(String),
+    })
   })
 })
 
