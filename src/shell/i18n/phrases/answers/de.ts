@@ -803,6 +803,11 @@ export const phrases: Phrases = {
   "{0} signs in with the record that goes, and couldn't use the app any more. Cancel and swap the two to keep their login.":
     '{0} meldet sich mit dem Eintrag an, der wegfällt, und käme nicht mehr in die App. Brechen Sie ab und vertauschen Sie die beiden, dann bleibt die Anmeldung.',
   '# min drive · # km': '# Min. Fahrt · # km',
+  "Send this project's weekly progress update to your client now.":
+    'Schicken Sie Ihrem Kunden jetzt den Wochenbericht zu diesem Projekt.',
+  'The address is saved so scheduled auto-sends can use it.':
+    'Die Adresse wird gespeichert, damit es künftig von selbst geht.',
+  'Weekly update emailed to {0}': 'Wochenbericht an {0} gesendet',
 
   // The marketplace
   'No messages yet. Say hello, ask what you need to quote properly, and agree the next step before anyone books a visit.':

@@ -793,6 +793,10 @@ export const phrases: Phrases = {
   "{0} signs in with the record that goes, and couldn't use the app any more. Cancel and swap the two to keep their login.":
     '{0} entra con el registro que se elimina y ya no podría usar la app. Cancela e intercambia los dos para conservar su acceso.',
   '# min drive · # km': '# min de viaje · # km',
+  "Send this project's weekly progress update to your client now.":
+    'Envía ahora a tu cliente el avance semanal de este proyecto.',
+  'The address is saved so scheduled auto-sends can use it.': 'La dirección se guarda para los envíos automáticos.',
+  'Weekly update emailed to {0}': 'Avance semanal enviado a {0}',
 
   // The marketplace
   'No messages yet. Say hello, ask what you need to quote properly, and agree the next step before anyone books a visit.':

@@ -801,6 +801,10 @@ export const phrases: Phrases = {
   "{0} signs in with the record that goes, and couldn't use the app any more. Cancel and swap the two to keep their login.":
     '{0} se connecte avec la fiche qui disparaît et ne pourrait plus utiliser l’application. Annulez et inversez les deux pour garder son accès.',
   '# min drive · # km': '# min de route · # km',
+  "Send this project's weekly progress update to your client now.":
+    'Envoyez maintenant à votre client le point hebdomadaire de ce projet.',
+  'The address is saved so scheduled auto-sends can use it.': 'L’adresse est gardée pour les envois automatiques.',
+  'Weekly update emailed to {0}': 'Point hebdomadaire envoyé à {0}',
 
   // The marketplace
   'No messages yet. Say hello, ask what you need to quote properly, and agree the next step before anyone books a visit.':

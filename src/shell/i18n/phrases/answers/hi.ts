@@ -762,6 +762,9 @@ export const phrases: Phrases = {
   "{0} signs in with the record that goes, and couldn't use the app any more. Cancel and swap the two to keep their login.":
     '{0} उसी रिकॉर्ड से साइन इन करते हैं जो हटेगा, और ऐप नहीं चला पाएँगे। लॉगिन बचाने के लिए रद्द करके दोनों को बदलें।',
   '# min drive · # km': '# मिनट का रास्ता · # किमी',
+  "Send this project's weekly progress update to your client now.": 'इस प्रोजेक्ट की साप्ताहिक प्रगति अभी अपने ग्राहक को भेजें।',
+  'The address is saved so scheduled auto-sends can use it.': 'पता सहेजा जाता है ताकि अपने आप भेजा जा सके।',
+  'Weekly update emailed to {0}': 'साप्ताहिक प्रगति {0} को भेजी',
 
   // The marketplace
   'No messages yet. Say hello, ask what you need to quote properly, and agree the next step before anyone books a visit.':

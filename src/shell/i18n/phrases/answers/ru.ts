@@ -781,6 +781,9 @@ export const phrases: Phrases = {
   "{0} signs in with the record that goes, and couldn't use the app any more. Cancel and swap the two to keep their login.":
     '{0} входит через удаляемую запись и не сможет пользоваться приложением. Отмените и поменяйте их местами, чтобы сохранить вход.',
   '# min drive · # km': '# мин пути · # км',
+  "Send this project's weekly progress update to your client now.": 'Отправьте клиенту недельный отчёт о ходе проекта.',
+  'The address is saved so scheduled auto-sends can use it.': 'Адрес сохраняется для автоматической отправки.',
+  'Weekly update emailed to {0}': 'Недельный отчёт отправлен на {0}',
 
   // The marketplace
   'No messages yet. Say hello, ask what you need to quote properly, and agree the next step before anyone books a visit.':

@@ -738,6 +738,9 @@ export const phrases: Phrases = {
   "{0} signs in with the record that goes, and couldn't use the app any more. Cancel and swap the two to keep their login.":
     '{0} 使用将被移除的记录登录，之后将无法使用应用。请取消并对调两者以保留其登录。',
   '# min drive · # km': '车程 # 分钟 · # 公里',
+  "Send this project's weekly progress update to your client now.": '现在向客户发送此项目的每周进展。',
+  'The address is saved so scheduled auto-sends can use it.': '地址会保存，供定期自动发送使用。',
+  'Weekly update emailed to {0}': '每周进展已发送至 {0}',
 
   // The marketplace
   'No messages yet. Say hello, ask what you need to quote properly, and agree the next step before anyone books a visit.':
