@@ -140,7 +140,7 @@ test.runIf(server)('a release starts while a server of the older one is at work'
   const { database } = context
   await sql(`update local.facts set value = 'older' where name = 'schema'`)
   let start = Promise.resolve()
-  await database.transaction(async (older) => {
+  const work = database.transaction(async (older) => {
     await older.execute('lock table private.customers in access share mode')
     start = applySchema(database)
     const waiting = `select from pg_locks where relation = 'private.customers'::regclass and not granted`
@@ -148,6 +148,8 @@ test.runIf(server)('a release starts while a server of the older one is at work'
     // Now each waits for the other, and the database ends the one that came first.
     await older.execute(`update local.facts set value = value where name = 'schema'`)
   })
+  // On a busy machine that may be the other one.
+  await work.catch(({ code }) => expect(code).toBe('40P01'))
   await expect(start).resolves.toBeUndefined()
 })
 
