@@ -64,7 +64,9 @@ declare
   went_on constant date := wf.day_of(went, new.employer);
   is_there constant boolean := old.arrived_at is not null and old.work_done_at is null;
   is_off constant boolean := old.scheduled_date is not null and new.scheduled_date is null;
-  is_given constant boolean := old.lead_worker is not null and wf.login_of(new.lead_worker) is distinct from wf.login_of(old.lead_worker);
+  -- Whoever was there with the lead goes on.
+  is_given constant boolean := old.lead_worker is not null and wf.login_of(new.lead_worker) is distinct from wf.login_of(old.lead_worker)
+    and (new.lead_worker = any (wf.crew_on(old))) is not true;
   begins constant boolean := went is not null and new.work_done_at is not distinct from old.work_done_at
     and (new.scheduled_date > greatest(old.scheduled_date, went_on) or is_there and (is_given or is_off));
   last constant uuid := (select id from job_days where job_id = new.id and (went is null and is_off

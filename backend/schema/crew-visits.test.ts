@@ -402,6 +402,12 @@ describe('whoever is at a visit finishes it, whatever the office does with it me
     await tell('crew', id, 'done')
     expect(await onPhone('crew', id)).toMatchObject({ ...there, work_done_at: expect.any(String) })
 
+    const led = await insert('Led on by one of its crew')
+    await tell('lead', led, 'arrived')
+    await give(led, me)
+    await tell('crew', led, 'done')
+    expect(await onPhone('crew', led), 'the work is done').toMatchObject({ ...there, work_done_at: expect.any(String) })
+
     const back = await insert('Given back on site')
     await backend.client('office').from('job_crew').delete().eq('job_id', back).throwOnError()
     await tell('lead', back, 'arrived')
