@@ -34,6 +34,7 @@ test.each([
   ['Invoice ($)', 'Rechnung ($)'],
   ['2. Saved (14) ▾', '2. Gespeichert (14) ▾'],
   ['— No job —', '— Kein Auftrag —'],
+  ['No job — PLN zł', 'Kein Auftrag — PLN zł'],
   ['⏱ 3.5 h left', '⏱ noch 3,5 Std.'],
   ['$1,250.00 h left', 'noch $1.250,00 Std.'],
   ['9.975% h left', 'noch 9,975% Std.'],

@@ -20,7 +20,7 @@ const FORMS = /\[([^[\]]*\|[^[\]]*)\]/g
 /** Where a language has no form of its own for a number, the last one holds. Russian counts fractions as it counts two. */
 const FORM_OF: Record<Intl.LDMLPluralRule, number> = { zero: 0, one: 0, two: 1, few: 1, other: 1, many: 2 }
 /** A number or a sign in front and a count, a currency, an arrow or a colon behind belong to the place where a text stands. */
-const DRESSED = /^((?:\d+\. )?[^\p{L}\p{N}("“{]*)(.+?)((?:\s?(?:[→↓✓▾*…:—·⭐]|\((?:\d+|\p{Sc})\)))*)$/su
+const DRESSED = /^((?:\d+\. )?[^\p{L}\p{N}("“{]*)(.+?)( — [A-Z]{3} \S+|(?:\s?(?:[→↓✓▾*…:—·⭐]|\((?:\d+|\p{Sc})\)))*)$/su
 /** No text of ours is as long. In one that somebody wrote, each value could begin and end at thousands of places. */
 const LONGEST = 1000
 /** The server looks texts up for years. */
