@@ -112,7 +112,7 @@ function optionCard(option: EstimateOption, place: number, estimate: SharedEstim
     ${deposit > 0 && html`<p class="deposit">Deposit to start: <b>${invMoney(deposit)}</b></p>`}
     ${
       isOpen(estimate)
-        ? html`<button type="button" class="btn ${estimate.options?.length === 1 && 'quiet'} full" data-choose="${place}">Choose <span>${label}</span></button>`
+        ? html`<button type="button" class="btn ${estimate.options?.length === 1 && 'quiet'} full" data-choose="${place}"><span>Choose <span>${label}</span></span></button>`
         : chosen && html`<button type="button" class="btn full" disabled>Selected ✓</button>`
     }
   </section>`

@@ -157,6 +157,24 @@ test('what the frame copies from the menu follows the language, and a drawn text
   expect(asked.filter((text) => /<|Stechuhr/.test(text))).toEqual([])
 })
 
+test('an option keeps the name that the page gives it, and follows its text', async () => {
+  const page = await workbench(backend, { markup: '<select aria-label="Tax"><option>GST</option></select>' })
+  const shown = await page.evaluate(async () => {
+    const { relabel } = await load('/src/shell/i18n/labels.ts')
+    const option = document.querySelector('option')!
+    const seen = () => {
+      for (let times = 0; times < 2; times++) relabel(document.body, (english: string) => `<${english}>`)
+      return option.label
+    }
+    const first = seen()
+    option.label = 'HST'
+    const named = seen()
+    option.text = 'None'
+    return [first, named, seen()]
+  })
+  expect(shown).toEqual(['<GST>', '<HST>', '<None>'])
+})
+
 test('without a translation service our own texts show, and the rest stays English', async () => {
   const page = await openPage(backend, '/terms', { as: 'crew', ...PHONE })
   await page.route('**/config.js', async (route) => {

@@ -10,7 +10,7 @@ export const LABELS = [...WORDS, ...HEADS]
 const SELECTOR = [...LABELS.map((name) => `[${name}]`), 'option'].join()
 
 /** The English that a label had, and what stands in its place. */
-const known = new WeakMap<Element, Map<string, { english: string; shown: string }>>()
+const known = new WeakMap<Element, Map<string, { english: string; shown: string; text?: string }>>()
 
 /** Gives every label the text that `wording` has for its English. */
 export function relabel(root: Element, wording: (english: string, place: string) => string | undefined): void {
@@ -19,7 +19,10 @@ export function relabel(root: Element, wording: (english: string, place: string)
       const english = englishOf(element, name)
       const shown = english && (wording(english, placeOf(element)) ?? english)
       if (!english || shown === textOf(element, name)) continue
-      known.set(element, (known.get(element) ?? new Map()).set(name, { english, shown }))
+      known.set(
+        element,
+        (known.get(element) ?? new Map()).set(name, { english, shown, text: optionText(element, name) }),
+      )
       element.setAttribute(name, shown!)
     }
   }
@@ -28,12 +31,17 @@ export function relabel(root: Element, wording: (english: string, place: string)
 /** The text of an option stays as it is for the code that reads it: people see its label. */
 function textOf(element: Element, name: string): string | null {
   const text = element.getAttribute(name)
-  return text === null && name === 'label' && element instanceof HTMLOptionElement ? element.text : text
+  return text ?? optionText(element, name) ?? null
 }
 
 function englishOf(element: Element, name: string): string | null {
   const text = textOf(element, name)
   const before = known.get(element)?.get(name)
   if (before?.shown !== text) return text
-  return element instanceof HTMLOptionElement ? element.text : before!.english
+  const ownText = optionText(element, name)
+  // A page may call an option something else than its text, until that changes.
+  return ownText === before!.text ? before!.english : ownText!
 }
+
+const optionText = (element: Element, name: string) =>
+  name === 'label' && element instanceof HTMLOptionElement ? element.text : undefined
