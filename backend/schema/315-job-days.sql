@@ -45,7 +45,7 @@ declare
 begin
   return query select job_id from wf.own_days()
     union select id from wf.taken_off join private.jobs on id = work
-    where worker = any (me) and at > now() - interval '4 days' and at >= arrived_at and employer = wf.crew_of();
+    where worker = any (me) and at > now() - interval '4 days' and at >= least(arrived_at, work_done_at) and employer = wf.crew_of();
 end $$;
 
 alter table job_days enable row level security;
@@ -56,36 +56,33 @@ revoke insert, update, delete on job_days from anon, authenticated;
 grant update (report, report_at, work_done_at) on job_days to authenticated;
 
 -- A later day begins anew: whoever goes hears of it and has its steps to take. So does a visit that is given to somebody else while its
--- crew is there. Given back to whoever was there that day, it is theirs as they left it. Taken off the schedule, or put back, before anybody
--- went, the job is on the last day that somebody was there.
+-- crew is there. Any other change puts right when or by whom it was done. What was done leaves no schedule: a job that is taken off it is on
+-- the last day that somebody was there. Planned again as it was on one of its days, it is as they left it.
 create or replace function wf.begin_day() returns trigger language plpgsql security definer set search_path = public as $$
 declare
-  went constant timestamptz := coalesce(old.arrived_at, old.work_done_at);
+  went constant timestamptz := least(old.arrived_at, old.work_done_at);
   went_on constant date := wf.day_of(went, new.employer);
-  is_there constant boolean := old.arrived_at is not null and old.work_done_at is null;
-  is_off constant boolean := old.scheduled_date is not null and new.scheduled_date is null;
-  -- Whoever was there with the lead goes on.
-  is_given constant boolean := old.lead_worker is not null and wf.login_of(new.lead_worker) is distinct from wf.login_of(old.lead_worker)
-    and (new.lead_worker = any (wf.crew_on(old))) is not true;
-  begins constant boolean := went is not null and new.work_done_at is not distinct from old.work_done_at
-    and (new.scheduled_date > greatest(old.scheduled_date, went_on) or is_there and (is_given or is_off));
-  last constant uuid := (select id from job_days where job_id = new.id and (went is null and is_off
-    or lead_worker is not distinct from new.lead_worker and (scheduled_date = new.scheduled_date or went is null and scheduled_date > new.scheduled_date))
-    order by scheduled_date = new.scheduled_date desc, work_done_at desc limit 1);
   day job_days;
 begin
-  if begins then
+  if went is not null then
+    new.scheduled_date := coalesce(new.scheduled_date, old.scheduled_date);
+    if not (new.scheduled_date is distinct from old.scheduled_date and new.scheduled_date > went_on
+      -- Whoever was there with the lead goes on.
+      or old.work_done_at is null and old.lead_worker is not null and (new.lead_worker = any (wf.crew_on(old))) is not true)
+    then return new; end if;
     insert into job_days select (jsonb_populate_record(null::job_days, to_jsonb(old) || jsonb_build_object('id', gen_random_uuid(), 'job_id', old.id,
       'scheduled_date', coalesce(old.scheduled_date, went_on), 'crew', wf.crew_on(old),
       -- Where the work goes on, somebody forgot to say that they had finished an earlier day.
-      'work_done_at', coalesce(old.work_done_at, case when went_on < wf.today(new.employer) and not is_off then coalesce(old.report_at, went) end)))).*;
-  elsif went is not null or last is null then
-    return new;
+      'work_done_at', coalesce(old.work_done_at, case when went_on < wf.today(new.employer) then coalesce(old.report_at, went) end)))).*;
   end if;
-  delete from job_days where id = last returning * into day;
+  delete from job_days where id = (select id from job_days where job_id = new.id
+    and (new.scheduled_date is null or scheduled_date = new.scheduled_date and lead_worker is not distinct from new.lead_worker)
+    order by work_done_at desc limit 1) returning * into day;
   if found then
-    new.scheduled_date := coalesce(new.scheduled_date, day.scheduled_date);
+    new.scheduled_date := day.scheduled_date;
     new.lead_worker := day.lead_worker;
+  elsif went is null then
+    return new;
   end if;
   new.client_confirmed_at := day.client_confirmed_at; new.client_confirmed_by := day.client_confirmed_by;
   new.en_route_at := day.en_route_at; new.en_route_eta_min := day.en_route_eta_min;

@@ -372,15 +372,19 @@ describe('whoever is at a visit finishes it, whatever the office does with it me
   test('and the office does where they forgot to say so', async () => {
     const office = backend.client('office')
     const id = await insert('Left open yesterday')
-    const left = `update private.jobs set scheduled_date = $2, arrived_at = now() - interval '1 day' where id = $1`
+    const plan = (scheduled_date: string | null) =>
+      office.from('jobs').update({ scheduled_date }).eq('id', id).throwOnError()
+    await tell('lead', id, 'arrived')
+    await plan(day(1))
+    const left = `update job_days set scheduled_date = $2, arrived_at = now() - interval '1 day' where job_id = $1`
     await backend.sql(left, [id, day(-1)])
-    await office.from('jobs').update({ scheduled_date: null }).eq('id', id).throwOnError()
     const ahead = { p_business: firm, p_from: day(0), p_to: null }
     const { days } = (await office.rpc('schedule_between', ahead)).data as any
     const [asked] = days.filter(({ job_id }: { job_id: string }) => job_id === id)
     expect(asked).toMatchObject({ scheduled_date: day(-1), lead_worker: lead })
     expect(asked.work_done_at, 'nobody knows that').toBeUndefined()
     await office.from('job_days').update({ work_done_at: new Date().toISOString() }).eq('id', asked.id).throwOnError()
+    await plan(null)
     const { data } = await office.from('jobs').select('scheduled_date, work_done_at').eq('id', id)
     expect(data).toEqual([{ scheduled_date: day(-1), work_done_at: expect.any(String) }])
   })

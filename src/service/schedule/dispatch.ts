@@ -3,6 +3,7 @@ import { offerCrew } from '../../business/people/choices'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
+import { fmtDate } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { hasSent } from '../../core/has-sent'
 import { openSheet } from '../../core/sheet'
@@ -90,8 +91,9 @@ export async function unschedule(id: string): Promise<boolean> {
   const title = 'Take this job off the schedule?'
   if (!(await openDialog({ title, note, okText: 'Continue' }))) return false
   if (!(await hasChanged(supa.from('jobs').update({ scheduled_date: null }).eq('id', id).select('id')))) return true
-  // Work that somebody has begun with is back on the day that was done.
-  if (source_quote_id && !(await readJob(id)).scheduled_date) await changeStatus(source_quote_id, 'contacted')
+  const { scheduled_date: day } = await readJob(id)
+  if (day) toast(`Somebody was there on ${fmtDate(day)}: that day stays on the schedule.`)
+  else if (source_quote_id) await changeStatus(source_quote_id, 'contacted')
   return true
 }
 

@@ -1363,6 +1363,7 @@ export const phrases: Phrases = {
   '{0} The job record stays; it just leaves the calendar.':
     '{0} Der Auftrag bleibt, er steht nur nicht mehr im Kalender.',
   '{0} is off the schedule.': '{0} ist aus dem Plan genommen.',
+  'Somebody was there on {0}: that day stays on the schedule.': 'Am {0} war jemand dort: Dieser Tag bleibt im Plan.',
   'Nothing on this day.': 'An diesem Tag ist nichts.',
   'nobody assigned yet': 'noch niemand eingeteilt',
   'Put it back on the schedule': 'Wieder einplanen',

@@ -1343,6 +1343,8 @@ export const phrases: Phrases = {
   'Take this job off the schedule?': '¿Quitar este trabajo de la agenda?',
   '{0} The job record stays; it just leaves the calendar.': '{0} El trabajo se conserva; solo sale del calendario.',
   '{0} is off the schedule.': '{0} salió de la agenda.',
+  'Somebody was there on {0}: that day stays on the schedule.':
+    'Alguien estuvo allí el {0}: ese día se queda en la agenda.',
   'Nothing on this day.': 'Nada en este día.',
   'nobody assigned yet': 'sin asignar',
   'Put it back on the schedule': 'Volver a agendar',

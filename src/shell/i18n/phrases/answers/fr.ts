@@ -1358,6 +1358,7 @@ export const phrases: Phrases = {
   '{0} The job record stays; it just leaves the calendar.':
     '{0} Le chantier reste ; il quitte seulement le calendrier.',
   '{0} is off the schedule.': '{0} est retiré du planning.',
+  'Somebody was there on {0}: that day stays on the schedule.': 'Quelqu’un y était le {0} : ce jour reste au planning.',
   'Nothing on this day.': 'Rien ce jour-là.',
   'nobody assigned yet': 'personne d’attribué',
   'Put it back on the schedule': 'Remettre au planning',

@@ -1285,6 +1285,7 @@ export const phrases: Phrases = {
   'Take this job off the schedule?': 'इस काम को कार्यक्रम से हटाएँ?',
   '{0} The job record stays; it just leaves the calendar.': '{0} काम का रिकॉर्ड रहता है; बस कैलेंडर से हटता है।',
   '{0} is off the schedule.': '{0} कार्यक्रम से हट गया।',
+  'Somebody was there on {0}: that day stays on the schedule.': '{0} को कोई वहाँ गया था: वह दिन कार्यक्रम में रहता है।',
   'Nothing on this day.': 'इस दिन कुछ नहीं।',
   'nobody assigned yet': 'अभी किसी को नहीं सौंपा',
   'Put it back on the schedule': 'फिर कार्यक्रम में डालें',

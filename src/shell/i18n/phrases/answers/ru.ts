@@ -1319,6 +1319,7 @@ export const phrases: Phrases = {
   'Take this job off the schedule?': 'Снять эту работу с расписания?',
   '{0} The job record stays; it just leaves the calendar.': '{0} Работа остаётся, она только уходит из календаря.',
   '{0} is off the schedule.': '{0}: снято с расписания.',
+  'Somebody was there on {0}: that day stays on the schedule.': '{0} там кто-то был: этот день остаётся в расписании.',
   'Nothing on this day.': 'В этот день ничего нет.',
   'nobody assigned yet': 'никто не назначен',
   'Put it back on the schedule': 'Вернуть в расписание',

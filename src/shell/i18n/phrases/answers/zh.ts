@@ -1252,6 +1252,7 @@ export const phrases: Phrases = {
   'Take this job off the schedule?': '将此工作移出日程？',
   '{0} The job record stays; it just leaves the calendar.': '{0} 工作记录保留，只是移出日历。',
   '{0} is off the schedule.': '{0} 已移出日程。',
+  'Somebody was there on {0}: that day stays on the schedule.': '{0} 有人去过：这一天保留在日程中。',
   'Nothing on this day.': '当天没有安排。',
   'nobody assigned yet': '尚未分配',
   'Put it back on the schedule': '放回日程',
