@@ -192,7 +192,7 @@ $$;
 -- Everybody who is on a job, and those who were taken off while somebody was there.
 create or replace function wf.crew_on(job private.jobs) returns uuid[] language sql stable security definer set search_path = public as $$
   select array_remove(array[job.lead_worker, job.assigned_to] || array(select worker from job_crew where job_id = job.id)
-    || array(select worker from wf.taken_off where work = job.id and at >= job.arrived_at), null)
+    || array(select worker from wf.taken_off where work = job.id and at >= least(job.arrived_at, job.work_done_at)), null)
 $$;
 
 revoke execute on function wf.leave_work, wf.crew_on from public, anon, authenticated;

@@ -132,17 +132,16 @@ declare
   me constant uuid[] := wf.selves();
   is_theirs constant boolean := wf.crew_on(visit) && me;
   is_planned constant boolean := planned is null or planned is not distinct from visit.scheduled_date;
-  goes_on constant boolean := visit.arrived_at <= told_at or not on_the_way and visit.work_done_at <= told_at;
+  has_begun constant boolean := least(visit.arrived_at, visit.work_done_at) <= told_at;
   has_happened constant boolean := not on_the_way and told_at < now() - interval '1 minute';
-  -- They go there again on a day on which they have finished already.
-  is_next constant boolean := is_theirs and is_planned and (on_the_way or least(visit.en_route_at, visit.arrived_at) <= told_at);
   day job_days;
 begin
   select * into day from job_days
-  where job_id = visit.id and scheduled_date = planned
-    and ((crew || lead_worker) && me and (is_next and work_done_at <= told_at) is not true or is_theirs and not is_planned)
-  order by (crew || lead_worker) && me desc, work_done_at desc limit 1;
-  if day.id is not null or is_theirs and (goes_on or case when visit.active then is_planned else has_happened end) then return day; end if;
+  where job_id = visit.id and scheduled_date = planned and (crew || lead_worker) && me
+    -- They go there again on a day on which they have finished already.
+    and (work_done_at <= told_at and is_theirs and is_planned and (on_the_way or has_begun or visit.en_route_at <= told_at)) is not true
+  order by work_done_at desc limit 1;
+  if day.id is not null or is_theirs and (has_begun or is_planned and (visit.active or has_happened)) then return day; end if;
   if not has_happened or planned is null then
     raise exception '%', case when not is_theirs then 'This visit isn''t yours any more. Ask the office about it.'
       when not visit.active then 'This visit was called off. Ask the office about it.'
@@ -151,7 +150,7 @@ begin
       using errcode = case when is_theirs then 'P0001' else '42501' end;
   end if;
   insert into job_days (employer, job_id, scheduled_date, lead_worker, crew)
-  values (visit.employer, visit.id, planned, wf.person(), me) returning * into day;
+  values (visit.employer, visit.id, planned, wf.person(), case when is_theirs then wf.crew_on(visit) else me end) returning * into day;
   return day;
 end $$;
 
@@ -181,16 +180,16 @@ begin
   end if;
   day := wf.day_told(visit, p_day, at, p_stage not in ('arrived', 'done'));
   if day.id is not null then
-    update job_days set arrived_at = case p_stage when 'arrived' then coalesce(arrived_at, at) else arrived_at end,
-      work_done_at = case p_stage when 'done' then coalesce(work_done_at, at) else work_done_at end
+    update job_days set arrived_at = case p_stage when 'arrived' then least(arrived_at, at) else arrived_at end,
+      work_done_at = case p_stage when 'done' then least(work_done_at, at) else work_done_at end
     where id = day.id returning * into day;
     return wf.visit_stamps(wf.visit_on(visit, day)) || '{"sms": false}';
   end if;
   if p_stage = 'confirmed' then
     visit.client_confirmed_by := case when visit.client_confirmed_at is null then me else visit.client_confirmed_by end;
     visit.client_confirmed_at := coalesce(visit.client_confirmed_at, at);
-  elsif p_stage = 'arrived' then visit.arrived_at := coalesce(visit.arrived_at, at);
-  elsif p_stage = 'done' then visit.work_done_at := coalesce(visit.work_done_at, at);
+  elsif p_stage = 'arrived' then visit.arrived_at := least(visit.arrived_at, at);
+  elsif p_stage = 'done' then visit.work_done_at := least(visit.work_done_at, at);
   elsif leaves then
     visit.en_route_at := at;
     visit.en_route_eta_min := case when p_eta_min between 1 and 1440 then p_eta_min end;
@@ -259,7 +258,7 @@ begin
   known := coalesce(visit.report, '{}');
   visit.report := known || coalesce(p_report, '{}');
   visit.report_at := greatest(visit.report_at, at);
-  if p_stage = 'done' then visit.work_done_at := coalesce(visit.work_done_at, at); end if;
+  if p_stage = 'done' then visit.work_done_at := least(visit.work_done_at, at); end if;
   if day.id is null then
     update private.jobs set report = visit.report, report_at = visit.report_at, report_by = wf.person(), work_done_at = visit.work_done_at,
       photo_before = coalesce(p_photo_before, photo_before), photo_after = coalesce(p_photo_after, photo_after)

@@ -389,6 +389,34 @@ describe('whoever is at a visit finishes it, whatever the office does with it me
     expect(data).toEqual([{ scheduled_date: day(-1), work_done_at: expect.any(String) }])
   })
 
+  test('two of them without signal, when it is moved and called off', async () => {
+    const office = backend.client('office')
+    const id = await insert('Two without signal')
+    const change = (to: object) => office.from('jobs').update(to).eq('id', id).throwOnError()
+    const at = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
+    const [first, second, end] = [at(30), at(20), at(10)]
+    const late = (who: 'crew' | 'lead', p_stage: string, p_at: string) =>
+      backend
+        .client(who)
+        .rpc('worker_visit_status', { p_job: id, p_stage, p_day: day(0), p_at })
+        .throwOnError()
+    await change({ scheduled_date: day(1) })
+    await change({ active: false })
+    await late('lead', 'arrived', second)
+    await late('crew', 'arrived', first)
+    for (const who of ['lead', 'crew'] as const) {
+      const { arrived_at, ...shown } = await onPhone(who, id)
+      expect(shown).toMatchObject({ scheduled_date: day(0), work_done_at: null })
+      expect(Date.parse(arrived_at), 'whoever was there first may tell of it last').toBe(Date.parse(first))
+    }
+    await late('lead', 'done', end)
+    await change({ scheduled_date: null })
+    const { data } = await office.from('jobs').select('active, scheduled_date, work_done_at').eq('id', id)
+    expect(data, 'what was done leaves no schedule').toEqual([
+      { active: true, scheduled_date: day(0), work_done_at: expect.any(String) },
+    ])
+  })
+
   test('with somebody else the same day, and once it is theirs again', async () => {
     const give = async (id: string, lead_worker: string) =>
       void (await backend.client('office').from('jobs').update({ lead_worker }).eq('id', id).throwOnError())
