@@ -43,7 +43,7 @@ function facts(customer: Customer): Markup {
   const site = websiteAddress(website)
   const known = [
     payment_terms && html`<b>${payment_terms}</b>`,
-    payment_method && html`<i data-ic=card></i><span class="pic">💳 </span>Pays by ${payment_method}`,
+    payment_method && html`<i data-ic=card></i> <span class="pic">💳 </span>Pays by ${payment_method}`,
     currency && currency !== 'CAD' && currency,
     gst_number && `${taxName('GST/HST', settingsOf(customer.owner))}: ${gst_number}`,
     customer.tax_exempt && html`<b>Tax exempt</b>`,

@@ -44,11 +44,14 @@ export async function readAccount(customer: Customer): Promise<Account> {
   }
 }
 
-/** Those without a date come last. */
+type Dated<Column extends string> = Record<Column, string | null> & { created_at?: string | null }
+
+/** Those without a date come last, and of one day the one that was made last comes first. */
 const latestFirst =
   <Column extends string>(column: Column) =>
-  (one: Record<Column, string | null>, other: Record<Column, string | null>) =>
-    (other[column] ?? '').localeCompare(one[column] ?? '')
+  (one: Dated<Column>, other: Dated<Column>) =>
+    (other[column] ?? '').localeCompare(one[column] ?? '') ||
+    (other.created_at ?? '').localeCompare(one.created_at ?? '')
 
 const INVOICE =
   'id, number, customer_id, customer_name, job_id, issued_on, due_on, amount, amount_paid, not_owed, status, created_at'
