@@ -22,7 +22,7 @@ export const phrases: Phrases = {
   'I agree to the': 'Acepto los',
   'Terms of Service': 'Términos del servicio',
   and: 'y',
-  'Privacy Policy': 'Política de privacidad',
+  'Privacy Policy': 'la Política de privacidad',
   or: 'o',
   'Continue with Google': 'Continuar con Google',
   'By continuing with Google you agree to our': 'Al continuar con Google aceptas nuestros',
