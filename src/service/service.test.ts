@@ -252,7 +252,8 @@ test('the dispatcher puts work on days and people, by hand and by dialog', async
     await page.locator('.sheet').getByRole('button', { name: 'Close' }).click()
     return offered.join()
   }
-  expect(await offers(both)).toContain('Arrival note only')
+  // What was done leaves no schedule.
+  expect(await offers(both)).toMatch(/^(?!.*Unschedule).*Arrival note only/)
   await backend.sql('update private.jobs set scheduled_date = $2 where id = $1', [twoDays, day(1)])
   await page.evaluate(() => window.__reloadSchedule!())
   for (const stop of [both, board.locator(`#sched-days [data-id="${here}"]`)]) {

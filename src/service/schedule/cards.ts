@@ -126,7 +126,7 @@ function jobActs(job: Job, left: boolean, today: string): Markup {
     bills && !work_done_at && 'invoice',
     'visit-record',
     isMarked(job) && 'undo',
-    'unschedule',
+    !work_done_at && !arrived_at && 'unschedule',
     !work_done_at && job.single && 'cancel',
   ])
 }
