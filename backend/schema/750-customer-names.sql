@@ -33,6 +33,10 @@ declare
 begin
   update private.jobs set customer_name = renamed where customer_id = new.id;
   update private.service_schedules set customer_name = renamed where customer_id = new.id;
+  -- A task for a visit is called after the customer, unless somebody has called it something else.
+  update worker_tasks t set title = wf.visit_task(s) from private.service_schedules s
+  where s.customer_id = new.id and t.schedule_id = s.id and t.status <> 'done'
+    and t.title = left(wf.visit_task(s), -length(renamed)) || left(old.name, 500);
   update warranties set customer_name = renamed where customer_id = new.id;
   update callbacks set customer_name = renamed where customer_id = new.id;
   update work_orders set customer_name = renamed where customer_id = new.id;

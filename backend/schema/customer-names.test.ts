@@ -107,6 +107,21 @@ test('whoever is renamed is billed by their new name for what was written before
   expect((await office.from('customers').select('name').ilike('name', 'Ida %')).data).toEqual([{ name: 'Ida Holt' }])
 })
 
+test('the crew finds a visit under the customer’s new name, and a task under the title that somebody gave it', async () => {
+  const buyer = { customer_id: await customer('Bea Quinn'), customer_name: 'Bea Quinn' }
+  const plan = await add('service_schedules', { employer: firm, frequency: 'weekly', title: 'Drains', ...buyer })
+  const titles = ['Drains — Bea Quinn', 'Call Bea Quinn']
+  for (const [at, title] of titles.entries()) {
+    await backend.sql(
+      `insert into worker_tasks (employer, worker, title, status, schedule_id, visit_date) values ($1, $2, $3, 'open', $4, $5)`,
+      [firm, idOf('crew'), title, plan.id, `2026-03-0${at + 2}`],
+    )
+  }
+  await office.from('customers').update({ name: 'Bea Lee' }).eq('id', buyer.customer_id)
+  const { data } = await office.from('worker_tasks').select('title').eq('schedule_id', plan.id).order('visit_date')
+  expect(data).toEqual([{ title: 'Drains — Bea Lee' }, { title: 'Call Bea Quinn' }])
+})
+
 test('papers take over the corrected address of their customer, and keep one that was typed', async () => {
   const buyer = { owner: firm, customer_id: await customer('Ivo Pane', { email: 'ivo@pnae.test' }) }
   const papers = [
