@@ -287,12 +287,13 @@ end $$;
 revoke execute on function wf.take_place from public, anon, authenticated;
 
 -- The office corrects a report: the fields that it has changed. What the crew files meanwhile stays, and so does the day that the page shows
--- (`p_day`), though another one may be planned by now.
+-- (`p_day`), though another one may be planned by now. Where two were there by turns on one day, it is the last one's.
 create or replace function correct_visit_report(p_job uuid, p_change jsonb, p_day date default null) returns boolean
 language plpgsql set search_path = public as $$
 begin
   if not exists (select from private.jobs where id = p_job and scheduled_date = p_day) then
-    update job_days set report = coalesce(report, '{}') || p_change, report_at = now() where job_id = p_job and scheduled_date = p_day;
+    update job_days set report = coalesce(report, '{}') || p_change, report_at = now()
+    where id = (select id from job_days where job_id = p_job and scheduled_date = p_day order by work_done_at desc nulls last limit 1);
     if found then return true; end if;
   end if;
   update private.jobs set report = coalesce(report, '{}') || p_change, report_at = now() where id = p_job;

@@ -60,6 +60,7 @@ async function storedReport({ id }: Job, day: string | null) {
     .from('job_days')
     .select('report')
     .match({ job_id: id, scheduled_date: day })
+    .order('work_done_at', { ascending: false, nullsFirst: false })
     .limit(1)
     .maybeSingle()
   return over.data || over.error ? over : stored

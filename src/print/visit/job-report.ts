@@ -25,7 +25,7 @@ interface Report {
   followup_note?: string
 }
 
-type EarlierDay = Database['public']['Tables']['job_days']['Row']
+export type EarlierDay = Database['public']['Tables']['job_days']['Row']
 
 export const reportOf = ({ report }: Pick<Job, 'report'>): Report => report ?? {}
 

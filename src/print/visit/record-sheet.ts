@@ -10,6 +10,7 @@ import { hasView } from '../../core/page'
 import { type RecordOf, written } from '../record-parts'
 import {
   doneOn,
+  type EarlierDay,
   earlierDays,
   type Job,
   kilometres,
@@ -63,9 +64,12 @@ export async function openVisitRecord(job: Job, owner = job.employer): Promise<v
     dailyReports(job),
     earlier,
   ])
+  // Of two who were there by turns on one day, the last one's can be corrected.
+  const isLast = (day: EarlierDay) =>
+    [job, ...days].find(({ scheduled_date }) => scheduled_date === day.scheduled_date) === day
   const before = days.map(
     (day) =>
-      html`<div><dt>${moment(day.work_done_at, settingsOf(owner ?? ''))}</dt><dd>${written(doneOn(day))}${WF.editJobReport && !onlyLooks() && day.scheduled_date !== job.scheduled_date && correction(day.scheduled_date)}</dd></div>`,
+      html`<div><dt>${moment(day.work_done_at, settingsOf(owner ?? ''))}</dt><dd>${written(doneOn(day))}${WF.editJobReport && !onlyLooks() && isLast(day) && correction(day.scheduled_date)}</dd></div>`,
   )
   draw(
     dialog.querySelector('[data-rest]'),
