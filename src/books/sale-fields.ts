@@ -1,5 +1,5 @@
 import { settingsOf } from '../business/settings'
-import { taxName } from '../business/tax-name'
+import { isHalfTaxed, taxName } from '../business/tax-name'
 import { put, textIn } from '../core/controls'
 import { draw, html } from '../core/html'
 import { WF } from '../core/namespace'
@@ -18,8 +18,14 @@ interface SaleFields {
 
 /** Lets a form find the customer and what is sold to them, which brings its price and its taxes along. Once a page. */
 export function mountSaleFields(fields: SaleFields, business: () => string): void {
-  const choices = Object.entries(TREATMENTS).map(([value, label]) => [value, taxName(label, settingsOf(business()))])
-  draw($(fields.treatment), html`${choices.map(([value, label]) => html`<option value="${value}">${label}</option>`)}`)
+  const place = settingsOf(business())
+  draw(
+    $(fields.treatment),
+    html`${Object.entries(TREATMENTS).map(
+      ([value, label]) =>
+        html`<option value="${value}"${isHalfTaxed(value, place) && html` hidden`}>${taxName(label, place)}</option>`,
+    )}`,
+  )
   WF.mountCustomerPicker?.($<HTMLInputElement>(fields.customer), { owner: business, written: fields.written })
   WF.mountItemPicker?.($<HTMLInputElement>(fields.item), {
     owner: business,

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { lacksProvince, salesTax, taxColumns, taxName } from './sales-tax'
 import { OWN_NAMES, TAX_CASES } from './sales-tax.cases'
+import { isHalfTaxed } from './tax-name'
 
 test.each([
   ['GST', { province: ' Ontario ' }, undefined, 'HST'],
@@ -19,6 +20,12 @@ test.each([
   ['GST/HST #', { province: 'ON' }, undefined, 'GST/HST #'],
   ['VAT (13%)', { province: 'ON' }, undefined, 'VAT (13%)'],
 ])('%s in %o at %s is called %s', (known, place, rate, name) => expect(taxName(known, place, rate)).toBe(name))
+
+test('nobody is offered to leave out the only tax of their country by the name of a second one', () => {
+  const offered = (country?: string) =>
+    ['both', 'gst', 'pst', 'exempt'].filter((choice) => !isHalfTaxed(choice, { country }))
+  expect(['Germany', 'United States', undefined].map((country) => offered(country).length)).toEqual([2, 4, 4])
+})
 
 test.each(TAX_CASES)('%o charges %d and %d %%, from the start: %s', (settings, gst, pst, charged, doubled) => {
   expect(salesTax(settings)).toEqual({ gst, pst, charged, doubled: doubled ?? false })

@@ -51,6 +51,11 @@ export function taxName(known: string, place: Place, rate = rateIn(known)): stri
   return (rate ? rate === QUEBEC : isInQuebec(place)) ? named.replace('PST', 'QST') : named
 }
 
+/** Whether a form's choice leaves one of two taxes out. Where a country has a single one, nobody is offered that. */
+export function isHalfTaxed(choice: string, { country }: Place): boolean {
+  return ['gst', 'pst'].includes(choice) && taxLabels(country).two === null
+}
+
 function nameAbroad(known: string, { one, two }: TaxLabels): string {
   const named = known.replace(/GST(\/HST)?/, one)
   return two ? named.replace('PST', two) : named.replace(/ ?\+ ?PST/, '')

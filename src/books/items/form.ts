@@ -2,6 +2,7 @@ import { offerMaterials } from '../../business/materials/choices'
 import { isLow } from '../../business/materials/materials'
 import { taxMode, taxName } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
+import { isHalfTaxed } from '../../business/tax-name'
 import { put, textIn } from '../../core/controls'
 import { money } from '../../core/format'
 import { draw, html } from '../../core/html'
@@ -100,6 +101,7 @@ function followType(business: () => string): void {
 export async function offerChoices(business: string): Promise<void> {
   for (const option of $<HTMLSelectElement>(idOf('taxclass'))!.options) {
     option.label = taxName(option.text, settingsOf(business))
+    option.hidden = isHalfTaxed(option.value, settingsOf(business))
   }
   if (!business) return
   const select = $<HTMLSelectElement>(idOf('material'))

@@ -1,6 +1,7 @@
 import { anywhereIn, likeLiterally, withName } from '../../business/name-match'
 import { taxMode, taxName } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
+import { isHalfTaxed } from '../../business/tax-name'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
@@ -94,10 +95,9 @@ async function askForItem(business: string, proposed: string, rate?: string): Pr
         label: 'Tax treatment',
         type: 'select',
         value: 'both',
-        options: Object.entries(TREATMENTS).map(([value, { label }]) => ({
-          value,
-          label: taxName(label, settingsOf(business)),
-        })),
+        options: Object.entries(TREATMENTS)
+          .filter(([value]) => !isHalfTaxed(value, settingsOf(business)))
+          .map(([value, { label }]) => ({ value, label: taxName(label, settingsOf(business)) })),
       },
     ],
     async save(entered) {
