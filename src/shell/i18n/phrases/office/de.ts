@@ -2284,4 +2284,5 @@ export const phrases: Phrases = {
   'Gate code, contact on site, handling…': 'Torcode, Ansprechpartner vor Ort, Handhabung …',
   'Scope, contact, order numbers': 'Umfang, Ansprechpartner, Bestellnummern',
   'PO #, supplier, reason…': 'Bestellnummer, Lieferant, Grund …',
+  '# deposited': '# angezahlt',
 }

@@ -2278,4 +2278,5 @@ export const phrases: Phrases = {
   'Gate code, contact on site, handling…': 'Código de la puerta, contacto en el lugar, manejo…',
   'Scope, contact, order numbers': 'Alcance, contacto, números de pedido',
   'PO #, supplier, reason…': 'N.º de pedido, proveedor, motivo…',
+  '# deposited': '# de anticipo facturado',
 }

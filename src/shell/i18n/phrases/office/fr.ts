@@ -2280,4 +2280,5 @@ export const phrases: Phrases = {
   'Gate code, contact on site, handling…': 'Code du portail, contact sur place, manutention…',
   'Scope, contact, order numbers': 'Étendue, contact, numéros de commande',
   'PO #, supplier, reason…': 'Nº de commande, fournisseur, raison…',
+  '# deposited': '# d’acompte facturé',
 }

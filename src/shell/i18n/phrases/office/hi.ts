@@ -2253,4 +2253,5 @@ export const phrases: Phrases = {
   'Gate code, contact on site, handling…': 'गेट कोड, साइट पर संपर्क, सँभालने का तरीका…',
   'Scope, contact, order numbers': 'काम का दायरा, संपर्क, ऑर्डर नंबर',
   'PO #, supplier, reason…': 'PO नंबर, सप्लायर, कारण…',
+  '# deposited': '# अग्रिम का बिल बना',
 }

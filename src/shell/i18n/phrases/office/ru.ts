@@ -2271,4 +2271,5 @@ export const phrases: Phrases = {
   'Gate code, contact on site, handling…': 'Код ворот, контакт на месте, обращение с грузом…',
   'Scope, contact, order numbers': 'Объём, контакт, номера заказов',
   'PO #, supplier, reason…': '№ заказа, поставщик, причина…',
+  '# deposited': '# аванса в счетах',
 }

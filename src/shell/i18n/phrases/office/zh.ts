@@ -2225,4 +2225,5 @@ export const phrases: Phrases = {
   'Gate code, contact on site, handling…': '门禁密码、现场联系人、搬运要求…',
   'Scope, contact, order numbers': '范围、联系人、订单号',
   'PO #, supplier, reason…': '采购单号、供应商、原因…',
+  '# deposited': '已开定金 #',
 }
