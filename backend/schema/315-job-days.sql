@@ -45,7 +45,7 @@ declare
 begin
   return query select job_id from wf.own_days()
     union select id from wf.taken_off join private.jobs on id = work
-    where worker = any (me) and at > now() - interval '4 days' and at >= least(arrived_at, work_done_at) and employer = wf.crew_of();
+    where worker = any (me) and at > now() - interval '4 days' and at >= arrived_at and employer = wf.crew_of();
 end $$;
 
 alter table job_days enable row level security;
