@@ -41,6 +41,7 @@ declare
   taken numeric;
   change record;
   booked numeric;
+  too_much numeric;
 begin
   select * into begun from card_checkouts where id = checkout and payment_id is not null for update;
   if not found then return; end if;
@@ -70,9 +71,14 @@ begin
         due_on = case when booked > 0 or wf.left_to_pay(i) > 0 or i.amount_paid + booked >= i.amount - 0.005 then i.due_on end
       where i.id = owed.id returning * into owed;
     end if;
+    too_much := least(booked, owed.amount_paid - case when owed.status in ('void', 'cancelled') then 0 else owed.amount end);
     perform wf.tell_office(owed.owner,
       concat_ws(' ', 'Invoice', owed.number || ':', case when change.amount < 0 then change.lost else change.won end),
-      wf.money(abs(change.amount), owed.owner) || case when change.amount > 0 then ' came in again.'
+      wf.money(abs(change.amount), owed.owner) || case
+        -- The invoice may have been lowered for what went back.
+        when too_much > 0.005 then ' came in again, and ' || wf.money(too_much, owed.owner) || ' is more than the invoice asks for. '
+          || 'If you lowered it because this money had gone back, edit it and take that off the Discount again. Otherwise refund it with your card provider.'
+        when change.amount > 0 then ' came in again.'
         when owed.status <> 'unpaid' then ' went back.'
         else ' went back, and ' || wf.money(wf.left_to_pay(owed), owed.owner) || ' of the invoice is open. '
           || case when owed.due_on is null then 'Nobody is reminded until you enter a due date again. ' else '' end

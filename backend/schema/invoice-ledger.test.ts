@@ -364,6 +364,15 @@ test.each([
   await follow(await goBack(back * 2))
 })
 
+test('what comes in again is told to be too much once the invoice was lowered for it', async () => {
+  const { id, goBack } = await refunded(56)
+  expect(await goBack(0)).toBe('$56.00 came in again.')
+  await goBack(56)
+  const lowered = { discount_amount: 50, gst_amount: 2.5, tax_2_amount: 3.5, amount: 56 }
+  await office.from('invoices').update(lowered).eq('id', id).throwOnError()
+  expect(await goBack(16)).toContain('$40.00 is more than the invoice asks for')
+})
+
 test('an invoice in locked books keeps its figures, and nobody is asked for what went back', async () => {
   const { id, goBack, told } = await refunded(56, {}, 0, '2026-03-31')
   expect(told).toContain('press "Not owed"')
