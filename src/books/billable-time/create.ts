@@ -1,5 +1,5 @@
 import { isMeant, otherInvoices } from '../../business/billed-before'
-import { custIdFor } from '../../business/customers/customers'
+import { customerIn, NOBODY_MEANT } from '../../business/customers/whom'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
@@ -49,11 +49,13 @@ export async function createInvoice(work: View<Work>): Promise<void> {
     const content = JSON.stringify([invoice, labour.map(({ time }) => time), expenses])
     const isAgain = unanswered.content === content
     if (!isAgain && !(await isMeant('Bill these hours, too?', await otherInvoicesOf(labour)))) return
-    // Nobody knows how long that question stood there.
+    const customer_id = await customerIn($('bt-customer')!, work.business)
+    if (customer_id === undefined) return say(MESSAGE, NOBODY_MEANT, 'err')
+    // Nobody knows how long those questions stood there.
     await renewRates(work)
     if (JSON.stringify(chargedIn(work)) !== JSON.stringify(charged)) return say(MESSAGE, OTHER, 'err')
     if (!isAgain) unanswered = { content, id: uuid() }
-    await bill(work, invoice, labour, expenses)
+    await bill(work, { ...invoice, customer_id }, labour, expenses)
   }
   const fail = (error: Error) => say(MESSAGE, whyUnsaved('invoice', error), 'err')
   await busy($('bt-create'), () => create().catch(fail), 'Creating invoice…')
@@ -86,7 +88,7 @@ function details(owner: string) {
   }
 }
 
-type Draft = ReturnType<typeof details> & ReturnType<typeof invoiceOf>
+type Draft = ReturnType<typeof details> & ReturnType<typeof invoiceOf> & { customer_id: string | null }
 
 async function bill(
   work: View<Work>,
@@ -95,9 +97,8 @@ async function bill(
   expenses: Pick<Material, 'id' | 'amount'>[],
 ): Promise<void> {
   const worked = labour.map(({ time }) => time)
-  const customer_id = await custIdFor(draft.owner, draft.customer_name, $('bt-customer')!.dataset.custId)
   const { data: billed, error } = await supa.rpc('bill_work', {
-    p_invoice: { ...draft, customer_id, id: unanswered.id },
+    p_invoice: { ...draft, id: unanswered.id },
     p_time: worked,
     p_expenses: expenses,
   })

@@ -1,5 +1,6 @@
 import { logAudit } from '../../business/audit'
-import { custIdFor, customers } from '../../business/customers/customers'
+import { customers } from '../../business/customers/customers'
+import { customerIn, NOBODY_MEANT } from '../../business/customers/whom'
 import { readSettingsOf } from '../../business/read-settings'
 import { salesTax } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
@@ -48,7 +49,8 @@ async function save(receipts: View<unknown>): Promise<void> {
     return say(MESSAGE, whyUnsaved('receipt', error as Error), 'err')
   }
   const receipt = receiptInForm(receipts.business)
-  const customer_id = await custIdFor(receipt.owner, receipt.customer_name, $('sr-customer')!.dataset.custId)
+  const customer_id = await customerIn($('sr-customer')!, receipt.owner)
+  if (customer_id === undefined) return say(MESSAGE, NOBODY_MEANT, 'err')
   const [customer] = await customers.byId([customer_id], ['tax_exempt']).catch(() => [])
   // No tax lies in what an exempt customer pays, whatever the form begins with.
   if (customer?.tax_exempt) Object.assign(receipt, splitOf(receipt.amount, 'exempt', { gst: 0, pst: 0 }))

@@ -3,6 +3,8 @@ import { html } from '../../core/html'
 import { chooseAction } from '../../core/sheet'
 import { addCustomer, allNamed, type Customer, custIdFor, whenWritten } from './customers'
 
+export const NOBODY_MEANT = 'Nothing was saved yet: say who is meant, or enter another name.'
+
 /** Lets the office say which of several customers it means, or that it is a new one. Undefined when it thinks better of it. */
 export function askWhich(name: string, alike: Customer[]): Promise<Customer | 'new' | undefined> {
   const choices = alike.map((customer) => {
@@ -55,6 +57,20 @@ export async function customerOf({ business, name, picked, paper, isOut }: Named
     }
   }
   return custIdFor(business, name, picked, written)
+}
+
+/** The same for the field of a form. Saved again after a failure, it is the same customer unasked. */
+export async function customerIn(
+  field: HTMLElement,
+  business: string,
+  paper: Paper | null = null,
+  isOut = false,
+): Promise<string | null | undefined> {
+  const { value, dataset } = field as HTMLInputElement
+  const name = value.trim()
+  const id = await customerOf({ business, name, picked: (name && dataset.custId) || '', paper, isOut })
+  if (id !== undefined) dataset.custId = id ?? ''
+  return id
 }
 
 function askIfSame(name: string, before: string): Promise<boolean | undefined> {

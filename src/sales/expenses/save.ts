@@ -1,4 +1,4 @@
-import { custIdFor, whenWritten } from '../../business/customers/customers'
+import { customerIn, NOBODY_MEANT } from '../../business/customers/whom'
 import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
 import { explain, whyUnsaved } from '../../core/failure'
@@ -83,12 +83,13 @@ function rowInForm() {
 /** Its job, and the customer whom it is billed to again. */
 async function costedTo(edited: WholeExpense | null) {
   const customer_name = textIn(idOf('customer')).trim() || null
-  const known = customer_name && $(idOf('customer'))!.dataset.custId
+  const customer_id = await customerIn($(idOf('customer'))!, business(), edited)
+  if (customer_id === undefined) throw new Error(NOBODY_MEANT)
   return {
     tax_amount: Number(textIn(idOf('tax'))),
     billable: $<HTMLInputElement>(idOf('billable'))!.checked,
     customer_name,
-    customer_id: await custIdFor(business(), customer_name, known, whenWritten(edited, customer_name)),
+    customer_id,
     job_id: textIn(idOf('job')) || null,
   }
 }

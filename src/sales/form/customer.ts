@@ -1,4 +1,4 @@
-import { customerOf } from '../../business/customers/whom'
+import { customerIn as whomIn } from '../../business/customers/whom'
 import { $ } from '../../core/page'
 import { forgetEmail, offerEmail, textIn } from '../fields'
 
@@ -16,10 +16,7 @@ export async function customerIn(prefix: 'ib' | 'eb', business: string, paper: P
   const field = $(`${prefix}-customer`)!
   const picked = field.dataset.custId ?? ''
   const isOut = Boolean(paper?.sent_at || (paper?.status ?? 'draft') !== 'draft')
-  const id = await customerOf({ business, name: textIn(field.id), picked, paper, isOut })
-  if (id === undefined) return
-  // Saved again after a failure, it is the same customer unasked.
-  field.dataset.custId = id ?? ''
+  const id = await whomIn(field, business, paper, isOut)
   if (!picked && id && id === paper?.customer_id) offerEmail(`${prefix}-custemail`, paper.customer_email)
   return id
 }

@@ -1,4 +1,5 @@
-import { custIdFor, workAddress } from '../../business/customers/customers'
+import { workAddress } from '../../business/customers/customers'
+import { customerIn, NOBODY_MEANT } from '../../business/customers/whom'
 import { offerCrew } from '../../business/people/choices'
 import { todayAt } from '../../business/settings'
 import { notePoint } from '../../core/addresses/fields'
@@ -159,11 +160,16 @@ async function save(business: string): Promise<boolean> {
   const byWeek = isByWeek(frequency)
   const price = textIn('svc-price')
   say(MESSAGE, 'Saving…')
+  const customer_id = await customerIn($('svc-customer')!, business)
+  if (customer_id === undefined) {
+    say(MESSAGE, NOBODY_MEANT, 'err')
+    return false
+  }
   const { error } = await saveNew('service_schedules', {
     id,
     employer: business,
     customer_name,
-    customer_id: await custIdFor(business, customer_name, $('svc-customer')!.dataset.custId),
+    customer_id,
     address: textIn('svc-addr').trim() || null,
     ...pointOf($('svc-addr')!.dataset),
     title: textIn('svc-title').trim() || null,

@@ -1,4 +1,5 @@
 import { whenWritten } from '../../business/customers/customers'
+import { NOBODY_MEANT } from '../../business/customers/whom'
 import { offerJobs } from '../../business/jobs/choices'
 import { offerCrew } from '../../business/people/choices'
 import { nameAmong, type Person } from '../../business/people/people'
@@ -18,7 +19,7 @@ import { chosenChip, keeping } from '../choices'
 import { faultOf, saveChanges } from '../written'
 import { type Callback, callbackPill, isOpen, overdueDays } from './callback'
 import { card, fact } from './card'
-import { customerMeant, NOBODY_MEANT } from './customer'
+import { customerMeant } from './customer'
 import type { Warranty } from './warranty'
 
 /** What a callback can be about, and who can see to it. */

@@ -3,8 +3,6 @@ import { $ } from '../../core/page'
 
 type Paper = Parameters<typeof customerOf>[0]['paper']
 
-export const NOBODY_MEANT = 'Nothing was saved yet: say who is meant, or enter another name.'
-
 /**
  * Whom the form of a warranty or a callback names; what they are called says their record. `paper`: what is corrected there, or what is
  * claimed. Undefined when the office was asked whom it means, and didn't say.

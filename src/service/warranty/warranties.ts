@@ -1,4 +1,5 @@
 import { whenWritten } from '../../business/customers/customers'
+import { NOBODY_MEANT } from '../../business/customers/whom'
 import { offerJobs } from '../../business/jobs/choices'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
@@ -13,7 +14,7 @@ import { saveNew } from '../../core/save-new'
 import { actionsButton } from '../../core/sheet'
 import { faultOf, saveChanges } from '../written'
 import { card, fact } from './card'
-import { customerMeant, NOBODY_MEANT } from './customer'
+import { customerMeant } from './customer'
 import { coveragePeriod, type Warranty, warrState } from './warranty'
 
 const STATES = {

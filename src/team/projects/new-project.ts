@@ -1,5 +1,6 @@
 import { logAudit } from '../../business/audit'
-import { custIdFor } from '../../business/customers/customers'
+import { allNamed } from '../../business/customers/customers'
+import { customerIn, NOBODY_MEANT } from '../../business/customers/whom'
 import { busy } from '../../core/busy'
 import { textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
@@ -78,7 +79,11 @@ async function addProject(form: HTMLFormElement): Promise<void> {
   const address = entered(ids.jobAddr) || null
   const kind = entered('jb-worktype')
   await customer?.recognise()
-  const picked = $('jb-gc')?.dataset.custId
+  const field = $('jb-gc')
+  // Whom nobody has on file yet, such as a general contractor, is a name alone.
+  const isOnFile = field?.dataset.custId || (await allNamed(business, entered('jb-gc')).catch(() => [])).length > 1
+  const customer_id = isOnFile ? await customerIn(field!, business) : null
+  if (customer_id === undefined) return say(line, NOBODY_MEANT, 'err')
   const { error, id: stored } = await saveNew('jobs', {
     id,
     employer: business,
@@ -88,7 +93,7 @@ async function addProject(form: HTMLFormElement): Promise<void> {
     budget_hours: numberIn(ids.jobBudget),
     geofence_radius_m: numberIn(ids.jobRadius),
     customer_name: entered('jb-gc') || null,
-    customer_id: picked ? await custIdFor(business, entered('jb-gc'), picked) : null,
+    customer_id,
     ...(entered('jb-contract') && { contract_value: numberIn('jb-contract') ?? 0 }),
     status: entered('jb-status') || 'Active',
     start_date: entered('jb-start') || null,

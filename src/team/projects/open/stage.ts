@@ -1,6 +1,6 @@
 import { logAudit } from '../../../business/audit'
 import { otherInvoices } from '../../../business/billed-before'
-import { custIdFor, whenWritten } from '../../../business/customers/customers'
+import { whenWritten } from '../../../business/customers/customers'
 import { customerOf } from '../../../business/customers/whom'
 import { supa } from '../../../core/client'
 import { uuid } from '../../../core/device/ids'
@@ -135,6 +135,9 @@ async function billProgress(): Promise<void> {
   const { id, name, customer_id, customer_name } = project
   const customer = customer_name || (await askForCustomer(name))
   if (!customer) return
+  const named = { name: customer, picked: (customer_name && customer_id) || '', paper: project, isOut: false }
+  const p_customer = await customerOf({ business: projects.business, ...named })
+  if (p_customer === undefined) return
   if (next.project !== id) next = { project: id, invoice: uuid() }
   say('jd-draw-msg', 'Saving…')
   const { data, error } = await supa.rpc('draw_progress', {
@@ -143,12 +146,7 @@ async function billProgress(): Promise<void> {
     p_issued_on: today10(),
     p_customer_name: customer,
     p_shown: toDraw(project),
-    p_customer: await custIdFor(
-      projects.business,
-      customer,
-      customer_name && customer_id,
-      whenWritten(project, customer),
-    ),
+    p_customer,
   })
   const tell = telling('jd-draw-msg', project)
   if (error) tell(explain(error.message), 'err')

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { firm } from '../../../backend/seed/world'
+import { backendForTest } from '../../../tests/backend'
+import { openPage } from '../../../tests/browser'
+
+test('whatever is begun for one of two Jeans asks the office which of them it is for', async () => {
+  const backend = await backendForTest()
+  const [, second] = await backend.sql(
+    `insert into customers (owner, name, email) values ($1, 'Jean Gagnon', 'one@example.com'), ($1, 'Jean Gagnon', 'two@example.com')
+     returning id`,
+    [firm],
+  )
+  const page = await openPage(backend, 'dashboard.html#view-billtime', { as: 'owner' })
+  const save = async (button: string, table: string) => {
+    await page.getByRole('button', { name: button }).click()
+    await page.locator('.sheet').getByRole('button', { name: 'two@example.com' }).click()
+    await expect
+      .poll(() => backend.sql(`select customer_id from ${table} where customer_name ilike 'Jean Gagnon'`))
+      .toEqual([{ customer_id: second!.id }])
+  }
+  await page.locator('#bt-exp-list input').first().check()
+  await page.evaluate(() => window.__billDetailsReveal!())
+  await page.fill('#bt-number', 'INV-JEAN')
+  await page.fill('#bt-customer', 'Jean Gagnon')
+  await page.getByText('← Back to hours').click()
+  await save('Create invoice from selected', 'invoices')
+
+  const enter = async (view: string, open: string, texts: Record<string, string>) => {
+    await page.evaluate((id) => window.__showView!(id), view)
+    await page.locator(`#${view}`).getByText(open).first().click()
+    for (const [id, text] of Object.entries(texts)) await page.fill(`#${id}`, text)
+  }
+  await enter('view-services', 'New recurring service', { 'svc-customer': 'Jean Gagnon' })
+  await save('Add service', 'private.service_schedules')
+  await enter('view-receipts', '+ New receipt', { 'sr-customer': 'Jean Gagnon', 'sr-amount': '50' })
+  await save('Add receipt', 'sales_receipts')
+  await enter('view-expenses', '+ New expense', {
+    'c-exp-vendor': 'Depot',
+    'c-exp-amount': '50',
+    'c-exp-customer': 'Jean Gagnon',
+  })
+  await page.selectOption('#c-exp-cat', 'Materials & Parts')
+  await save('Add expense', 'expenses')
+  await enter('view-team-jobs', 'New project', { 'job-name': 'Garage', 'jb-gc': 'jean gagnon' })
+  await save('Add project', 'private.jobs')
+})
