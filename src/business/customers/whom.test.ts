@@ -43,4 +43,20 @@ test('whatever is begun for one of two Jeans asks the office which of them it is
   await save('Add expense', 'expenses')
   await enter('view-team-jobs', 'New project', { 'job-name': 'Garage', 'jb-gc': 'jean gagnon' })
   await save('Add project', 'private.jobs')
+
+  // The crew writes names alone.
+  await backend.sql(
+    `insert into work_orders (employer, title, customer_name, line_items)
+     values ($1, 'Jean’s tap', 'Jean Gagnon', '[{"id": "a", "description": "Tap", "qty": 1, "rate": 80}]')`,
+    [firm],
+  )
+  await page.evaluate(() => window.__showView!('view-team-workorders'))
+  await page.getByRole('button', { name: 'Review Jean’s tap' }).click()
+  await page.locator('#wo-q-all').check()
+  await page.locator('#wo-q-convert').click()
+  await page.locator('.sheet').getByRole('button', { name: 'two@example.com' }).click()
+  await page.locator('#wo-q-list').getByText('✓ invoiced').waitFor()
+  expect(await backend.sql(`select customer_id from invoices where subject = 'Jean’s tap'`)).toEqual([
+    { customer_id: second!.id },
+  ])
 })

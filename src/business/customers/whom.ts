@@ -1,7 +1,7 @@
 import { supa } from '../../core/client'
 import { html } from '../../core/html'
 import { chooseAction } from '../../core/sheet'
-import { addCustomer, allNamed, type Customer, custIdFor, whenWritten } from './customers'
+import { addCustomer, allNamed, type Customer, custIdFor, meansThem, whenWritten } from './customers'
 
 export const NOBODY_MEANT = 'Nothing was saved yet: say who is meant, or enter another name.'
 
@@ -41,11 +41,12 @@ interface Named {
 export async function customerOf({ business, name, picked, paper, isOut }: Named): Promise<string | null | undefined> {
   const written = whenWritten(paper, name)
   const [typed, before] = [name.trim(), paper?.customer_name?.trim()]
-  if (typed && !picked && written === undefined) {
-    const alike = await allNamed(business, typed).catch((error) => {
+  if (typed && !picked) {
+    const named = await allNamed(business, typed).catch((error) => {
       if (isOut) throw error
       return []
     })
+    const alike = named.filter((customer) => meansThem(customer, written))
     if (alike.length > 1) {
       const whom = await askWhich(typed, alike)
       return whom === 'new' ? addCustomer(business, typed) : whom?.id
