@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { firm, idOf, known } from '../backend/seed/world'
 import { backendForTest } from './backend'
 import { openPage, PHONE } from './browser'
 
@@ -42,4 +43,26 @@ test.each([
     }
   }, `${list} td`)
   expect(wide).toEqual({ page: 0, cells: 0, broken: 0 })
+})
+
+test('who is on the clock reads all of it in their language, whatever the size of its letters', async () => {
+  const backend = await backendForTest()
+  const began = new Date(Date.now() - 60_000)
+  await backend.sql('insert into time_entries (employer, worker, job_id, clock_in) values ($1, $2, $3, $4)', [
+    firm,
+    idOf('crew'),
+    known.project.id,
+    began,
+  ])
+  const page = await openPage(backend, 'worker.html', { as: 'crew', locale: 'de-DE', ...PHONE })
+  await page.evaluate(() => (document.documentElement.style.fontSize = '150%'))
+  const place = page.locator('#oc-job b')
+  const [job, out] = [(await place.boundingBox())!, (await page.locator('#onclock-out').boundingBox())!]
+  expect(job.x + job.width <= out.x || job.y + job.height <= out.y).toBe(true)
+  await page.locator('.botnav').getByRole('button', { name: 'Stechuhr' }).click()
+  const today = page.locator('#today-meter')
+  await expect.poll(() => today.innerText()).toMatch(/^Heute: \S+ Std. · Normal \S+ \(noch keine Überstunden\)$/)
+  await page.locator('.botnav').getByRole('button', { name: 'Menü' }).click()
+  const menu = page.locator('.sidebar')
+  expect(await menu.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0)
 })

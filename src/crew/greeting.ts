@@ -26,11 +26,11 @@ export function greet(): void {
 function badgeParts() {
   const { profile, myTier, myTickets } = crew
   const work = [profile.trade, profile.level].filter(Boolean).join(' · ')
-  const tickets = myTickets.map(specialtyName).join(', ')
+  const tickets = myTickets.map((ticket, place) => html`${place > 0 && ', '}<span>${specialtyName(ticket)}</span>`)
   return [
     work,
     rateOf(profile),
     myTier && html`<i data-ic=shield></i> <span class="pic">🎖 </span>${TIERS[myTier]}`,
-    tickets && html`<i data-ic=ticket></i> <span class="pic">🎫 </span>${tickets}`,
+    tickets.length > 0 && html`<i data-ic=ticket></i> <span class="pic">🎫 </span>${tickets}`,
   ].filter(Boolean)
 }

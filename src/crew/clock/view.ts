@@ -81,10 +81,9 @@ function showTime(): void {
   if (!line.hidden) draw(line, warning)
 }
 
-/** The running figures stand apart from the words, which would else be translated anew every half minute. */
+/** Each piece stands by itself, as it is translated. */
 function meterPart({ text, kind }: { text: string; kind?: string }): Markup {
-  const parts = text.split(/(\d+\.\d+)/).map((part, at) => (at % 2 ? html`<span>${part}</span>` : part))
-  return kind ? html`<span class="${kind}">${parts}</span>` : html`${parts}`
+  return html`<span${kind && html` class="${kind}"`}>${text}</span>`
 }
 
 function showBreak(shift: Shift | null): void {

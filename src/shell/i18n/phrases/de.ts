@@ -763,6 +763,7 @@ export const phrases: Phrases = {
   'Add a missed shift': 'Schicht nachtragen',
   'Export period (CSV)': 'Zeitraum exportieren (CSV)',
   'Pay stub': 'Lohnzettel',
+  'Paid {d}': 'Bezahlt am {d}',
   'There is no connection, so you see what this phone remembers: your newest shifts. Totals may be missing some.':
     'Keine Verbindung: Sie sehen, was dieses Handy noch weiß, Ihre neuesten Schichten. In den Summen können welche fehlen.',
   '{0} pay period: {1} – {2}': 'Lohnzeitraum ({0}): {1} – {2}',
@@ -2017,6 +2018,7 @@ export const phrases: Phrases = {
   Undo: 'Rückgängig',
   'Finish visit': 'Termin abschließen',
   'Start visit': 'Termin beginnen',
+  'On site {d}': 'Vor Ort {d}',
   'On site since {d}': 'Vor Ort seit {d}',
   'Done {d}': 'Erledigt {d}',
   '{0} on site': '{0} vor Ort',

@@ -727,6 +727,7 @@ export const phrases: Phrases = {
   'Add a missed shift': 'छूटी शिफ़्ट जोड़ें',
   'Export period (CSV)': 'अवधि निर्यात करें (CSV)',
   'Pay stub': 'वेतन पर्ची',
+  'Paid {d}': '{d} को भुगतान',
   'There is no connection, so you see what this phone remembers: your newest shifts. Totals may be missing some.':
     'कनेक्शन नहीं है, इसलिए इस फ़ोन में जो है वही दिख रहा है: आपकी नई शिफ़्ट। कुल में कुछ छूट सकता है।',
   '{0} pay period: {1} – {2}': 'वेतन अवधि ({0}): {1} – {2}',
@@ -1932,6 +1933,7 @@ export const phrases: Phrases = {
   Undo: 'वापस लें',
   'Finish visit': 'विज़िट पूरी करें',
   'Start visit': 'विज़िट शुरू करें',
+  'On site {d}': 'साइट पर {d}',
   'On site since {d}': '{d} से साइट पर',
   'Done {d}': '{d} पूरा',
   '{0} on site': 'साइट पर {0}',

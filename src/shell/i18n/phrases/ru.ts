@@ -742,6 +742,7 @@ export const phrases: Phrases = {
   'Add a missed shift': 'Добавить смену',
   'Export period (CSV)': 'Экспорт периода (CSV)',
   'Pay stub': 'Расчётный листок',
+  'Paid {d}': 'Оплачено {d}',
   'There is no connection, so you see what this phone remembers: your newest shifts. Totals may be missing some.':
     'Нет связи: показано то, что помнит телефон, — последние смены. Итоги могут быть неполными.',
   '{0} pay period: {1} – {2}': 'Расчётный период ({0}): {1} – {2}',
@@ -1971,6 +1972,7 @@ export const phrases: Phrases = {
   Undo: 'Отменить',
   'Finish visit': 'Закончить визит',
   'Start visit': 'Начать визит',
+  'On site {d}': 'На месте {d}',
   'On site since {d}': 'На месте с {d}',
   'Done {d}': 'Готово {d}',
   '{0} on site': '{0} на месте',

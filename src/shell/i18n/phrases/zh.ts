@@ -705,6 +705,7 @@ export const phrases: Phrases = {
   'Add a missed shift': '补录班次',
   'Export period (CSV)': '导出本期（CSV）',
   'Pay stub': '工资单',
+  'Paid {d}': '支付日期 {d}',
   'There is no connection, so you see what this phone remembers: your newest shifts. Totals may be missing some.':
     '没有连接，因此显示的是此手机保存的最近班次。合计可能不完整。',
   '{0} pay period: {1} – {2}': '薪资周期（{0}）：{1} – {2}',
@@ -1892,6 +1893,7 @@ export const phrases: Phrases = {
   Undo: '撤销',
   'Finish visit': '完成服务',
   'Start visit': '开始服务',
+  'On site {d}': '在现场 {d}',
   'On site since {d}': '自 {d} 起在现场',
   'Done {d}': '{d} 完成',
   '{0} on site': '在现场 {0}',

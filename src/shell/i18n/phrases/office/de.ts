@@ -552,7 +552,6 @@ export const phrases: Phrases = {
   'An earlier version was accepted by': 'Eine frühere Fassung wurde angenommen von',
   'An earlier version was declined by': 'Eine frühere Fassung wurde abgelehnt von',
   'on {d}: #': 'am {d}: #',
-  'Paid {d}': 'Bezahlt am {d}',
   'No line items': 'Keine Positionen',
   'Item details': 'Position',
   Tax: 'Steuer',

@@ -552,7 +552,6 @@ export const phrases: Phrases = {
   'An earlier version was accepted by': 'Una versión anterior fue aceptada por',
   'An earlier version was declined by': 'Una versión anterior fue rechazada por',
   'on {d}: #': 'el {d}: #',
-  'Paid {d}': 'Pagado el {d}',
   'No line items': 'Sin líneas',
   'Item details': 'Concepto',
   Tax: 'Impuesto',

@@ -551,7 +551,6 @@ export const phrases: Phrases = {
   'An earlier version was accepted by': 'Une version antérieure a été acceptée par',
   'An earlier version was declined by': 'Une version antérieure a été refusée par',
   'on {d}: #': 'le {d} : #',
-  'Paid {d}': 'Payé le {d}',
   'No line items': 'Aucun poste',
   'Item details': 'Détail',
   Tax: 'Taxe',

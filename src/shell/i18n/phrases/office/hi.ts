@@ -549,7 +549,6 @@ export const phrases: Phrases = {
   'An earlier version was accepted by': 'पिछला संस्करण स्वीकृत:',
   'An earlier version was declined by': 'पिछला संस्करण अस्वीकृत:',
   'on {d}: #': '{d} को: #',
-  'Paid {d}': '{d} को भुगतान',
   'No line items': 'कोई मद नहीं',
   'Item details': 'मद का विवरण',
   Tax: 'कर',

@@ -551,7 +551,6 @@ export const phrases: Phrases = {
   'An earlier version was accepted by': 'Прежняя версия принята:',
   'An earlier version was declined by': 'Прежняя версия отклонена:',
   'on {d}: #': '{d}: #',
-  'Paid {d}': 'Оплачено {d}',
   'No line items': 'Нет позиций',
   'Item details': 'Позиция',
   Tax: 'Налог',

@@ -548,7 +548,6 @@ export const phrases: Phrases = {
   'An earlier version was accepted by': '较早的版本接受人',
   'An earlier version was declined by': '较早的版本拒绝人',
   'on {d}: #': '{d}:#',
-  'Paid {d}': '支付日期 {d}',
   'No line items': '没有项目',
   'Item details': '项目详情',
   Tax: '税',
