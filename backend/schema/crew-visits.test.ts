@@ -1,11 +1,12 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { type Client, startBackend, type TestBackend } from '../../tests/backend'
+import { type Client, keepDays, startBackend, type TestBackend } from '../../tests/backend'
 import { day, firm, idOf, known } from '../seed/world'
 
 let backend: TestBackend
 let crew: Client
 beforeAll(async () => {
   backend = await startBackend()
+  await keepDays(backend)
   crew = backend.client('crew')
   await backend.sql(`update app_settings set sms_enabled = true`)
   await backend.sql(`delete from invoices where job_id is not null`)
@@ -578,7 +579,7 @@ test('a plan’s visit that was done without signal is theirs who were there, th
   const start = (minutes: number) =>
     save({ status: 'started', started_at: new Date(Date.now() - minutes * 60_000).toISOString() })
   expect(await start(0)).toBe("This visit is somebody else's.")
-  expect(await start(30)).toBeUndefined()
+  expect(await start(2)).toBeUndefined()
   const theirs = { moved_to: null, worker: idOf('crew') }
   expect(await stored()).toEqual([{ ...theirs, status: 'started' }])
 
