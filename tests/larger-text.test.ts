@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { firm, idOf, known } from '../backend/seed/world'
-import { backendForTest } from './backend'
+import { backendForTest, keepDays } from './backend'
 import { openPage, PHONE } from './browser'
 
 test('larger text has larger figures, and what can be done about a row stays in sight', async () => {
@@ -14,6 +14,7 @@ test('larger text has larger figures, and what can be done about a row stays in 
     const usual = await size()
     await page.evaluate(() => (document.documentElement.style.fontSize = '150%'))
     expect(await size()).toBeGreaterThan(usual * 1.2)
+    expect((await page.locator('.mark:visible').boundingBox())!.width).toBeGreaterThan(24)
     const { x, width } = (await actions.boundingBox())!
     const view = await page.evaluate(() => ({ wide: document.documentElement.scrollWidth, seen: innerWidth }))
     expect(x + width).toBeLessThan(view.seen)
@@ -47,7 +48,10 @@ test.each([
 
 test('who is on the clock reads all of it in their language, whatever the size of its letters', async () => {
   const backend = await backendForTest()
+  await keepDays(backend)
   const began = new Date(Date.now() - 60_000)
+  // In the evening the demo has a whole shift of today, and with it overtime.
+  await backend.sql('delete from time_entries where worker = $1', [idOf('crew')])
   await backend.sql('insert into time_entries (employer, worker, job_id, clock_in) values ($1, $2, $3, $4)', [
     firm,
     idOf('crew'),

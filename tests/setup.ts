@@ -10,7 +10,8 @@ import { readSettings } from '../backend/settings'
 const KEPT = resolve('node_modules/.cache/wrenfold')
 /** A copy that no test has asked for within an hour is of an older schema or was never finished. */
 const UNUSED = 3_600_000
-const today = new Date().toISOString().slice(0, 10)
+/** What the demo has going on, such as a lone worker's timer, is overdue some hours later. */
+const thisHour = new Date().toISOString().slice(0, 13)
 
 /** Every sign-in of the demo has this password in tests. */
 export const PASSWORD = 'correct-horse-1'
@@ -32,9 +33,9 @@ export async function preparedTemplate(server: string): Promise<void> {
   await database.close()
 }
 
-/** A database with schema and demo, made once for both and for this day; tests work on copies of it. */
+/** A database with schema and demo, made once for both and for this hour; tests work on copies of it. */
 export async function preparedDatabase(): Promise<string> {
-  const folder = join(KEPT, `${schemaVersion}-${seedVersion()}-${today}`)
+  const folder = join(KEPT, `${schemaVersion}-${seedVersion()}-${thisHour}`)
   if (existsSync(folder)) {
     await utimes(folder, new Date(), new Date())
     return folder

@@ -252,9 +252,10 @@ test.each([
   const login = `login ${left_on}`
   await signUp(login, { invitation: await invite('owner', 'worker_invites', login, { person: kept }) })
   const [before, now] = [await placeOf(`kept: ${name}`), await placeOf(login)]
-  const months = periodsAccrued('2026-01-05', 'monthly', null)
+  const calgary = { time_zone: 'America/Edmonton' }
+  const months = periodsAccrued('2026-01-05', 'monthly', calgary)
   const earned = [before, now].map(
-    (person) => earnedToDate({ ...person, hire_date: '2026-01-05', left_on: null }, []).earned,
+    (person) => earnedToDate({ ...person, hire_date: '2026-01-05', left_on: null }, [], calgary).earned,
   )
   expect(earned).toEqual([0, due(months) * 4000])
 })

@@ -152,10 +152,11 @@ test('a salary ends when the office archives somebody, and goes on when they com
   }
   expect([await leftOn(false), await leftOn(true)]).toEqual([{ today: true }, { today: null }])
 
+  const calgary = { time_zone: 'America/Edmonton' }
   // Three months at the start of the year, and this one.
   const owed = async () => {
     const { earlier_pay, ...person } = await profile(idOf('ravi'))
-    return earnedToDate({ ...person, earlier_pay, hire_date: '2026-01-05' }, []).earned
+    return earnedToDate({ ...person, earlier_pay, hire_date: '2026-01-05' }, [], calgary).earned
   }
   const terms = `pay_type = 'Salary', salary_amount = 4000, pay_cadence = 'monthly', earlier_pay = '[]'`
   await backend.sql(`update private.profiles set ${terms}, active = false where id = $1`, [idOf('ravi')])

@@ -173,8 +173,9 @@ test('of overlapping builds the last one stands, and the list in it keeps workin
   await page.evaluate(() => (window as any).overtaken)
   expect(await page.innerText('#command-center')).toContain(known.overdueInvoice.number)
   expect(await list!.evaluate((element) => element.isConnected)).toBe(true)
-  await page.locator('#action-needed').getByRole('button', { name: 'Approve →' }).first().click()
-  expect(await page.locator('.view.active').getAttribute('id')).toBe('view-team-time')
+  await page.getByRole('button', { name: 'Show all' }).click()
+  await page.locator('#action-needed').getByRole('button', { name: 'Chase →' }).click()
+  expect(await page.locator('.view.active').getAttribute('id')).toBe('view-invoices')
 })
 
 test('following up on an estimate leads to that estimate', async () => {

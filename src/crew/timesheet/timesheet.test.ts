@@ -13,7 +13,7 @@ beforeAll(async () => {
   await payAlways(backend, { pay_cadence: 'monthly', pay_rate: 20 }, idOf('crew'))
   await backend.sql('update private.jobs set lead_worker = null where lead_worker = $1', [idOf('crew')])
   await backend.sql(
-    `update client_settings set ot_enabled = true, ot_daily_reg = 8, ot_daily_double = 12, auto_lunch = false where client_id = $1`,
+    `update client_settings set ot_enabled = true, ot_daily_reg = 8, ot_daily_double = 12, auto_lunch = false, time_zone = 'UTC' where client_id = $1`,
     [firm],
   )
 })
@@ -134,12 +134,12 @@ test('hours in the warehouse count with the others of their day, as in the offic
   await backend.sql(
     `insert into warehouse_shifts (employer, staff_id, person_id, clock_in, clock_out)
      select $1, id, user_id, start, start + interval '3 hours'
-     from warehouse_staff, (select ${LAST_MONTH} + interval '9 days 14 hours' as start) s where user_id = $2`,
+     from warehouse_staff, (select ${LAST_MONTH} + interval '9 days 7 hours' as start) s where user_id = $2`,
     [firm, idOf('crew')],
   )
   await backend.sql(
     `insert into time_entries (employer, worker, clock_in, clock_out, attested_at) select $1, $2, start, start + interval '7 hours', now()
-     from (select ${LAST_MONTH} + interval '9 days 18 hours' as start) s`,
+     from (select ${LAST_MONTH} + interval '9 days 11 hours' as start) s`,
     [firm, idOf('crew')],
   )
   const page = await openTimesheet({ expectedErrors: /ERR_INTERNET_DISCONNECTED/ })
