@@ -2,6 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { finished, Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { pack, packable, packingFor } from './packing'
+import { Turns } from './query/turns'
 
 /** A refusal with a status and a body of its own; whatever else is thrown becomes a plain 500. */
 export class Refusal extends Error {
@@ -78,7 +79,7 @@ export async function readJson(request: Request, limit = 1024 * 1024): Promise<a
   const text = (await readBody(request, limit)).toString('utf8')
   if (text.trim() === '') return undefined
   try {
-    return parseJson(text)
+    return await inLine(text, parseJson)
   } catch {
     throw new Refusal(400, { code: 'PGRST102', message: 'Empty or invalid json', details: null, hint: null })
   }
@@ -87,7 +88,23 @@ export async function readJson(request: Request, limit = 1024 * 1024): Promise<a
 /** The embedded database breaks on what is nested some thousand levels deep, and with it the next request. */
 export const DEEPEST_JSON = 500
 /** Thousands of long rows have some hundred thousand values. Millions, of two signs each, would stop everybody for many seconds. */
-const MOST_VALUES = 500_000
+const MOST_VALUES = 200_000
+
+/** Signs of a body that is long to parse: full of names that were never used it takes up to a second, in which nobody else is heard. */
+const LONG = 500_000
+const parsing = new Turns({ together: 1, each: 1, waiting: Number.POSITIVE_INFINITY })
+
+/** Parses a whole body. Long ones come one at a time, and after each everybody else has as long as it took. */
+export async function inLine<T>(text: string, parse: (text: string) => T): Promise<T> {
+  if (text.length <= LONG) return parse(text)
+  const end = await parsing.begin('')
+  const begun = performance.now()
+  try {
+    return parse(text)
+  } finally {
+    setTimeout(end, performance.now() - begun)
+  }
+}
 
 /** Reads JSON that is meant for the database, and throws when it is none that it could take. */
 export function parseJson(text: string): any {

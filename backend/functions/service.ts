@@ -1,5 +1,5 @@
 import type { Service } from '../context'
-import { json, parseJson, readBody } from '../http'
+import { inLine, json, parseJson, readBody } from '../http'
 import { adminSetSecret } from './admin-set-secret'
 import { agencyEmail } from './agency-email'
 import { aiAssist, aiPolish, inventoryAi } from './ai-assist'
@@ -58,7 +58,8 @@ export const functions: Service = async (request, { path, url, caller, sender, c
   if (!run) return json({ code: 'NOT_FOUND', message: 'Requested function was not found' }, 404)
   const text = (await readBody(request, caller.role === 'anon' ? LARGEST_FROM_STRANGERS : LARGEST)).toString('utf8')
   try {
-    const answer = await run({ caller, body: readFields(text), text, url, sender, context })
+    const body = await inLine(text, readFields)
+    const answer = await run({ caller, body, text, url, sender, context })
     return answer instanceof Response ? answer : json(answer)
   } catch (error) {
     if (error instanceof Failure) return json({ ok: false, error: error.message, ...error.more })

@@ -1,4 +1,5 @@
-import { parseJson, Refusal, readBody } from '../http'
+import type { Caller } from '../database'
+import { inLine, parseJson, Refusal, readBody } from '../http'
 import type { Query } from './service'
 
 /** What the client sent, and the names in it. */
@@ -21,11 +22,17 @@ export async function receive({ request, caller }: Pick<Query, 'request' | 'call
   return (await readBody(request, caller.role === 'anon' ? LARGEST_FROM_STRANGERS : LARGEST)).toString('utf8')
 }
 
+interface Wanted {
+  many?: boolean
+  listed?: string[] | null
+}
+
 /** Reads an object, or a list of objects that all have the same names unless `listed` says which count. */
-export function readGiven(
-  { sent, caller }: Query,
-  { many = false, listed = null }: { many?: boolean; listed?: string[] | null } = {},
-): Given {
+export function readGiven({ sent, caller }: Query, wanted: Wanted = {}): Promise<Given> {
+  return inLine(sent, () => givenIn(sent, caller, wanted))
+}
+
+function givenIn(sent: string, caller: Caller, { many = false, listed = null }: Wanted): Given {
   const body = readPlain(sent.trim() || '{}')
   const rows = many && Array.isArray(body) ? body : [body]
   if (!rows.every((row) => row !== null && typeof row === 'object' && !Array.isArray(row))) {

@@ -14,7 +14,7 @@ export async function callProcedure(query: Query): Promise<Response> {
   const { request, parameters, caller, database } = query
   const reading = request.method === 'GET' || request.method === 'HEAD'
   if (!reading && request.method !== 'POST') throw refuse(405, 'PGRST101', 'A procedure is called by GET or POST')
-  const body = reading ? null : readGiven(query)
+  const body = reading ? null : await readGiven(query)
   const given = body ? body.columns : parametersIn(parameters)
   const procedure = await findProcedure(query, given)
   if (procedure.writes && !reading) limitNumber(query)

@@ -425,6 +425,41 @@ test('a body of millions of values is refused before it becomes them', async () 
   }
 })
 
+test('others are heard between long bodies that take their time to parse, and an import of 5,000 rows is stored', async () => {
+  const headers = { apikey: backend.context.keys.anon, authorization: `Bearer ${tokenOf(backend.context, 'owner')}` }
+  // Names that were never used take longest.
+  const bodies = Array.from({ length: 8 }, (_body, at) => {
+    const names = Array.from({ length: 190_000 }, (_name, place) => `"${at} ${place}":1`)
+    return `{"list":{${names.join()}}}`
+  })
+  const waits: number[] = []
+  let isOver = false
+  const others = (async () => {
+    while (!isOver) {
+      const asked = performance.now()
+      await (await fetch(`${backend.url}/health`)).text()
+      waits.push(performance.now() - asked)
+    }
+  })()
+  const started = performance.now()
+  const paths = ['rest/v1/customers', 'functions/v1/text-reports']
+  await Promise.all(
+    bodies.map(async (body, at) =>
+      (await fetch(`${backend.url}/${paths[at % 2]}`, { method: 'POST', headers, body })).text(),
+    ),
+  )
+  const took = performance.now() - started
+  isOver = true
+  await others
+  expect(Math.max(...waits)).toBeLessThan(took / 3)
+
+  // As wide as anybody's.
+  const data = Object.fromEntries(Array.from({ length: 30 }, (_column, at) => [`column ${at}`, at]))
+  const rows = Array.from({ length: 5000 }, (_row, id) => ({ id, data }))
+  await backend.sql('truncate parts, sales')
+  expect((await owner.from('parts').insert(rows)).error).toBeNull()
+})
+
 test('a number of a few signs doesn’t become a text of megabytes', async () => {
   const numbers = `[${Array(1000).fill('1e131000').join()}]`
   const headers = { apikey: backend.context.keys.anon, 'content-type': 'application/json' }

@@ -14,7 +14,10 @@ export async function insertRows(query: Query): Promise<Response> {
   const { parameters, prefers } = query
   limitNumber(query)
   const listed = parameters.get('columns')
-  const { text, columns: given } = readGiven(query, { many: true, listed: listed === null ? null : readNames(listed) })
+  const { text, columns: given } = await readGiven(query, {
+    many: true,
+    listed: listed === null ? null : readNames(listed),
+  })
   const conflict = readNames(parameters.get('on_conflict') ?? '')
   return change(query, [...given, ...conflict], (relation, _asked, give) => {
     const columns = storedOf(given, relation)
@@ -31,7 +34,7 @@ export async function insertRows(query: Query): Promise<Response> {
 }
 
 export async function updateRows(query: Query): Promise<Response> {
-  const { text, columns: given } = readGiven(query)
+  const { text, columns: given } = await readGiven(query)
   return change(query, given, (relation, asked, give) => {
     const columns = storedOf(given, relation)
     const where = chosenRows('UPDATE', asked, relation, give)
