@@ -6,14 +6,18 @@ import { state } from './schema'
 import { StartFailure } from './start-failure'
 
 /**
- * What sign-ins and keys rest on. It is made at the first start and lies in the data folder, beside the stored files; one
- * that was cut short is no secret. A database on a server of its own remembers whose it is: beside another folder every
- * other sign-in would fail, and the files would be missing.
+ * What sign-ins and keys rest on. It is made at the first start and lies in the data folder, beside the stored files. A database
+ * on a server of its own remembers whose it is: beside another folder every other sign-in would fail, and the files would be
+ * missing.
  */
 export async function keptSecret(folder: string, database: Database): Promise<Uint8Array> {
   const file = join(folder, 'secret')
-  const kept = await readFile(file).catch(() => null)
-  const secret = kept?.length === 32 ? kept : randomBytes(32)
+  const kept = await readFile(file).catch((error) => {
+    if (error.code === 'ENOENT') return null
+    throw new StartFailure(damaged(file, error.message))
+  })
+  if (kept && kept.length !== 32) throw new StartFailure(damaged(file, `it has ${kept.length} bytes, not 32`))
+  const secret = kept ?? randomBytes(32)
   const mark = createHmac('sha256', secret).update('folder').digest('base64url')
   if (database.kind === 'server') {
     const { rows } = await database.query<{ value: string }>(`select value from local.facts where name = 'folder'`)
@@ -26,6 +30,12 @@ export async function keptSecret(folder: string, database: Database): Promise<Ui
   await state(database, 'folder', mark)
   return secret
 }
+
+const damaged = (
+  file: string,
+  reason: string,
+) => `Wrenfold can’t use ${file}, which sign-ins and saved keys rest on: ${reason}.
+Put it back from the backup. If there is none, delete it: then everybody signs in anew, and keys are entered again.`
 
 const strange = (
   folder: string,

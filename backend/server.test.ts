@@ -1,4 +1,5 @@
 import { once } from 'node:events'
+import { mkdir, readFile, rm, truncate } from 'node:fs/promises'
 import { request } from 'node:http'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 import { join } from 'node:path'
@@ -76,6 +77,22 @@ test('a database goes with one data folder', async () => {
   const { data } = context.settings
   expect(await keptSecret(data, database)).toEqual(context.secret)
   await expect(keptSecret(join(data, 'another'), database)).rejects.toThrow('goes with another data folder than')
+})
+
+test('a damaged secret stops the start and stays as it is: saved keys would be lost with it', async () => {
+  const { context } = await backendForTest()
+  const { data } = context.settings
+  const file = join(data, 'secret')
+  const database = { ...context.database, kind: 'embedded' as const }
+  await truncate(file, 31)
+  await expect(keptSecret(data, database)).rejects.toThrow('from the backup')
+  expect((await readFile(file)).length).toBe(31)
+  await rm(file)
+  await mkdir(file)
+  await expect(keptSecret(data, database)).rejects.toThrow('from the backup')
+  await rm(file, { recursive: true })
+  const made = await keptSecret(data, database)
+  expect(await keptSecret(data, database)).toEqual(made)
 })
 
 test.runIf(process.env.TEST_DATABASE_URL)(

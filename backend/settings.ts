@@ -49,6 +49,12 @@ export function readSettings(environment: Record<string, string | undefined> = p
       'The setting SMTP_URL is no address of a mail server. It looks like smtps://name%40firm.example:password@smtp.firm.example; in name and password, @ is written as %40, # as %23, / as %2F and : as %3A.',
     )
   }
+  const databaseUrl = environment.DATABASE_URL || null
+  if (databaseUrl && !/^postgres(ql)?:\/\//i.test(databaseUrl)) {
+    throw new StartFailure(
+      'The setting DATABASE_URL is no address of a Postgres server. It begins with postgres:// or postgresql://.',
+    )
+  }
   for (const name of ['STRIPE_SECRET_KEY', 'VAPID_PRIVATE_KEY'] as const) {
     const key = environment[name]?.trim()
     const fault = key && faultOf(name, key)
@@ -64,7 +70,7 @@ export function readSettings(environment: Record<string, string | undefined> = p
   return {
     port,
     data: resolve(environment.WRENFOLD_DATA || '.data'),
-    databaseUrl: environment.DATABASE_URL || null,
+    databaseUrl,
     demo,
     demoPassword: environment.WRENFOLD_DEMO_PASSWORD || null,
     owner,

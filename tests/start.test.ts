@@ -59,6 +59,14 @@ test('what keeps it from starting is said in a sentence', async () => {
     // Without the password that stands in it.
     [{ SMTP_URL: 'smtps://me:pa#ss@mail.test' }, 'The setting SMTP_URL is no address of a mail server. '],
     [
+      { DATABASE_URL: 'mysql://me:pass@localhost/none' },
+      'The setting DATABASE_URL is no address of a Postgres server. ',
+    ],
+    [
+      { DATABASE_URL: 'postgres:///none?host=/nowhere' },
+      'The Postgres server named in DATABASE_URL doesn’t let Wrenfold in: ',
+    ],
+    [
       { DATABASE_URL: 'postgres://localhost:1/none' },
       'The Postgres server named in DATABASE_URL doesn’t let Wrenfold in: ',
     ],
