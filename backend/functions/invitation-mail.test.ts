@@ -56,6 +56,21 @@ test('a business that was set up in French invites in French', async () => {
   expect(body).toContain('Touchez <b>Créer un compte</b>')
 })
 
+test('whoever runs the platform invites to their own crew by their name', async () => {
+  const { sql, client } = await backendForTest()
+  const id = idOf('invitation of an operator')
+  await client('admin')
+    .from('worker_invites')
+    .insert({ id, employer: idOf('admin'), email: 'own@crew.test' })
+    .throwOnError()
+  expect((await client('admin').functions.invoke('send-invitation', { body: { invitation: id } })).data).toEqual({
+    ok: true,
+  })
+  expect(await sql('select subject from local.outbox')).toEqual([
+    { subject: "You're invited to join Ada Winslow (Wrenfold) on Wrenfold" },
+  ])
+})
+
 test('an invitation leaves for a single address', async () => {
   const { mail, sent } = await invite(await backendForTest(), 'worker_invites', 'sam@crew.test, me@evil.test')
   expect(await mail('owner')).toMatchObject({ ok: false })

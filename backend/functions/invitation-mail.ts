@@ -54,7 +54,9 @@ export async function mailInvitation(call: FunctionCall, invitation: string) {
   )
   const from = await letterheadOf(context, business, called)
   const contact = aliased.rows[0]?.alias ?? inbox ?? ''
-  const { subject, text, button, note, questions } = invitationWords(language, from.name, invited, address)
+  // Whoever runs the platform has a crew of their own, and writes on its paper.
+  const employer = from.business || [null, from.name].includes(called) ? from.name : `${called} (${from.name})`
+  const { subject, text, button, note, questions } = invitationWords(language, employer, invited, address)
   const { tried } = await sendMail(context, {
     to: email,
     subject,

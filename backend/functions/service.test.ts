@@ -52,6 +52,13 @@ test('only a signed-in, active person sends mail, to one address, with replies t
     [idOf('owner')],
   )
   expect(mail).toEqual({ own: true, answered: true })
+  // From whom it is says every mail, whatever the business calls its customer's language.
+  await backend.sql(
+    `insert into customers (owner, name, email, language) values ($1, 'Kim', 'kim@marlow.test', 'constructor')`,
+    [idOf('owner')],
+  )
+  await send('owner', { to: 'kim@marlow.test' })
+  expect((await outbox(backend)).at(-1)!.body).toContain('This email is from a business that uses Wrenfold.')
   await backend.sql('update profiles set active = false where id = $1', [idOf('owner')])
   expect(await send('owner', {})).toEqual({ ok: false, error: 'This account is suspended.' })
 })

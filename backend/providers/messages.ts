@@ -1,3 +1,4 @@
+import { isLanguage } from '../../src/core/language'
 import type { Context } from '../context'
 import type { Outcome } from './carrier'
 import { findPosted, post } from './delivery'
@@ -46,7 +47,11 @@ export async function sendMail(context: Context, mail: Mail): Promise<Sent> {
     recipient: to,
     reply_to: replyTo || null,
     subject,
-    body: letter(head, typeof text === 'string' ? letterFrom(text, head) : text, language ?? 'en'),
+    body: letter(
+      head,
+      typeof text === 'string' ? letterFrom(text, head) : text,
+      isLanguage(language) ? language : 'en',
+    ),
     sent_as: head.name,
     sender,
   }
