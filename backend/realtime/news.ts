@@ -32,7 +32,7 @@ export async function tellNews(
     })
     if (!listening.length) return
     const { rows } = await database.query<{ hears: boolean }>(
-      `select wf.known_to(person, business) as hears
+      `select wf.known_to(person, business) and (select active is not false from private.profiles where id = person) as hears
        from unnest($1::uuid[], $2::uuid[]) with ordinality asked (person, business, place) order by place`,
       [listening.map(({ person }) => person), listening.map(({ business }) => business)],
     )

@@ -119,6 +119,7 @@ test('a token that ran out and a suspension silence a channel', async () => {
   await expect.poll(() => heardBy('new token')).toBe(true)
   await backend.sql('update profiles set active = false where id = $1', [idOf('office')])
   expect(await heardBy('suspended')).toBe(false)
+  await backend.sql('update profiles set active = true where id = $1', [idOf('office')])
 })
 
 test('a session that was ended elsewhere hears nothing more', async () => {
@@ -313,5 +314,9 @@ test('people of a business hear which of its tables others have changed, in one 
   await backend.sql(`update private.profiles set staff_role = 'staff' where id = $1`, [idOf('office')])
   await expect.poll(() => office.flat()).toContain('rights')
   expect(crew.flat()).not.toContain('rights')
+  await backend.sql('update profiles set active = false where id = $1', [idOf('crew')])
+  await backend.sql(`insert into items (owner, name) values ($1, 'Elbow')`, [firm])
+  await expect.poll(() => office.flat()).toContain('items')
+  expect(crew.flat(), 'archived').not.toContain('items')
   expect([stranger, left]).toEqual([[], []])
 })

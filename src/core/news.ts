@@ -10,12 +10,15 @@ const ANY: Tables = { has: () => true }
 
 /** The first news are passed on at once, what follows together after a rest: a busy crew would keep every page reading. */
 const REST = 10_000
+/** All phones of a crew hear at the same moment. Each waits up to so long, by chance, or the backend would have all of them at once. */
+const APART = 5000
 const LOOK_AGAIN = 1000
 
 const listeners = new Set<Listener>()
 const changed = new Set<string>()
 let hasMissed = false
 let followed = ''
+let apart = 0
 let passedOn = Number.NEGATIVE_INFINITY
 let coming: ReturnType<typeof setTimeout> | undefined
 
@@ -24,9 +27,10 @@ export function onNews(listener: Listener): void {
   listeners.add(listener)
 }
 
-/** Keeps the page as others of the business change it. */
-export function followNews(business: string): void {
+/** Keeps the page as others of the business change it: `ofCrew` where it is one of many phones. */
+export function followNews(business: string, { ofCrew = false } = {}): void {
   followed = business
+  apart = ofCrew ? APART : 0
   let hadSignal = false
   const catchUp = () => {
     hasMissed = true
@@ -48,7 +52,8 @@ export function followNews(business: string): void {
 
 function hear(tables: string[]): void {
   for (const table of tables) changed.add(table)
-  if (!coming) coming = setTimeout(passOn, Math.max(0, passedOn + REST - performance.now()))
+  const rest = Math.max(0, passedOn + REST - performance.now())
+  if (!coming) coming = setTimeout(passOn, rest + Math.random() * apart)
 }
 
 async function passOn(): Promise<void> {

@@ -96,7 +96,7 @@ export async function initWorker(): Promise<void> {
   }
   keepLearning(user)
   followLanguage(user.id)
-  if (crew.profile.employer) followNews(crew.profile.employer)
+  if (crew.profile.employer) followNews(crew.profile.employer, { ofCrew: true })
   await drawn()
   if (crew.ledJobs.length) void run('initWorkerCrew')
   if (!crew.profile.employer) return

@@ -39,7 +39,7 @@ async function enter(): Promise<void> {
     return showCard(CARD, 'This account is suspended.')
   }
   if (profile?.full_name) $('dv-who')!.textContent = profile.full_name
-  if (profile?.employer) followNews(profile.employer)
+  if (profile?.employer) followNews(profile.employer, { ofCrew: true })
   await listed
 }
 
