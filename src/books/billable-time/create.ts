@@ -42,15 +42,15 @@ export async function createInvoice(work: View<Work>): Promise<void> {
     const text = `No bill rate for: ${[...new Set(rateless)].join(', ')}. Set their bill rate in Worker details, a default labor markup in Settings, or a charge‑out rate above.`
     return say(MESSAGE, text, 'err')
   }
-  const charged = chargedIn(work)
-  const invoice = { ...details(work.business), ...charged }
   const expenses = materials.map(({ id, amount }) => ({ id, amount }))
   const create = async () => {
+    const customer_id = await customerIn($('bt-customer')!, work.business)
+    if (customer_id === undefined) return say(MESSAGE, NOBODY_MEANT, 'err')
+    const charged = chargedIn(work)
+    const invoice = { ...details(work.business), ...charged }
     const content = JSON.stringify([invoice, labour.map(({ time }) => time), expenses])
     const isAgain = unanswered.content === content
     if (!isAgain && !(await isMeant('Bill these hours, too?', await otherInvoicesOf(labour)))) return
-    const customer_id = await customerIn($('bt-customer')!, work.business)
-    if (customer_id === undefined) return say(MESSAGE, NOBODY_MEANT, 'err')
     // Nobody knows how long those questions stood there.
     await renewRates(work)
     if (JSON.stringify(chargedIn(work)) !== JSON.stringify(charged)) return say(MESSAGE, OTHER, 'err')

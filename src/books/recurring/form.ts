@@ -1,5 +1,5 @@
 import { whenWritten } from '../../business/customers/customers'
-import { customerOf } from '../../business/customers/whom'
+import { customerIn } from '../../business/customers/whom'
 import { salesTax } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
@@ -36,7 +36,7 @@ export function wireForm(view: View<Template[]>): void {
   draw($('rec-category'), html`<option value="">— No division —</option>${divisions}`)
   form().addEventListener('submit', (event) => {
     event.preventDefault()
-    busy($('rec-submit'), save)
+    busy($('rec-submit'), () => save().catch((error) => say(MESSAGE, whyUnsaved('recurring invoice', error), 'err')))
   })
   $('rec-list')!
     .closest('.panel')!
@@ -52,6 +52,7 @@ export function wireForm(view: View<Template[]>): void {
 export function editTemplate(template: Template): void {
   begin({ id: template.id, stored: template })
   put('rec-customer', template.customer_name)
+  $('rec-customer')!.dataset.custId = template.customer_id ?? ''
   put('rec-subject', template.subject)
   put('rec-amount', String(template.amount ?? ''))
   const { gst, pst } = taxesIn(template)
@@ -82,7 +83,8 @@ async function save(): Promise<void> {
   const about = subject
   const typed = templateInForm(about.stored)
   // Its invoices name the customer's record, which is made here while somebody sees to it.
-  const customer_id = await customerMeant(typed.customer_name ?? '', about.stored)
+  const isOut = Boolean(about.stored?.last_created)
+  const customer_id = await customerIn($('rec-customer')!, templates.business, about.stored, isOut)
   if (customer_id === undefined) return say(MESSAGE)
   const entered = { ...typed, customer_id }
   const fault = about.stored ? await change(about.stored, entered) : await add(about.id, entered)
@@ -94,13 +96,6 @@ async function save(): Promise<void> {
     toast(about.stored ? 'Recurring invoice updated ✓' : 'Recurring invoice saved ✓')
   }
   await templates.load()
-}
-
-function customerMeant(name: string, stored?: Template): Promise<string | null | undefined> {
-  const before = name === stored?.customer_name ? stored.customer_id : null
-  const picked = $('rec-customer')!.dataset.custId || before || ''
-  const isOut = Boolean(stored?.last_created)
-  return customerOf({ business: templates.business, name, picked, paper: stored ?? null, isOut })
 }
 
 function templateInForm(stored?: Template) {

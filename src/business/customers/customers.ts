@@ -20,6 +20,8 @@ export const COLUMNS =
 
 export type Customer = Awaited<ReturnType<typeof allNamed>>[number]
 
+const FIELDS = COLUMNS.split(', ') as (keyof Customer)[]
+
 type Addressed = Partial<Record<'address' | 'city' | 'province' | 'postal_code', string | null>>
 
 /** Where a customer is, as papers write it. The database answers alike (`wf.postal_address`). */
@@ -88,9 +90,12 @@ export async function emailOf(
   return (found && meansThem(found, created_at ?? null) && found.email) || ''
 }
 
+/** All that forms know of customers, by their ids. */
+export const recordsOf = (ids: (string | null | undefined)[]): Promise<Customer[]> => customers.byId(ids, FIELDS)
+
 /** So many customers at most in whose name, address or number a text is found. */
 export function findCustomers(business: string, text: string, most: number): Promise<Customer[]> {
-  return customers.find(business, COLUMNS.split(', ') as (keyof Customer)[], { text, most })
+  return customers.find(business, FIELDS, { text, most })
 }
 
 /**

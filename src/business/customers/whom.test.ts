@@ -3,6 +3,49 @@ import { firm } from '../../../backend/seed/world'
 import { backendForTest } from '../../../tests/backend'
 import { openPage } from '../../../tests/browser'
 
+test('whoever is chosen when it is saved is charged like whoever was picked, and a project can turn to the other of one name', async () => {
+  const backend = await backendForTest()
+  const [one, exempt] = await backend.sql(
+    `insert into customers (owner, name, email, tax_exempt, payment_terms)
+     values ($1, 'Jean Gagnon', 'one@example.com', false, null), ($1, 'Jean Gagnon', 'two@example.com', true, 'Net 45') returning id`,
+    [firm],
+  )
+  const page = await openPage(backend, 'dashboard.html#view-estimates', { as: 'owner' })
+  const second = page.locator('.sheet').getByRole('button', { name: 'two@example.com' })
+  for (const [view, form, table] of [
+    ['view-estimates', 'eb', 'estimates'],
+    ['view-invoices', 'ib', 'invoices'],
+  ]) {
+    await page.evaluate((id) => window.__showView!(id!), view)
+    await page.locator('.cat-add:visible').first().click()
+    await page.fill(`#${form}-customer`, 'Jean Gagnon')
+    await page.locator(`#${view} .ib-d`).first().fill('Labour, journeyman')
+    await page.locator(`#${view} .ib-r`).first().fill('100')
+    await page.click(`#${form}-save`)
+    await second.click()
+    const made = `select amount::float, customer_email, to_jsonb(t) ->> 'terms' as terms from ${table} t where customer_id = $1`
+    const terms = form === 'ib' ? 'Net 45' : null
+    await expect
+      .poll(() => backend.sql(made, [exempt!.id]))
+      .toEqual([{ amount: 100, customer_email: 'two@example.com', terms }])
+  }
+
+  const [project] = await backend.sql(
+    `insert into private.jobs (employer, name, status, customer_id, customer_name) values ($1, 'Deck', 'Active', $2, 'Jean Gagnon') returning id`,
+    [firm, one!.id],
+  )
+  await page.evaluate(() => window.__showView!('view-team-jobs'))
+  await page.getByRole('button', { name: 'Deck' }).first().click()
+  await page.getByRole('button', { name: 'Draws & closeout' }).click()
+  await page.click('#jd-customer')
+  await page.getByRole('option', { name: 'two@example.com' }).click()
+  await page.locator('[data-do="save"]:visible').first().click()
+  await page.getByRole('heading', { name: 'one@example.com → Jean Gagnon · two@example.com' }).waitFor()
+  await page.getByRole('button', { name: 'Another customer' }).click()
+  const served = () => backend.sql('select customer_id from private.jobs where id = $1', [project!.id])
+  await expect.poll(served).toEqual([{ customer_id: exempt!.id }])
+})
+
 test('whatever is begun for one of two Jeans asks the office which of them it is for', async () => {
   const backend = await backendForTest()
   const [, second] = await backend.sql(
@@ -10,7 +53,7 @@ test('whatever is begun for one of two Jeans asks the office which of them it is
      returning id`,
     [firm],
   )
-  const page = await openPage(backend, 'dashboard.html#view-billtime', { as: 'owner' })
+  const page = await openPage(backend, 'dashboard.html#view-billtime', { as: 'owner', expectedErrors: /status of 400/ })
   const save = async (button: string, table: string) => {
     await page.getByRole('button', { name: button }).click()
     await page.locator('.sheet').getByRole('button', { name: 'two@example.com' }).click()
@@ -31,6 +74,12 @@ test('whatever is begun for one of two Jeans asks the office which of them it is
     for (const [id, text] of Object.entries(texts)) await page.fill(`#${id}`, text)
   }
   await enter('view-services', 'New recurring service', { 'svc-customer': 'Jean Gagnon' })
+  // Where nobody could read whoever was chosen, the form says so, and asks again.
+  const unread = { status: 400, json: { message: 'no answer.' } }
+  await page.route(/customers.*tax_exempt.*id=in/, (route) => route.fulfill(unread), { times: 1 })
+  await page.getByRole('button', { name: 'Add service' }).click()
+  await page.locator('.sheet').getByRole('button', { name: 'two@example.com' }).click()
+  await page.getByText("The service wasn't saved: no answer.").waitFor()
   await save('Add service', 'private.service_schedules')
   await enter('view-receipts', '+ New receipt', { 'sr-customer': 'Jean Gagnon', 'sr-amount': '50' })
   await save('Add receipt', 'sales_receipts')

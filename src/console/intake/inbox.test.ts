@@ -77,6 +77,28 @@ test('a request comes in through the link, is worked and becomes a job', async (
   ])
 })
 
+test('the office says which of the customers with that name has asked', async () => {
+  await backend.sql(`delete from customers where owner = $1 and name = 'Gerald Novak'`, [firm])
+  const [known] = await backend.sql(
+    `insert into customers (owner, name, city) values ($1, 'Gerald Novak', 'Airdrie') returning id`,
+    [firm],
+  )
+  const page = await openInbox({ as: 'office' })
+  await page.getByRole('row', { name: 'Gerald Novak' }).getByRole('button', { name: 'Open as job' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Open as job' })
+  const create = () => dialog.getByRole('button', { name: 'Create job' }).click()
+  await create()
+  await page.getByRole('heading', { name: 'Gerald Novak: which one do you mean?' }).waitFor()
+  await page.locator('.sheet').getByRole('button', { name: 'Close' }).click()
+  await dialog.getByText('Nothing was saved yet: say which customer asked for this.').waitFor()
+  await create()
+  await page.getByRole('button', { name: 'Gerald Novak · Airdrie' }).click()
+  await page.getByText(/^Job created/).waitFor()
+  const asked = `select c.id, c.email = r.email and c.phone = r.phone as reached from private.jobs j
+    join customers c on c.id = j.customer_id join quote_requests r on r.id = j.source_quote_id where r.id = $1`
+  expect(await backend.sql(asked, [idOf('request Gerald Novak')])).toEqual([{ id: known!.id, reached: true }])
+})
+
 test('a request becomes a customer, or goes', async () => {
   const page = await openInbox({ as: 'office', ...PHONE, colorScheme: 'dark' })
   await expectAccessible(page, '#view-quotes')

@@ -1,3 +1,4 @@
+import { addAsCustomer } from '../../business/customers/askers'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { hasChanged } from '../../core/has-changed'
@@ -6,7 +7,6 @@ import { publish } from '../../core/namespace'
 import { $, setBadge } from '../../core/page'
 import { pageAll } from '../../core/reading'
 import { chooseAction } from '../../core/sheet'
-import { toast } from '../../core/toast'
 import { view, whenShown } from '../../core/view'
 import { openLeadAsJob } from '../leads/open-as-job'
 import { showLinks } from './links'
@@ -36,8 +36,9 @@ const requests = view<QuoteRequest[]>({
     job: (id, all) => openAsJob(all.find((request) => request.id === id)!),
     change(id, all) {
       const request = all.find((one) => one.id === id)!
-      return chooseAction(request.customer_name || 'Quote request', [
-        { label: '👥 Add as customer', run: () => addAsCustomer(id) },
+      const { owner: business, customer_name: name } = request
+      return chooseAction(name || 'Quote request', [
+        { label: '👥 Add as customer', run: () => addAsCustomer(id, { business, name }) },
         { label: '🗑️ Delete', run: () => remove(request), danger: true, apart: true },
       ])
     },
@@ -81,13 +82,6 @@ function openAsJob(request: QuoteRequest): Promise<unknown> {
   const { id, owner, service, address, message, trade_key, trade_service_id, customer_name, email } = request
   const lead = { source: 'quote', id, name: service, address, text: message, trade_key } as const
   return openLeadAsJob({ ...lead, service_id: trade_service_id, customer: customer_name || email }, { me: owner })
-}
-
-async function addAsCustomer(id: string): Promise<boolean> {
-  const { data: isNew, error } = await supa.rpc('add_lead_as_customer', { p_request: id })
-  if (error) throw new Error(error.message)
-  toast(isNew ? 'Added to your customers ✓ — now in the Customers list.' : 'They are in your Customers list already.')
-  return true
 }
 
 async function remove({ id, service, customer_name }: QuoteRequest): Promise<boolean> {

@@ -1,3 +1,4 @@
+import { knowing, NOBODY_ASKED } from '../../business/customers/askers'
 import { offerCrew } from '../../business/people/choices'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
@@ -54,22 +55,23 @@ export async function openLeadAsJob(lead: Lead, { me, allowProject }: Options = 
     note: noteOf(lead, suggestion),
     fields: fieldsOf(lead, suggestion, business, project),
     async save({ name, address, date, start, end, worker, service, as_project }) {
-      const { data, error } = await supa.rpc('open_lead_as_job', {
-        p_source: lead.source,
-        p_id: lead.id,
-        p: {
-          id,
-          name: name.trim(),
-          address: address.trim() || null,
-          date: date || null,
-          start: start || null,
-          end: end || null,
-          worker: worker || null,
-          trade_key: byId(service)?.trade_key ?? suggestion?.trade_key ?? lead.trade_key ?? null,
-          service_id: service || null,
-          as_project: Boolean(as_project),
-        },
-      })
+      const p = {
+        id,
+        name: name.trim(),
+        address: address.trim() || null,
+        date: date || null,
+        start: start || null,
+        end: end || null,
+        worker: worker || null,
+        trade_key: byId(service)?.trade_key ?? suggestion?.trade_key ?? lead.trade_key ?? null,
+        service_id: service || null,
+        as_project: Boolean(as_project),
+      }
+      const answer = await knowing({ business, name: lead.customer ?? '' }, (customer) =>
+        supa.rpc('open_lead_as_job', { p_source: lead.source, p_id: lead.id, p: { ...p, customer } }),
+      )
+      if (!answer) return NOBODY_ASKED
+      const { data, error } = answer
       if (error) {
         // Somebody else may have opened it meanwhile.
         window.__reloadQuotes?.()

@@ -195,18 +195,25 @@ test('an estimate that turns to another customer leaves the address of the one b
 
 test('an answer stays with the customer whose name is corrected, and goes when the office says that it is another', async () => {
   const page = await openEstimates()
-  const signed = ({ share_token, response_name, customer_id, customer_email }: Record<string, unknown>) => ({
+  const signed = ({ status, share_token, response_name, customer_id, customer_email }: Record<string, unknown>) => ({
+    status,
     share_token,
     response_name,
     customer_id,
     customer_email,
   })
   const before = signed(await now('199'))
-  const rename = async (name: string, whom: string) => {
+  const rename = async (name: string, whom: string, isAdded = false) => {
     await act(page, '199', 'Edit')
     await page.click('.dlg-ok')
     await expect.poll(() => page.inputValue('#eb-custemail')).toMatch('@')
     await page.fill('#eb-customer', name)
+    if (isAdded) {
+      await page.getByText(`＋ Add new client “${name}”`).click()
+      await page.fill('#dlg-address', '7 Elm Street')
+      await page.getByRole('button', { name: 'Save client' }).click()
+      await page.locator('dialog[open]').waitFor({ state: 'detached' })
+    }
     await page.click('#eb-save')
     await page.getByRole('heading', { name: `→ ${name} Is this the same customer?` }).waitFor()
     await page.getByRole('button', { name: whom }).click()
@@ -216,17 +223,27 @@ test('an answer stays with the customer whose name is corrected, and goes when t
   await page.getByRole('button', { name: 'Same customer, name corrected' }).click()
   await page.getByText('Estimate updated ✓').waitFor()
   const corrected = await now('199')
-  expect([corrected.customer_name, corrected.status, signed(corrected)]).toEqual(['Lin Dao', 'accepted', before])
+  expect([corrected.customer_name, signed(corrected)]).toEqual(['Lin Dao', before])
   expect(await backend.sql('select name from customers where id = $1', [before.customer_id])).toEqual([
     { name: 'Lin Dao' },
   ])
+  await backend.sql('update customers set address = null where id = $1', [before.customer_id])
+  await rename('Linh T. Dao', 'Same customer, name corrected', true)
+  await expect.poll(async () => (await now('199')).customer_name).toBe('Linh T. Dao')
+  expect(signed(await now('199'))).toEqual(before)
+  const known = `select id, address from customers where name = 'Linh T. Dao'`
+  expect(await backend.sql(known), 'on file once').toEqual([{ id: before.customer_id, address: '7 Elm Street' }])
+  // Their record may be gone by the time that the name is corrected.
+  await backend.sql('delete from customers where id = $1', [before.customer_id])
+  await rename('Linh Dao', 'Same customer, name corrected')
+  await expect.poll(async () => (await now('199')).customer_name).toBe('Linh Dao')
+  expect(signed(await now('199'))).toEqual({ ...before, customer_id: expect.any(String) })
 
-  await rename('Lina Dow', 'New customer')
+  await rename('Lina Dow', 'Another customer')
   await expect.poll(async () => (await now('199')).customer_name).toBe('Lina Dow')
   const other = await now('199')
   expect(other).toMatchObject({ status: 'draft', response_name: null, customer_email: null })
-  expect([before.share_token, before.customer_id]).not.toContain(other.share_token)
-  expect(other.customer_id).not.toBe(before.customer_id)
+  expect(other.share_token).not.toBe(before.share_token)
 })
 
 test('an estimate that turns to an exempt customer charges no tax, and turned back it does again', async () => {
@@ -244,6 +261,7 @@ test('an estimate that turns to an exempt customer charges no tax, and turned ba
     await learned
     await page.fill('#eb-customer', customer)
     await page.click('#eb-save')
+    if (rate === 0) await page.getByRole('button', { name: 'Another customer' }).click()
     await expect.poll(async () => (await now('200')).options[0].gst_pct).toBe(rate)
   }
 })

@@ -3,6 +3,7 @@ import { $ } from '../../core/page'
 import { forgetEmail, offerEmail, textIn } from '../fields'
 
 interface Paper {
+  id: string
   customer_id: string | null
   customer_name: string | null
   customer_email: string | null
@@ -11,13 +12,15 @@ interface Paper {
   sent_at: string | null
 }
 
+const TABLES = { ib: 'invoices', eb: 'estimates' } as const
+
 /** Who is billed or gets the offer, in the form whose ids begin with a prefix. Undefined when somebody was asked and didn't say. */
 export async function customerIn(prefix: 'ib' | 'eb', business: string, paper: Paper | null) {
   const field = $(`${prefix}-customer`)!
   const picked = field.dataset.custId ?? ''
   const isOut = Boolean(paper?.sent_at || (paper?.status ?? 'draft') !== 'draft')
-  const id = await whomIn(field, business, paper, isOut)
-  if (!picked && id && id === paper?.customer_id) offerEmail(`${prefix}-custemail`, paper.customer_email)
+  const id = await whomIn(field, business, paper, isOut && TABLES[prefix])
+  if (picked !== id && id && id === paper?.customer_id) offerEmail(`${prefix}-custemail`, paper.customer_email)
   return id
 }
 

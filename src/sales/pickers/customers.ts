@@ -1,5 +1,5 @@
 import { allNamed, type Customer, customerNamed, findCustomers, meansThem } from '../../business/customers/customers'
-import { askWhich } from '../../business/customers/whom'
+import { added, askWhich, NOBODY_MEANT, takers } from '../../business/customers/whom'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -30,6 +30,7 @@ export function mountCustomerPicker(input: HTMLInputElement | null | undefined, 
 
   const link = (customer: Customer) => {
     input.dataset.custId = customer.id
+    added.delete(input)
     attempt(() => options.onSelect?.(customer))
   }
   const choose = (customer: Customer) => {
@@ -38,8 +39,10 @@ export function mountCustomerPicker(input: HTMLInputElement | null | undefined, 
     link(customer)
   }
   const addNew = async (name = '') => {
-    const customer = await askForCustomer(business(), name)
+    const id = uuid()
+    const customer = await askForCustomer(business(), name, id)
     if (customer) choose(customer)
+    if (customer?.id === id) added.set(input, id)
   }
   const list = suggest<Customer>(input, {
     label: 'Customers',
@@ -57,6 +60,7 @@ export function mountCustomerPicker(input: HTMLInputElement | null | undefined, 
   })
   if (!list) return null
   input.dataset.custId ??= ''
+  if (options.onSelect) takers.set(input, link)
 
   /** Finds out whom a typed name means. */
   const recognise = async () => {
@@ -99,8 +103,7 @@ export function mountCustomerPicker(input: HTMLInputElement | null | undefined, 
 }
 
 /** Asks for a new customer and saves them. Where the name is on file already, the office says whether it means somebody else. */
-async function askForCustomer(business: string, proposed: string): Promise<Customer | null> {
-  const id = uuid()
+async function askForCustomer(business: string, proposed: string, id: string): Promise<Customer | null> {
   let customer: Customer | null = null
   await openDialog({
     title: '＋ Add new client',
@@ -121,7 +124,7 @@ async function askForCustomer(business: string, proposed: string): Promise<Custo
     async save({ name, email, phone, address, sms_consent }) {
       const alike = (await allNamed(business, name)).filter((known) => known.id !== id)
       const whom = alike.length ? await askWhich(name.trim(), alike) : 'new'
-      if (!whom) return 'Nothing was saved yet: say who is meant, or enter another name.'
+      if (!whom) return NOBODY_MEANT
       if (whom !== 'new') {
         customer = whom
         return

@@ -5,7 +5,7 @@ import { todayAt } from '../../business/settings'
 import { notePoint } from '../../core/addresses/fields'
 import { addrReady } from '../../core/addresses/service'
 import type { StreetResult } from '../../core/addresses/streets'
-import { busy } from '../../core/busy'
+import { busy, isBusy } from '../../core/busy'
 import { put, textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
 import { draftsOf } from '../../core/drafts'
@@ -85,7 +85,7 @@ export function wireForm(services: View<unknown>): void {
   form.addEventListener('submit', (event) => {
     event.preventDefault()
     busy($('svc-save'), async () => {
-      if (!(await save(services.business))) return
+      if (!(await save(services.business).catch(fail))) return
       clearDraft()
       begin(form, services.business)
       show(false)
@@ -96,7 +96,11 @@ export function wireForm(services: View<unknown>): void {
   const fillAddress = bringing()
   WF.mountCustomerPicker?.($<HTMLInputElement>('svc-customer'), {
     owner: () => services.business,
-    onSelect: (customer) => fillAddress(address, workAddress(customer)),
+    onSelect(customer) {
+      const place = workAddress(customer)
+      // Whoever is new by the time that the form is sent has the address that stands there.
+      if (place || !isBusy($('svc-save')!)) fillAddress(address, place)
+    },
   })
   serveAddress(address)
   watchDraft(form)
@@ -184,6 +188,10 @@ async function save(business: string): Promise<boolean> {
     bill_period: textIn('svc-period'),
     active: true,
   })
-  if (error) say(MESSAGE, `The service wasn't saved: ${explain(error.message)}`, 'err')
-  return !error
+  return error ? fail(error) : true
+}
+
+function fail({ message }: { message: string }): false {
+  say(MESSAGE, `The service wasn't saved: ${explain(message)}`, 'err')
+  return false
 }

@@ -159,9 +159,8 @@ async function store(columns: object): Promise<string | undefined> {
 
 /** Undefined when the office is asked whom it means, and thinks better of it. */
 function customerMeant(name: string | null): Promise<string | null | undefined> {
-  const picked = name === order.customer_name && order.customer_id
   const isOut = Boolean(order.client_signed_at)
-  return customerOf({ business: order.employer, name: name ?? '', picked: picked || '', paper: order, isOut })
+  return customerOf({ business: order.employer, name: name ?? '', picked: '', paper: order, isOut })
 }
 
 async function save(): Promise<boolean> {

@@ -5,7 +5,7 @@ import { settingsOf } from '../../../business/settings'
 import { takeEstimateNumber } from '../../../business/take-number'
 import { $ } from '../../../core/page'
 import { saveNew } from '../../../core/save-new'
-import { put, textIn } from '../../fields'
+import { put } from '../../fields'
 import { catalogueRead, isListed, readCatalogue } from '../../form/catalogue'
 import { customerIn } from '../../form/customer'
 import { changeDocument, changesSince, isStored, kindOfWork, readCounter, reasonFor } from '../../form/store'
@@ -44,10 +44,15 @@ export async function saveForm(): Promise<{ isNew: boolean } | null> {
       )
       return null
     }
+    const customer = await customerIn('eb', business, writing.estimate)
+    if (customer === undefined) {
+      say('')
+      return null
+    }
     const shown = totalsShown().join()
     if (!writing.estimate) await renewRates()
     const now = totalsShown()
-    if (now.join() === shown) return await write(business, readForm())
+    if (now.join() === shown) return await write(business, customer, readForm())
     say(
       `Prices or taxes have changed meanwhile: this estimate comes to ${now.join(' / ')} now. Press Save again.`,
       'warn',
@@ -75,14 +80,8 @@ async function unlistedIn(draft: Draft, business: string): Promise<string[]> {
   return unlisted()
 }
 
-async function write(business: string, typed: Draft): Promise<{ isNew: boolean } | null> {
+async function write(business: string, customer_id: string | null, draft: Draft): Promise<{ isNew: boolean }> {
   const { estimate, newId } = writing
-  const customer_id = await customerIn('eb', business, estimate)
-  if (customer_id === undefined) {
-    say('')
-    return null
-  }
-  const draft = { ...typed, custEmail: textIn('eb-custemail') }
   const settings = settingsOf(business)
   const row = {
     ...rowOf(draft, { ...settings, rates: salesTax(settings) }),
