@@ -103,31 +103,24 @@ create index if not exists profiles_email on private.profiles (lower(email));
 
 select wf.name_steps('date_pay', 'guard_profile', 'note_leaving', 'end_running_shift', 'end_leavers_shift', 'end_sessions',
   'rename_business', 'take_work_along', 'tie_business', 'tell_rights');
--- New terms of pay hold from a day on; what was earned before stays.
 create or replace trigger before_10_date_pay before update on private.profiles for each row
   when (current_setting('wf.pay_from', true) <> '' or
     (old.employer, old.pay_type, old.pay_rate, old.salary_amount, old.salary_basis, old.pay_cadence)
     is distinct from (new.employer, new.pay_type, new.pay_rate, new.salary_amount, new.salary_basis, new.pay_cadence))
   execute function wf.date_pay();
--- Nobody changes the own role, employer or pay.
 create or replace trigger before_20_guard before update on private.profiles for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.guard_profile();
--- A salary ends with the day on which somebody is archived.
 create or replace trigger before_30_leaving before update of active on private.profiles for each row
   when (new.employer is not null and new.active is distinct from old.active) execute function wf.note_leaving();
--- Whoever is archived can't clock out any more.
 create or replace trigger after_10_end_running_shift after update of active on private.profiles for each row
   when (old.active is not false and not new.active) execute function wf.end_running_shift();
--- Nor in the warehouse.
 create or replace trigger after_20_end_warehouse_shift after update of active on private.profiles for each row
   when (old.active is not false and not new.active) execute function wf.end_leavers_shift();
--- Whoever is locked is out at once, on every device.
 create or replace trigger after_30_locked after update of active on private.profiles for each row
   when (old.active is not false and not new.active and coalesce(new.role, '') not in ('admin', 'super_admin')) execute function wf.end_sessions();
 -- The settings call the business by the same name.
 create or replace trigger after_40_rename_business after update of business on private.profiles for each row
   when (new.business <> '' and new.business <> old.business) execute function wf.rename_business();
--- Whoever gets a login finds there what was theirs before.
 create or replace trigger after_50_take_work_along after insert or update of email, employer on private.profiles for each row
   when (new.employer is not null and new.email is not null) execute function wf.take_work_along();
 -- Sales follow up the addresses that they wrote to.
@@ -195,7 +188,6 @@ create index if not exists staff_invites_address on staff_invites (lower(trim(em
 create index if not exists staff_invites_business on staff_invites (employer, created_at desc);
 
 select wf.name_steps('date_invitation');
--- Of several the newest counts.
 create or replace trigger before_10_date_invitation before insert on staff_invites for each row execute function wf.date_invitation();
 
 create table if not exists worker_invites (
@@ -215,5 +207,4 @@ create index if not exists worker_invites_address on worker_invites (lower(trim(
 create index if not exists worker_invites_business on worker_invites (employer, created_at desc);
 
 select wf.name_steps('date_invitation');
--- Of several the newest counts.
 create or replace trigger before_10_date_invitation before insert on worker_invites for each row execute function wf.date_invitation();

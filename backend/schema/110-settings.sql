@@ -83,33 +83,25 @@ create index if not exists client_settings_referred on client_settings (referred
 
 select wf.name_steps('guard_settings', 'date_rules', 'keep_counting', 'keep_zone', 'give_referral_code', 'rename_business',
   'tell_payee_changed', 'value_earlier_drives', 'withdraw_vertical_request');
--- Each setting asks for its own right.
 create or replace trigger before_10_guard before insert or update on client_settings for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.guard_settings();
--- New rules of pay hold from a day on, too.
 create or replace trigger before_20_hold_rules before update on client_settings for each row
   when (current_user = 'authenticated' and (current_setting('wf.rules_from', true) <> ''
     or (old.auto_lunch, old.auto_lunch_threshold_min, old.auto_lunch_deduct_min, old.ot_enabled, old.ot_daily_reg, old.ot_daily_double)
       is distinct from (new.auto_lunch, new.auto_lunch_threshold_min, new.auto_lunch_deduct_min, new.ot_enabled, new.ot_daily_reg, new.ot_daily_double)))
   execute function wf.date_rules();
--- Numbers once given out never come again.
 create or replace trigger before_30_keep_counting before update of next_invoice_no, next_estimate_no on client_settings
   for each row execute function wf.keep_counting();
--- The address tells where the business's days end.
 create or replace trigger before_40_keep_zone before insert or update of time_zone, country, province on client_settings
   for each row execute function wf.keep_zone();
--- Every business can refer others from its first day.
 create or replace trigger before_50_referral_code before insert on client_settings for each row execute function wf.give_referral_code();
--- So does the profile of its owner.
+-- The owner's profile calls the business by the same name.
 create or replace trigger after_10_rename_business after insert or update of business_name on client_settings for each row
   when (new.business_name <> '') execute function wf.rename_business();
--- The owner hears at once where the customers' money goes now.
 create or replace trigger after_20_tell_payee_changed after insert or update of stripe_account_id, default_pay_url, pay_instructions on client_settings
   for each row execute function wf.tell_payee_changed();
--- Drives from before there was a rate are worth the first one.
 create or replace trigger after_30_value_earlier_drives after insert or update of mileage_rate on client_settings for each row
   when (new.mileage_rate is not null) execute function wf.value_earlier_drives();
--- What a business has chosen since is newer than what it asked for.
 create or replace trigger after_40_withdraw_vertical_request after insert or update of industry_pack on client_settings for each row
   execute function wf.withdraw_vertical_request();
 

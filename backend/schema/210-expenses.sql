@@ -38,19 +38,15 @@ select wf.name_steps('keep_paid_back', 'leave_business', 'note_buyer', 'drop_rec
 -- Locked books keep what was spent.
 create or replace trigger before_10_keep_books_locked before insert or update or delete on expenses for each row when (pg_trigger_depth() = 0)
   execute function wf.keep_books_locked('client_id', 'spent_on', 'approved', 'paid_by', 'reimbursed_at');
--- What was paid back stays so.
 create or replace trigger before_20_keep_paid_back before update or delete on expenses for each row
   when (old.reimbursed_at is not null and current_user in ('anon', 'authenticated')) execute function wf.keep_paid_back();
--- Moved to another business, it leaves behind what only the one before knows.
 create or replace trigger before_30_leave_business before update of client_id on expenses for each row when (old.client_id <> new.client_id)
   execute function wf.leave_business();
 -- Approved, it is owed to whoever bought it.
 create or replace trigger before_40_note_buyer before insert on expenses for each row when (current_user = 'authenticated')
   execute function wf.note_buyer();
--- The receipt's file goes with it,
 create or replace trigger after_10_drop_receipt after delete on expenses for each row
   when (starts_with(old.receipt_path, old.client_id || '/')) execute function wf.drop_receipt();
--- or when another takes its place.
 create or replace trigger after_20_drop_replaced_receipt after update of receipt_path on expenses for each row
   when (old.receipt_path is distinct from new.receipt_path and starts_with(old.receipt_path, old.client_id || '/'))
   execute function wf.drop_receipt();

@@ -66,30 +66,25 @@ select wf.name_steps('give_work', 'employ_shift', 'guard_shift', 'doubt_times', 
 -- A shift that the office begins runs on the phone of whoever works it.
 create or replace trigger before_10_give_work before insert or update of worker on time_entries
   for each row when (new.clock_out is null) execute function wf.give_work('worker', 'also who has left');
--- A phone that never read who employs its owner leaves that out.
 create or replace trigger before_20_employ before insert on time_entries for each row
   when (new.employer is null and current_user = 'authenticated') execute function wf.employ_shift();
--- What a phone sends late never undoes what the office decided.
 create or replace trigger before_30_guard before insert or update on time_entries for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.guard_shift();
--- A phone's clock may be wrong. The office looks at what the guard has let through.
+-- The office looks at what the guard has let through.
 create or replace trigger before_40_times before insert or update on time_entries for each row
   when (current_user = 'authenticated' and (new.clock_in > now() or new.clock_out > now() or new.clock_out < new.clock_in
     or new.clock_out > new.clock_in + interval '16 hours' or new.clock_in < '2020-01-01'))
   execute function wf.doubt_times();
--- Hours that overlap would be paid twice.
 create or replace trigger before_50_twice before insert or update of worker, clock_in, clock_out on time_entries for each row
   when (current_user = 'authenticated' and new.clock_out is not null and not new.approved) execute function wf.doubt_doubled();
 -- Nobody ended the shift, or its break: the office asks.
 create or replace trigger before_60_unended before insert or update on time_entries for each row
   when (current_user = 'authenticated') execute function wf.doubt_end();
--- A signature holds for the hours that it was given for.
 create or replace trigger before_70_unsign before update on time_entries for each row
   when (old.attested_at is not null
     and ((old.clock_in, old.clock_out, old.breaks) is distinct from (new.clock_in, new.clock_out, new.breaks)
       or old.worker <> new.worker and current_user = 'authenticated'))
   execute function wf.unsign();
--- The office may have deleted the job while a phone had no signal.
 create or replace trigger before_80_without_lost_job before insert or update of job_id on time_entries for each row
   when (new.job_id is not null and new.worker = auth.uid()) execute function wf.without_lost_job();
 -- The office reads in the trail who it was.
@@ -104,9 +99,7 @@ create or replace trigger after_30_remember_deleted after delete on time_entries
 -- A device without signal may have gone on in a shift that had ended, while the next one ran.
 create or replace trigger after_40_doubt_both after insert or update on time_entries for each row
   when (current_user = 'authenticated' and new.worker = auth.uid()) execute function wf.doubt_both();
--- An injury rings in the office,
 create or replace trigger after_50_tell_injury after insert on time_entries for each row when (new.injured) execute function wf.tell_injury();
--- also when it is told at the end of the shift.
 create or replace trigger after_60_tell_injury_later after update on time_entries for each row
   when (new.injured and old.injured is not true) execute function wf.tell_injury();
 create or replace function told.billed(shift time_entries) returns boolean language sql stable as $$ select wf.is_billed('shift', shift.id) $$;

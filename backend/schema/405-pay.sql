@@ -45,10 +45,8 @@ create index if not exists worker_payments_newest on worker_payments (employer, 
 create index if not exists worker_payments_worker on worker_payments (worker, paid_on desc);
 
 select wf.name_steps('sign_payment');
--- Without a day it is the business's today.
 create or replace trigger before_10_date_today before insert on worker_payments for each row when (new.paid_on is null)
   execute function wf.date_today('paid_on');
--- Whether the money arrived is the person's own word.
 create or replace trigger before_20_sign_payment before insert or update on worker_payments for each row
   when (current_user = 'authenticated') execute function wf.sign_payment();
 

@@ -51,31 +51,25 @@ create index if not exists worker_tasks_open on worker_tasks (employer, due_date
 create unique index if not exists worker_tasks_visit on worker_tasks (schedule_id, visit_date);
 
 select wf.name_steps('give_work', 'guard_task', 'keep_visit', 'settle_visit', 'take_visit_along', 'tell_worker', 'unlist_visit');
--- Work is given to people under the record that they sign in with.
 create or replace trigger before_10_give_work before insert or update of worker on worker_tasks
   for each row execute function wf.give_work('worker');
--- Nobody verifies the own work.
 create or replace trigger before_20_guard before update on worker_tasks for each row
   when (current_user = 'authenticated') execute function wf.guard_task();
--- Which visit a task is for says the database alone.
 create or replace trigger before_30_keep_visit before insert or update of schedule_id, visit_date on worker_tasks for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.keep_visit();
--- Whoever finishes the task finishes its visit.
 create or replace trigger after_10_settle_visit after update on worker_tasks for each row
   when (new.schedule_id is not null and (new.status = 'done') <> (old.status = 'done')) execute function wf.settle_visit();
 -- Its visit goes along, which is open by now where somebody has opened the task again.
 create or replace trigger after_20_take_visit_along after update on worker_tasks for each row
   when (current_user = 'authenticated' and new.schedule_id is not null and new.status <> 'done'
     and (new.worker, new.due_date) is distinct from (old.worker, old.due_date)) execute function wf.take_visit_along();
--- Whoever gets it from somebody else hears of it, too. A visit rings by itself.
+-- A visit rings by itself.
 create or replace trigger after_30_tell_next_worker after update on worker_tasks for each row
   when (new.schedule_id is null and new.worker is distinct from old.worker and new.worker is distinct from wf.login_of(old.worker)
     and new.status in ('open', 'in_progress'))
   execute function wf.tell_worker();
--- Whoever is given a task hears of it.
 create or replace trigger after_40_tell_worker after insert on worker_tasks for each row
   when (new.status in ('open', 'in_progress')) execute function wf.tell_worker();
--- A task that somebody deletes doesn't come back for the same visit.
 create or replace trigger after_50_unlist_visit after delete on worker_tasks for each row
   when (current_user = 'authenticated' and old.schedule_id is not null and old.status <> 'done') execute function wf.unlist_visit();
 

@@ -62,7 +62,6 @@ create table if not exists flha_ack (
 );
 create index if not exists flha_ack_employer on flha_ack (employer, signed_at);
 
--- The first signature stays, with its time.
 create or replace trigger before_10_keep_signature before insert or update on flha_ack for each row execute function wf.keep_signature();
 -- A signature stays with whoever gave it, and for what.
 create or replace trigger before_20_keep_signed before update on flha_ack for each row when (current_user = 'authenticated')
@@ -112,10 +111,10 @@ create index if not exists safety_items_day on safety_items (employer, topic_dat
 -- The crew hands in what the office keeps.
 create or replace trigger before_10_crew_submits before update on safety_items for each row when (current_user = 'authenticated')
   execute function wf.limit_crew('status', 'submitted_at', 'submitted_by');
--- A talk goes on record with its first signature,
+-- A talk goes on record with its first signature.
 create or replace trigger before_20_keep_signatures before delete on safety_items for each row
   when (current_user = 'authenticated' and wf.is_signed(old.id)) execute function wf.keep_signed();
--- and stays as it was signed.
+-- A talk stays as it was signed.
 create or replace trigger before_30_keep_signed before update on safety_items for each row
   when (current_user = 'authenticated' and wf.is_signed(old.id))
   execute function wf.keep_signed('employer', 'job_id', 'kind', 'title', 'topic_date', 'created_at', 'presented_by', 'hazards', 'body', 'ppe', 'actions');
@@ -149,7 +148,6 @@ create index if not exists safety_ack_employer on safety_ack (employer, signed_a
 -- What somebody confirmed by signing stays.
 create or replace trigger before_10_keep_confirmed before update on safety_ack for each row
   when (current_user = 'authenticated' and old.signed_at is not null) execute function wf.keep_signed('ppe_confirmed');
--- The first signature stays, with its time.
 create or replace trigger before_20_keep_signature before insert or update on safety_ack for each row execute function wf.keep_signature();
 -- A signature stays with whoever gave it, and for what.
 create or replace trigger before_30_keep_signed before update on safety_ack for each row when (current_user = 'authenticated')
@@ -188,7 +186,6 @@ create index if not exists incidents_newest on incidents (employer, occurred_at 
 create index if not exists incidents_worker on incidents (worker);
 
 select wf.name_steps('announce_incident');
--- The office hears at once of what its crew reports.
 create or replace trigger after_10_announce_incident after insert on incidents for each row when (wf.crew_of() = new.employer)
   execute function wf.announce_incident();
 
@@ -238,7 +235,7 @@ begin
   return null;
 end $$;
 
--- So it does of what went wrong on site, which a daily log would tell only to whoever opens it.
+-- The office hears at once of what went wrong on site, which a daily log would tell only to whoever opens it.
 create or replace function wf.announce_trouble() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   perform wf.tell_office(new.employer,
@@ -279,7 +276,6 @@ create index if not exists safety_checkins_worker on safety_checkins (worker, st
 create index if not exists safety_checkins_running on safety_checkins (due_at) where status <> 'ended';
 
 select wf.name_steps('set_deadline');
--- A phone's clock may be hours off, and the alarm with it.
 create or replace trigger before_10_set_deadline before insert or update on safety_checkins for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.set_deadline();
 

@@ -27,7 +27,6 @@ create or replace trigger before_10_give_work before insert or update of assigne
 -- The crew only says where it is.
 create or replace trigger before_20_crew_moves before update on private.equipment
   for each row when (current_user = 'authenticated') execute function wf.limit_crew('status', 'assigned_to', 'assigned_job');
--- It takes what is free and returns what it holds.
 create or replace trigger before_30_take_or_return before update on private.equipment
   for each row when (current_user = 'authenticated') execute function wf.take_or_return();
 

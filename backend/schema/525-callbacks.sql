@@ -24,7 +24,6 @@ create index if not exists warranties_newest on warranties (employer, created_at
 create index if not exists warranties_customer on warranties (customer_id);
 
 select wf.name_steps('know_customer');
--- A name alone means the customer on file.
 create or replace trigger before_10_know_customer before insert or update of customer_id, customer_name on warranties
   for each row when (pg_trigger_depth() = 0) execute function wf.know_customer();
 
@@ -61,16 +60,13 @@ create index if not exists callbacks_assigned on callbacks (assigned_to, reporte
 create index if not exists callbacks_customer on callbacks (customer_id);
 
 select wf.name_steps('give_work', 'keep_resolution', 'know_customer');
--- Work is given to people under the record that they sign in with.
 create or replace trigger before_10_give_work before insert or update of assigned_to on callbacks
   for each row execute function wf.give_work('assigned_to');
--- What is finished stays as it was told.
 create or replace trigger before_20_crew_finishes before update on callbacks for each row when (current_user = 'authenticated')
   execute function wf.keep_resolution();
 -- The crew says how it went; the rest is the office's.
 create or replace trigger before_30_crew_resolves before update on callbacks for each row when (current_user = 'authenticated')
   execute function wf.limit_crew('status', 'resolution', 'resolved_on');
--- A name alone means the customer on file.
 create or replace trigger before_40_know_customer before insert or update of customer_id, customer_name on callbacks
   for each row when (pg_trigger_depth() = 0) execute function wf.know_customer();
 

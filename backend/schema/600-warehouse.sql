@@ -167,13 +167,11 @@ create unique index if not exists purchase_orders_expense on purchase_orders (ex
 create index if not exists purchase_orders_waiting on purchase_orders (employer) where status = 'pending_office';
 
 select wf.name_steps('count_order_change', 'follow_order', 'settle_request');
--- Two people may change an order at once.
 create or replace trigger before_10_count_order_change before update of status, items, vendor, job_id, supplier_id, expected_date, notes
   on purchase_orders for each row when (old.* is distinct from new.*) execute function wf.count_order_change();
--- The office may have deleted the job while a phone had no signal. An order that is sent again is known without it.
+-- An order that is sent again is known without its job.
 create or replace trigger before_20_drop_lost_job before insert on purchase_orders
   for each row when (wf.crew_of() = new.employer) execute function wf.without_lost_job();
--- What is changed on an order that was sent is what there is to receive.
 create or replace trigger before_30_follow_order before update of items on purchase_orders for each row
   when (old.items is distinct from new.items) execute function wf.follow_order();
 -- What the crew sends again leaves the order as the office has it.
@@ -331,10 +329,8 @@ create unique index if not exists one_active_row_per_login on warehouse_staff (u
 create index if not exists warehouse_staff_business on warehouse_staff (employer);
 
 select wf.name_steps('keep_warehouse_pay', 'end_last_shift');
--- Who may not set pay leaves it as payroll knows it.
 create or replace trigger before_10_keep_pay before insert or update of pay_rate, user_id on warehouse_staff for each row
   when (current_user = 'authenticated') execute function wf.keep_warehouse_pay();
--- Whoever leaves the roster can't end their shift any more.
 create or replace trigger after_10_end_last_shift after update of active on warehouse_staff for each row
   when (old.active and not new.active) execute function wf.end_last_shift();
 
@@ -486,10 +482,8 @@ create index if not exists work_orders_customer on work_orders (customer_id);
 create index if not exists work_orders_estimate on work_orders (source_estimate_id);
 
 select wf.name_steps('keep_billed_lines', 'know_customer', 'skip_repeated_order', 'keep_read');
--- The office may have deleted the job while a phone had no signal.
 create or replace trigger before_10_drop_lost_job before insert on work_orders
   for each row when (wf.crew_of() = new.employer) execute function wf.without_lost_job();
--- A line once billed stays as it is.
 create or replace trigger before_20_keep_billed_lines before insert or update of line_items, status on work_orders
   for each row execute function wf.keep_billed_lines();
 -- What a customer signed stays on record.
@@ -499,10 +493,8 @@ create or replace trigger before_30_keep_signature before delete on work_orders 
 create or replace trigger before_40_keep_signed before update on work_orders for each row
   when (current_user = 'authenticated' and old.client_signature is not null)
   execute function wf.keep_signed('client_signature', 'client_name', 'client_signed_at', 'client_read', 'title', 'note', 'photo', 'photo_path', 'photo_after', 'photos');
--- A name alone means the customer on file.
 create or replace trigger before_50_know_customer before insert or update of customer_id, customer_name on work_orders
   for each row when (pg_trigger_depth() = 0) execute function wf.know_customer();
--- A phone repeats a write until it hears back.
 create or replace trigger before_60_skip_repeated_order before insert on work_orders
   for each row when (current_user = 'authenticated') execute function wf.skip_repeated_order();
 -- The office goes on with the lines after the customer has signed.

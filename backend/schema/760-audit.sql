@@ -21,7 +21,6 @@ create index if not exists admin_audit_target on admin_audit (target_id, created
 create index if not exists admin_audit_operators on admin_audit (created_at desc) where wf.runs_platform(actor_role);
 
 select wf.name_steps('sign_trail');
--- The trail names who is signed in, whatever a page says.
 create or replace trigger before_10_audit_actor before insert on admin_audit for each row execute function wf.sign_trail();
 
 alter table admin_audit enable row level security;

@@ -157,7 +157,6 @@ create index if not exists marketplace_connections_business on marketplace_conne
 create index if not exists marketplace_connections_newest on marketplace_connections (created_at desc, id desc);
 
 select wf.name_steps('enter_connection');
--- Every introduction stands in the one ledger of all channels.
 create or replace trigger after_10_enter_connection after insert or update of outcome, fee_status on marketplace_connections
   for each row execute function wf.enter_connection();
 alter table marketplace_connections enable row level security;

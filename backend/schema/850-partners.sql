@@ -20,7 +20,6 @@ create table if not exists affiliate_applications (
 );
 create index if not exists affiliate_applications_newest on affiliate_applications (created_at desc);
 
--- Strangers write so much an hour altogether.
 create or replace trigger before_10_limit_strangers before insert on affiliate_applications for each row when (current_user = 'anon')
   execute function wf.limit_strangers(200);
 
@@ -98,7 +97,6 @@ create unique index if not exists affiliate_messages_broadcast on affiliate_mess
 create index if not exists affiliate_messages_unread on affiliate_messages (affiliate_user_id) where sender = 'affiliate' and read_at is null;
 
 select wf.name_steps('tell_partner');
--- What the operator writes rings the partner's bell.
 create or replace trigger after_10_tell_partner after insert on affiliate_messages for each row when (new.sender = 'admin') execute function wf.tell_partner();
 
 alter table affiliate_messages enable row level security;

@@ -23,9 +23,9 @@ create table if not exists cohort_targets (
 create index if not exists cohort_targets_business on cohort_targets (client_id);
 
 select wf.name_steps('tie_target');
--- Somebody with this address may have signed up already,
+-- Somebody with this address may have signed up already.
 create or replace trigger before_10_tie before insert on cohort_targets for each row when (new.client_id is null) execute function wf.tie_target();
--- or with the corrected one.
+-- Somebody may have signed up with the corrected address.
 create or replace trigger before_20_tie_corrected before update of email on cohort_targets for each row
   when (lower(old.email) is distinct from lower(new.email)) execute function wf.tie_target();
 alter table cohort_targets enable row level security;
@@ -71,10 +71,8 @@ create table if not exists reviews (
 create index if not exists reviews_newest on reviews (created_at desc);
 
 select wf.name_steps('sign_review');
--- Strangers write so much an hour altogether.
 create or replace trigger before_10_limit_strangers before insert on reviews for each row when (current_user = 'anon')
   execute function wf.limit_strangers(200);
--- Who decided it is the database's to tell.
 create or replace trigger before_20_sign_review before update on reviews for each row when (auth.uid() is not null) execute function wf.sign_review();
 
 alter table reviews enable row level security;
