@@ -40,6 +40,8 @@ test('numbers are read as people write them', () => {
     ['− 5', -5],
     ['$45/hr', 45],
     ['12,5 h', 12.5],
+    ['$45/m²', 45],
+    ['12 m³', 12],
     [',5', 0.5],
     ['12.', 12],
     ['', null],
@@ -57,6 +59,7 @@ test('numbers are read as people write them', () => {
     ['1½', 1.5],
     ['½ h', 0.5],
     ['1⅓', null],
+    ['5²', null],
     ['1.5½', null],
   ] as [string, number | null, number?][]) {
     expect([written, amountIn(written, most)]).toEqual([written, read])

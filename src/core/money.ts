@@ -24,7 +24,7 @@ export function amountIn(text: string, most = Infinity): number | null {
 }
 
 const WRITTEN =
-  /^([-−]?)\s*(?:[^\p{N}\s.,()−-]{1,4}(?:\.\s)?)?\s*([-−]?)\s*(\d[\d.,'’\s]*|[.,]\d+)?([¼½¾]\s*)?(?:[^\p{N}\s.,()−-][^\p{N},()−-]*)?$/u
+  /^([-−]?)\s*(?:[^\p{N}\s.,()−-]{1,4}(?:\.\s)?)?\s*([-−]?)\s*(\d[\d.,'’\s]*|[.,]\d+)?([¼½¾]\s*)?(?:[^\p{N}\s.,()−-](?:[²³]|[^\p{N},()−-])*)?$/u
 const FRACTIONS: Record<string, number> = { '¼': 0.25, '½': 0.5, '¾': 0.75 }
 
 /**
@@ -56,4 +56,11 @@ function plain(written: string, most: number): string | null {
   if (/^\d{1,3}(?:,\d{2,3})*,\d{3}(?:\.\d*)?$/.test(digits)) return digits.replaceAll(',', '')
   if (/^\d{1,3}(?:\.\d{3})+(?:,\d*)?$/.test(digits)) return digits.replaceAll('.', '').replace(',', '.')
   return null
+}
+
+/** Asks what a payment comes to that was typed with three decimals: "1,190" is above a thousand to some, and little more than one to others. */
+export function doubtIn(payment: string): string | undefined {
+  if (!/\.\d{3}$/.test(payment)) return
+  const [most, least] = [Number(payment.replace('.', '')), money2(payment)]
+  return `Enter ${most.toFixed(2)} or ${least.toFixed(2)} in place of ${payment}.`
 }

@@ -5,7 +5,7 @@ import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { currencySign, money, today10 } from '../../core/format'
-import { cents } from '../../core/money'
+import { cents, doubtIn } from '../../core/money'
 import type { PaidInvoice } from './list'
 
 /** Less than anybody means by an amount. */
@@ -37,7 +37,8 @@ export async function correctPayment(invoice: PaidInvoice): Promise<boolean> {
     ],
     validate({ amount }) {
       if (!amount.trim() || !(Number(amount) >= 0)) return 'Enter 0 or a positive amount.'
-      return Number(amount) > total + SLACK && `Amount received can't exceed the invoice total (${money(total)}).`
+      if (Number(amount) > total + SLACK) return `Amount received can't exceed the invoice total (${money(total)}).`
+      return doubtIn(amount)
     },
     async save({ amount, method, date }) {
       // Somebody else may have corrected how and when it came since the list was read.

@@ -8,6 +8,7 @@ import { uuid } from '../../core/device/ids'
 import { type Field, openDialog } from '../../core/dialog'
 import { explain, isConnectionLost } from '../../core/failure'
 import { currencySign, invMoney, today10 } from '../../core/format'
+import { doubtIn } from '../../core/money'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 import type { Invoice, WholeInvoice } from './invoice'
@@ -150,7 +151,7 @@ async function askPayment({ amount, method, paid_on, save, ...texts }: Question)
   const values = await openDialog({
     ...texts,
     fields,
-    validate: ({ amount }) => (Number.parseFloat(amount) > 0 ? null : 'Enter an amount greater than 0.'),
+    validate: ({ amount }) => (Number.parseFloat(amount) > 0 ? doubtIn(amount) : 'Enter an amount greater than 0.'),
     save(values) {
       isTried = true
       return save(enteredIn(values))

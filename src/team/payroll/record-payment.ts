@@ -7,7 +7,7 @@ import { uuid } from '../../core/device/ids'
 import { explain, isConnectionLost } from '../../core/failure'
 import { currencySign, money } from '../../core/format'
 import { hasSent } from '../../core/has-sent'
-import { money2 } from '../../core/money'
+import { doubtIn, money2 } from '../../core/money'
 import { saveNew } from '../../core/save-new'
 import { load, manager, nameOf, renewTeam } from '../manager'
 import { readLedger } from '../reading'
@@ -69,7 +69,7 @@ export async function _recordPay(worker: string): Promise<void> {
     ],
     validate: ({ amount, reviewed }) => {
       if (!(Number(amount) > 0)) return 'Enter an amount greater than 0.'
-      if (!unassigned.count || reviewed) return
+      if (!unassigned.count || reviewed) return doubtIn(amount)
       return 'Review the unassigned warehouse hours above the payroll table first, then tick the box.'
     },
     async save(values) {
