@@ -52,20 +52,17 @@ create or replace function wf.as_sought(name text) returns text language sql imm
 create index if not exists customers_sought on private.customers (owner, wf.as_sought(name));
 
 select wf.name_steps('keep_portal_token', 'stamp_sms_consent', 'follow_customer_name', 'keep_former_name', 'follow_customer_email', 'log_activity');
--- Nobody makes a link who may not see what it shows.
 create or replace trigger before_10_claim_portal_token before insert on private.customers for each row
   when (new.portal_token is not null and auth.uid() is not null) execute function wf.keep_portal_token();
--- One that the customer has keeps working until it is turned off.
 create or replace trigger before_20_keep_portal_token before update on private.customers for each row
   when (old.portal_token is distinct from new.portal_token and auth.uid() is not null) execute function wf.keep_portal_token();
--- The moment of a consent is the database's to tell.
 create or replace trigger before_30_stamp_sms_consent before update on private.customers for each row execute function wf.stamp_sms_consent();
 -- What isn't finished follows the new name.
 create or replace trigger after_10_follow_customer_name after update of name on private.customers for each row
   when (old.name is distinct from new.name) execute function wf.follow_customer_name();
 -- An older record may have meant the one who had the name.
 create or replace trigger after_20_keep_deleted_name after delete on private.customers for each row execute function wf.keep_former_name();
--- The same after another name.
+-- Whoever gets another name may have been meant by the old one.
 create or replace trigger after_30_keep_former_name after update of name on private.customers for each row
   when (wf.as_sought(old.name) <> wf.as_sought(new.name)) execute function wf.keep_former_name();
 -- Papers that say how to reach them say so correctly.
@@ -278,7 +275,7 @@ create table if not exists invoices (
   -- An invoice may have received more than its ledger holds: it was marked as paid. That came in on one day, whatever was
   -- paid since.
   marked_on date,
-  -- What was billed before and is taken off this invoice. A copy of it asks for the whole again.
+  -- What deposits asked for and is taken off this invoice. A copy of it asks for the whole again.
   less_billed numeric,
   -- What its customer doesn't owe any more: it went back to the card, and locked books keep the figures of the invoice.
   not_owed numeric not null default 0,
@@ -306,39 +303,39 @@ create index if not exists invoices_received on invoices (owner, id) include (jo
 select wf.name_steps('follow_money', 'freeze_category', 'guard_pay_url', 'keep_deposit', 'keep_locked_mark', 'keep_locked_payments',
   'keep_locked_taxes', 'keep_number_free', 'keep_payable', 'leave_billing', 'follow_invoiced_customer', 'end_links', 'follow_correction',
   'follow_void', 'hand_over_receipt', 'log_activity', 'follow_new_invoice', 'receipt_for_paid');
--- Whether an invoice is paid follows from what came in, at another price,
+-- At another price an invoice may be paid, or no longer.
 create or replace trigger before_010_follow_amount before update of amount on invoices for each row
   when (old.amount is distinct from new.amount and old.status = new.status and old.status not in ('void', 'cancelled'))
   execute function wf.follow_money();
--- and after each payment.
+-- Each payment may settle an invoice.
 create or replace trigger before_020_follow_payment before update of amount_paid, not_owed, seen_to on invoices for each row
   when (old.status = new.status and old.status not in ('void', 'cancelled')) execute function wf.follow_money();
--- An issued document keeps the kind of work as it was called then.
+-- Sent or restored, it may have nothing left to pay.
+create or replace trigger before_025_follow_sending before update of status on invoices for each row
+  when (new.status = 'unpaid' and old.status <> 'unpaid') execute function wf.follow_money();
 create or replace trigger before_030_freeze_category before insert or update of status on invoices for each row
   when (new.status <> 'draft' and new.category_line is null and new.trade_service_id is not null)
   execute function wf.freeze_category();
--- Where customers pay is up to who manages the business,
 create or replace trigger before_040_guard_new_pay_url before insert on invoices for each row when (new.pay_url <> '')
   execute function wf.guard_pay_url();
--- on an invoice that was there before, too.
 create or replace trigger before_050_guard_pay_url before update of pay_url on invoices for each row
   when (new.pay_url <> '' and new.pay_url is distinct from old.pay_url) execute function wf.guard_pay_url();
 -- Changes that follow from deleting a customer, a job or the whole business pass.
 create or replace trigger before_060_keep_books_locked before insert or update or delete on invoices for each row when (pg_trigger_depth() = 0)
   execute function wf.keep_books_locked('owner', 'issued_on', 'status', 'amount_paid', 'payment_method', 'paid_on', 'pay_url',
     'customer_email', 'share_token', 'sent_at', 'reminded_at', 'category_line', 'due_on', 'marked_on', 'not_owed', 'seen_to');
--- Nobody would ask for the part that a later invoice has taken off,
+-- Nobody would ask for the part that a later invoice has taken off.
 create or replace trigger before_070_keep_deposit before delete on invoices for each row
   when (current_user = 'authenticated') execute function wf.keep_deposit();
--- nor if the deposit were void or another sum.
-create or replace trigger before_080_keep_deposit_valid before update of amount, status on invoices for each row
-  when (current_user = 'authenticated' and (old.amount <> new.amount or new.status in ('void', 'cancelled') and old.status not in ('void', 'cancelled')))
+-- A deposit that became void, another sum or other lines would be taken off wrongly. A discount there concerns that invoice alone.
+create or replace trigger before_080_keep_deposit_valid before update of sub_total, line_items, status on invoices for each row
+  when (current_user = 'authenticated' and (old.sub_total <> new.sub_total or new.status in ('void', 'cancelled') and old.status not in ('void', 'cancelled')
+    or jsonb_path_query_array(old.line_items, '$[*] ? (exists (@.bills)).amount') <> jsonb_path_query_array(new.line_items, '$[*] ? (exists (@.bills)).amount')))
   execute function wf.keep_deposit();
 -- Money of a locked day stays as it was reported, also where no payment tells of it.
 create or replace trigger before_100_keep_locked_mark before update of amount_paid, paid_on, marked_on on invoices for each row
   when (current_user = 'authenticated' and (old.amount_paid, old.paid_on, old.marked_on) is distinct from (new.amount_paid, new.paid_on, new.marked_on))
   execute function wf.keep_locked_mark();
--- Payments of locked days stay with their invoice.
 create or replace trigger before_110_keep_locked_payments before delete on invoices for each row when (pg_trigger_depth() = 0)
   execute function wf.keep_locked_payments();
 -- Locked books keep the status, where reports go by it: what is called off was never sold, and an invoice that all was paid ahead of names its
@@ -347,25 +344,23 @@ create or replace trigger before_120_keep_locked_status before update of status 
   when (pg_trigger_depth() = 0 and ((old.status in ('void', 'cancelled')) <> (new.status in ('void', 'cancelled'))
     or (old.status = 'draft') <> (new.status = 'draft') and new.amount = 0 and new.less_billed > 0))
   execute function wf.keep_books_locked('owner', 'issued_on');
--- Taxes that were reported stay, too.
 create or replace trigger before_130_keep_locked_taxes before update of amount, gst_amount, tax_2_amount on invoices for each row
   when (pg_trigger_depth() = 0 and (old.amount, old.gst_amount, old.tax_2_amount) is distinct from (new.amount, new.gst_amount, new.tax_2_amount))
   execute function wf.keep_locked_taxes();
 -- Nobody adds money to a locked day by writing an invoice.
 create or replace trigger before_140_keep_new_mark_locked before insert on invoices for each row
   when (current_user = 'authenticated' and new.amount_paid <> 0) execute function wf.keep_locked_mark();
--- Two people may write the same number at once.
 create or replace trigger before_150_keep_new_number_free before insert on invoices for each row
   when (new.number <> '' and auth.uid() is not null and current_user not in ('anon', 'authenticated')) execute function wf.keep_number_free();
--- Nor does a correction take another's number.
+-- A correction doesn't take another invoice's number.
 create or replace trigger before_160_keep_number_free before update of number on invoices for each row
   when (new.number <> '' and new.number is distinct from old.number) execute function wf.keep_number_free();
 -- Somebody may be paying on the card service's page right now.
 create or replace trigger before_170_keep_payable before delete on invoices for each row when (pg_trigger_depth() = 0)
   execute function wf.keep_payable();
--- Whoever takes the invoice of a plan's visit back makes the next one,
+-- Whoever takes the invoice of a plan's visit back makes the next one.
 create or replace trigger before_180_leave_billing before delete on invoices for each row execute function wf.leave_billing();
--- also where it only becomes void.
+-- Somebody also makes the next one where the invoice of a plan's visit becomes void.
 create or replace trigger before_190_leave_void_billing before update of status on invoices for each row
   when (new.status in ('void', 'cancelled') and old.status not in ('void', 'cancelled')) execute function wf.leave_billing();
 -- The paper's new customer hasn't been sent it, and opens it by a link of their own.
@@ -380,7 +375,6 @@ create or replace trigger after_20_follow_correction after update of amount, lin
 -- A void invoice asks for nothing, and a restored one asks again.
 create or replace trigger after_30_follow_void after update of status on invoices for each row
   when ((old.status in ('void', 'cancelled')) <> (new.status in ('void', 'cancelled'))) execute function wf.follow_void();
--- The receipt is whose the invoice is.
 create or replace trigger after_40_hand_over_receipt after update of customer_id, customer_name on invoices for each row
   when (new.customer_id is not null and new.customer_id is distinct from old.customer_id
     or wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.hand_over_receipt();
@@ -390,7 +384,6 @@ create or replace trigger after_50_log_activity after insert or update or delete
 -- What somebody writes by hand for a visit counts to its price.
 create or replace trigger after_60_follow_new_invoice after insert on invoices for each row
   when (new.job_id is not null and current_user = 'authenticated') execute function wf.follow_new_invoice();
--- However an invoice came to be paid, its customer gets a receipt.
 create or replace trigger after_70_receipt_for_paid after update on invoices for each row
   when (old.status <> 'paid' and new.status = 'paid') execute function wf.receipt_for_paid();
 
@@ -446,10 +439,8 @@ create or replace trigger before_05_date_payment before insert or update on invo
 create or replace trigger before_10_keep_books_locked before insert or update or delete on invoice_payments for each row
   when (pg_trigger_depth() = 0 and auth.uid() is not null)
   execute function wf.keep_books_locked('owner', 'paid_on', 'connection_fee', 'invoice_amount', 'balance_after');
--- A receipt says for good what was left then.
 create or replace trigger before_20_note_balance before insert on invoice_payments for each row when (new.balance_after is null)
   execute function wf.note_balance();
--- A correction holds for the receipts of all later payments.
 create or replace trigger after_10_correct_balances after update of amount or delete on invoice_payments for each row
   execute function wf.correct_balances();
 
@@ -551,7 +542,6 @@ create index if not exists quote_requests_newest on quote_requests (owner, creat
 create index if not exists quote_requests_from_homes on quote_requests (owner) where from_home_file;
 
 select wf.name_steps('introduce');
--- A homeowner's code makes the request an introduction.
 create or replace trigger after_10_introduce after insert on quote_requests for each row when (new.homeowner_code is not null)
   execute function wf.introduce();
 

@@ -63,17 +63,14 @@ create index if not exists estimates_latest on estimates (created_at desc, id de
 
 select wf.name_steps('follow_sending', 'keep_agreed', 'name_customer', 'note_response', 'follow_offer', 'follow_quoted_customer',
   'end_links', 'follow_price');
--- A draft is sent once its customer has it in any way.
 create or replace trigger before_010_follow_sending before update of sent_at on estimates for each row
   when (new.sent_at is not null and coalesce(new.status, 'draft') = 'draft') execute function wf.follow_sending();
--- An issued document keeps the kind of work as it was called then.
 create or replace trigger before_020_freeze_category before insert or update of status on estimates for each row
   when (new.status <> 'draft' and new.category_line is null and new.trade_service_id is not null)
   execute function wf.freeze_category();
--- Two people may write the same number at once.
 create or replace trigger before_030_keep_new_number_free before insert on estimates for each row
   when (new.number <> '' and auth.uid() is not null) execute function wf.keep_number_free();
--- Nor does a correction take another's number.
+-- A correction doesn't take another estimate's number.
 create or replace trigger before_040_keep_number_free before update of number on estimates for each row
   when (new.number <> '' and new.number is distinct from old.number) execute function wf.keep_number_free();
 -- What was made from it goes by its price and taxes.
@@ -86,17 +83,13 @@ create or replace trigger before_060_keep_signed before update on estimates for 
 create or replace trigger before_070_keep_unsigned before insert on estimates for each row
   when (current_user = 'authenticated' and num_nonnulls(new.response, new.response_name, new.response_signature, new.responded_at, new.response_read) > 0)
   execute function wf.keep_signed('response', 'response_name', 'response_signature', 'responded_at', 'response_amount', 'response_read');
--- A copy goes by the customer's name of today.
 create or replace trigger before_080_name_customer before insert on estimates for each row
   when (new.customer_id is not null and new.customer_name <> '') execute function wf.name_customer('owner');
--- While it is billed, the status doesn't say what the customer answered.
 create or replace trigger before_090_note_response before insert or update of status on estimates for each row
   when (new.status in ('accepted', 'declined') and current_user <> 'authenticated') execute function wf.note_response();
--- An answer holds for what the customer read.
 create or replace trigger before_100_offer_changes before update of options, line_items, amount, deposit_pct, terms_conditions, chosen_option on estimates
   for each row when (old.status in ('accepted', 'declined') and new.status = old.status or old.response is not null)
   execute function wf.follow_offer();
--- What one customer answered is no answer of another.
 create or replace trigger before_110_other_customer before update of customer_id, customer_name on estimates for each row
   when (wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.follow_quoted_customer();
 -- The old link was given to somebody else.

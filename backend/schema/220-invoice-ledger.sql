@@ -31,11 +31,11 @@ begin
   if held.status = 'draft' then
     raise exception 'Send the invoice before recording a payment.';
   end if;
-  if held.amount_paid <> p_before and (p_amount > held.amount - held.amount_paid + 0.005 or wf.is_entered(held, p_before, p_amount))
+  if held.amount_paid <> p_before and (p_amount > held.amount - held.amount_paid - held.not_owed + 0.005 or wf.is_entered(held, p_before, p_amount))
     and not exists (select from invoice_payments where id = p_payment)
   then
     raise exception 'Another payment was recorded for this invoice meanwhile, and % is left to pay. If this one came in as well, cancel and enter it once more.',
-      wf.money(greatest(0, held.amount - held.amount_paid), held.owner);
+      wf.money(greatest(0, held.amount - held.amount_paid - held.not_owed), held.owner);
   end if;
   perform wf.record_payment(p_invoice, p_amount, p_method, p_paid_on, auth.uid(), p_payment);
 end $$;
@@ -66,17 +66,17 @@ create or replace function mark_invoice_paid(p_invoice uuid, p_method text, p_pa
 language plpgsql security definer set search_path = public as $$
 declare
   held invoices := wf.hold_invoice(p_invoice);
+  due constant numeric := held.amount - held.not_owed;
 begin
-  if held.status = 'paid' and held.amount_paid + held.not_owed >= held.amount - 0.005 then return; end if;
-  perform wf.require_shown(p_shown, held.amount - held.amount_paid - held.not_owed, held.owner);
+  if held.status = 'paid' and held.amount_paid >= due - 0.005 then return; end if;
+  perform wf.require_shown(p_shown, due - held.amount_paid, held.owner);
   -- Marked before, and raised since: what comes in now is a payment of its own, so that each counts on its day.
-  if held.amount_paid < held.amount and held.marked_on <> p_paid_on and wf.beyond_ledger(held) > 0 then
-    perform wf.record_payment(p_invoice, held.amount - held.amount_paid, p_method, p_paid_on, auth.uid(), note => 'Marked as paid');
+  if held.amount_paid < due and held.marked_on <> p_paid_on and wf.beyond_ledger(held) > 0 then
+    perform wf.record_payment(p_invoice, due - held.amount_paid, p_method, p_paid_on, auth.uid(), note => 'Marked as paid');
     return;
   end if;
-  if held.amount_paid < held.amount then perform wf.require_open_books(held.owner, p_paid_on); end if;
-  update invoices set status = 'paid', amount_paid = greatest(amount, amount_paid), not_owed = 0, payment_method = p_method, paid_on = p_paid_on,
-    marked_on = p_paid_on
+  if held.amount_paid < due then perform wf.require_open_books(held.owner, p_paid_on); end if;
+  update invoices set status = 'paid', amount_paid = greatest(due, amount_paid), payment_method = p_method, paid_on = p_paid_on, marked_on = p_paid_on
   where id = p_invoice;
 end $$;
 
@@ -314,8 +314,8 @@ begin
 end $$;
 
 -- The one rule that decides whether an invoice is paid: what came in covers it, or what is left isn't owed any more. Whoever pays has the
--- invoice, so it is no draft any more; one that is void stays so, and one over nothing is sent like any other, unless its money came in and
--- went back.
+-- invoice, so it is no draft any more; one that is void stays so. One over nothing is paid once it is sent if its lines have a price, since a
+-- deposit or a season covers it, or if its money came in and went back. Without a price it is sent like any other.
 create or replace function wf.follow_money() returns trigger language plpgsql as $$
 declare
   returned constant numeric := wf.returned_to_card(new.id);
@@ -324,9 +324,9 @@ begin
   new.seen_to := least(returned, old.seen_to + greatest(0, least(old.amount - new.amount, returned - old.seen_to - old.not_owed)));
   -- No more than is left of what went back, and still open: what came in again was owed after all.
   new.not_owed := greatest(0, least(new.not_owed, new.amount - new.amount_paid, returned - new.seen_to));
-  new.status := case when new.amount_paid + new.not_owed >= new.amount - 0.005
-      and (new.amount_paid > 0 or exists (select from invoice_payments where invoice_id = new.id)) then 'paid'
-    when old.status = 'draft' and new.amount_paid <= 0 then 'draft' else 'unpaid' end;
+  new.status := case when new.status = 'draft' and new.amount_paid <= 0 then 'draft'
+    when new.amount_paid + new.not_owed >= new.amount - 0.005 and (new.amount_paid > 0 or exists (select from invoice_payments where invoice_id = new.id)
+      or new.amount = 0 and new.line_items @? '$[*].amount ? (@ > 0)') then 'paid' else 'unpaid' end;
   return new;
 end $$;
 

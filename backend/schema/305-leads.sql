@@ -13,13 +13,22 @@ begin
     order by lower(c.email) = lower(known_customer.email) desc nulls last, c.created_at limit 1);
 end $$;
 
--- The same, or a new customer.
-create or replace function wf.customer_for(business uuid, name text, email text, phone text, address text, out id uuid, out is_new boolean)
+-- The same, or a new customer. `chosen` is whom the office means, or "new". Where it is empty the office can be asked: then it is nobody yet
+-- if somebody has that name and neither address nor number says whether it is them. Anybody can write a name.
+create or replace function wf.customer_for(business uuid, name text, email text, phone text, address text, chosen text,
+  out id uuid, out is_new boolean)
 language plpgsql security definer set search_path = public as $$
 begin
   -- One at a time a business, so that two who press at the same moment make one customer.
   perform pg_advisory_xact_lock(hashtextextended('customers of ' || business, 0));
-  id := wf.known_customer(business, name, email, phone);
+  if chosen not in ('', 'new') then
+    update customers c set email = coalesce(nullif(c.email, ''), customer_for.email),
+      phone = case when coalesce(c.phone, '') || coalesce(c.mobile, '') = '' then customer_for.phone else c.phone end
+    where c.id = chosen::uuid and owner = business returning c.id into id;
+  end if;
+  id := coalesce(id, wf.known_customer(business, name, email, phone));
+  if id is null and chosen = ''
+    and exists (select from customers c where owner = business and wf.as_sought(c.name) = wf.as_sought(customer_for.name)) then return; end if;
   is_new := id is null;
   if is_new then
     insert into customers as c (owner, name, email, phone, address)
@@ -28,22 +37,26 @@ begin
 end $$;
 revoke execute on function wf.known_customer, wf.customer_for from public, anon, authenticated;
 
--- Whoever sent a request becomes a customer, however often it is asked for. Answers whether they are a new one.
-create or replace function add_lead_as_customer(p_request uuid) returns boolean
+-- Whoever sent a request becomes a customer, however often it is asked for. Answers whether they are a new one, and nothing while the office
+-- has to say who they are.
+create or replace function add_lead_as_customer(p_request uuid, p_customer text default null) returns boolean
 language plpgsql security definer set search_path = public as $$
 declare
   lead record;
+  added boolean;
 begin
   select * into lead from quote_requests where id = p_request for update;
   if not found then raise exception 'This request no longer exists. Reload the page to see which are left.'; end if;
   perform wf.require(lead.owner, 'work');
-  update quote_requests set status = 'contacted' where id = p_request and status = 'new';
-  return (select is_new from wf.customer_for(lead.owner, lead.customer_name, lead.email, lead.phone, lead.address));
+  select is_new into added from wf.customer_for(lead.owner, lead.customer_name, lead.email, lead.phone, lead.address, p_customer);
+  update quote_requests set status = 'contacted' where id = p_request and status = 'new' and added is not null;
+  return added;
 end $$;
 
 -- Makes a job of what somebody asked for, once: with the customer, the address, the request's words and the kind of work.
 -- `p` holds what the office decided. A project starts at the first stage of the pipeline and has no date. Sent again under the id
--- that the page has given it, because the answer got lost, it is the same job, as it was entered last.
+-- that the page has given it, because the answer got lost, it is the same job, as it was entered last. Answers nothing while the office has
+-- to say who asked.
 create or replace function open_lead_as_job(p_source text, p_id uuid, p jsonb) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
@@ -87,14 +100,14 @@ begin
       scheduled_date = case when not project then nullif(p ->> 'date', '')::date end,
       scheduled_start_time = case when not project then nullif(p ->> 'start', '') end,
       scheduled_end_time = case when not project then nullif(p ->> 'end', '') end,
-      trade_key = kind.trade_key, trade_service_id = kind.id, classified_by = case when kind.id is not null then 'human' end
+      trade_key = kind.trade_key, trade_service_id = kind.id, classified_by = case when kind.id is not null then 'human' end,
+      status = case when project then 'Active' end, phase = case when project then 1 end
     where id = job;
-    -- A date that comes later makes a project of it. Here it was meant from the start.
-    update private.jobs set status = case when project then 'Active' end, phase = case when project then 1 end where id = job;
     return jsonb_build_object('id', job, 'name', title, 'project', project, 'category', category);
   end if;
 
-  select id into buyer from wf.customer_for(lead.business, lead.name, lead.email, lead.phone, lead.address);
+  select id into buyer from wf.customer_for(lead.business, lead.name, lead.email, lead.phone, lead.address, p ->> 'customer');
+  if buyer is null then return null; end if;
 
   insert into private.jobs (id, employer, name, customer_id, customer_name, address, notes, lead_worker, status, phase,
     scheduled_date, scheduled_start_time, scheduled_end_time, trade_key, trade_service_id, classified_by,

@@ -81,11 +81,11 @@ create index if not exists jobs_estimate on private.jobs (source_estimate_id);
 create index if not exists jobs_quote on private.jobs (source_quote_id);
 
 select wf.name_steps('give_work', 'begin_day', 'keep_homeowner_code', 'keep_report', 'know_customer', 'name_customer', 'mark_job',
-  'open_again', 'follow_served_customer', 'take_place', 'tell_crew', 'keep_typed_price', 'follow_introduced', 'log_activity', 'tell_free', 'leave_work');
+  'open_again', 'follow_served_customer', 'take_place', 'tell_crew', 'keep_typed_price', 'follow_introduced', 'log_activity', 'tell_free', 'leave_work',
+  'claim_earlier');
 -- Work is given to people under the record that they sign in with: whatever comes next goes by that.
 create or replace trigger before_010_give_work before insert or update of lead_worker on private.jobs
   for each row execute function wf.give_work('lead_worker');
--- The same for the second person.
 create or replace trigger before_020_give_work_too before insert or update of assigned_to on private.jobs
   for each row execute function wf.give_work('assigned_to');
 -- A later day begins anew, before the crew hears of it.
@@ -95,33 +95,23 @@ create or replace trigger before_030_begin_day before update on private.jobs for
 -- The code earns money, so no page writes it.
 create or replace trigger before_040_keep_homeowner_code before insert or update on private.jobs for each row
   when (current_user in ('anon', 'authenticated')) execute function wf.keep_homeowner_code();
--- What the crew has reported isn't deleted with the visit.
 create or replace trigger before_050_keep_report before delete on private.jobs for each row
   when (current_user = 'authenticated' and coalesce(old.arrived_at, old.report_at) is not null) execute function wf.keep_report();
--- A name alone means the customer on file.
 create or replace trigger before_060_know_customer before insert or update of customer_name on private.jobs
   for each row when (new.customer_id is null and new.customer_name <> '') execute function wf.know_customer();
--- What is planned from something older goes by the customer's name of today.
 create or replace trigger before_070_name_customer before insert on private.jobs for each row
   when (new.customer_id is not null and new.customer_name <> '') execute function wf.name_customer('employer');
--- A visit gets its number with its date.
 create or replace trigger before_080_number_job_visit before insert or update on private.jobs for each row execute function wf.mark_job();
--- What comes back from the archive is still to be done.
 create or replace trigger before_090_open_again before update of active on private.jobs for each row when (new.active and not old.active) execute function wf.open_again();
--- Whoever had its links could follow it, and sign.
 create or replace trigger before_100_other_customer before update of customer_id, customer_name on private.jobs for each row
   when (wf.is_someone_else(new.customer_id, new.customer_name, old.customer_id, old.customer_name)) execute function wf.follow_served_customer();
--- Somebody without signal was there although it had been called off.
 create or replace trigger before_110_take_place before update of work_done_at on private.jobs for each row
   when (old.work_done_at is null and new.work_done_at is not null and not new.active and not wf.is_project(new.visit_no, new.status))
   execute function wf.take_place();
--- Whoever is sent there hears of it,
 create or replace trigger before_120_tell_crew before insert on private.jobs for each row execute function wf.tell_crew();
--- and again when it is moved.
 create or replace trigger before_130_tell_crew_again before update on private.jobs for each row
   when (new.active and not old.active or (old.scheduled_date, old.scheduled_start_time, old.lead_worker)
     is distinct from (new.scheduled_date, new.scheduled_start_time, new.lead_worker)) execute function wf.tell_crew();
--- A price that somebody types holds for the job, whatever its estimate becomes.
 create or replace trigger before_140_keep_typed_price before insert or update of contract_value on private.jobs for each row
   when (new.contract_value is not null) execute function wf.keep_typed_price();
 -- The introduction goes on with the job.
@@ -130,13 +120,11 @@ create or replace trigger after_10_follow_introduced after insert on private.job
 -- The office reads in the trail who it was.
 create or replace trigger after_20_log_activity after insert or update or delete on private.jobs for each row when (auth.uid() is not null)
   execute function wf.log_activity('employer', 'name', 'Job');
--- Whoever needn't go there any more hears of that before they drive,
 create or replace trigger after_30_tell_free after update on private.jobs for each row
   when (old.active and old.work_done_at is null and old.scheduled_date >= current_date - 1 and (not new.active or old.arrived_at is null
     and (new.scheduled_date is null or old.lead_worker is distinct from new.lead_worker
       or new.work_done_at is not null and new.scheduled_date <> old.scheduled_date)))
   execute function wf.tell_free();
--- also where somebody deletes it.
 create or replace trigger after_40_tell_free_of_deleted after delete on private.jobs for each row
   when (current_user = 'authenticated' and old.active and old.work_done_at is null and old.scheduled_date >= current_date - 1)
   execute function wf.tell_free();
@@ -144,6 +132,9 @@ create or replace trigger after_40_tell_free_of_deleted after delete on private.
 create or replace trigger after_50_leave_work after update on private.jobs for each row
   when ((old.lead_worker, old.assigned_to) is distinct from (new.lead_worker, new.assigned_to))
   execute function wf.leave_work('id', 'lead_worker', 'assigned_to');
+-- What somebody wrote by hand for a job counts to its price once that is a visit.
+create or replace trigger after_60_claim_earlier after update on private.jobs for each row
+  when (new.began_as_visit and not old.began_as_visit) execute function wf.claim_earlier();
 
 -- A crew member on a job. The lead has no row here.
 create table if not exists job_crew (
@@ -158,7 +149,6 @@ create index if not exists job_crew_worker on job_crew (worker);
 create index if not exists job_crew_employer on job_crew (employer);
 
 select wf.name_steps('give_work', 'leave_work');
--- Work is given to people under the record that they sign in with.
 create or replace trigger before_10_give_work before insert or update of worker on job_crew
   for each row execute function wf.give_work('worker');
 -- Whoever is taken off may be there.
@@ -197,7 +187,8 @@ $$;
 
 revoke execute on function wf.leave_work, wf.crew_on from public, anon, authenticated;
 
--- The jobs that the signed-in crew member leads, those they work on in any way or are still at, and the people on the jobs they lead.
+-- The jobs that the signed-in crew member leads, those they are on now in any way, these with those that they are still at, and the people
+-- on the jobs they lead. Whoever tells late of a day has been there, so that conversations and papers ask who is on the job now.
 -- Whoever is sent to a visit leads nobody there, unless the office has ticked them as a crew lead.
 create or replace function wf.led_jobs() returns uuid[] language plpgsql stable security definer set search_path = public as $$
 declare
@@ -208,7 +199,7 @@ begin
   return array(select id from private.jobs
     where employer = business and lead_worker = any (me) and (ticked or wf.is_project(visit_no, status)));
 end $$;
-create or replace function wf.crew_jobs() returns uuid[] language plpgsql stable security definer set search_path = public as $$
+create or replace function wf.own_jobs() returns uuid[] language plpgsql stable security definer set search_path = public as $$
 declare
   business uuid := wf.crew_of();
   me uuid[] := wf.selves();
@@ -216,8 +207,11 @@ begin
   return array(
     select id from private.jobs where employer = business and lead_worker = any (me)
     union select id from private.jobs where employer = business and assigned_to = any (me)
-    union select job_id from job_crew where employer = business and worker = any (me)
-    union select wf.left_jobs());
+    union select job_id from job_crew where employer = business and worker = any (me));
+end $$;
+create or replace function wf.crew_jobs() returns uuid[] language plpgsql stable security definer set search_path = public as $$
+begin
+  return array(select unnest(wf.own_jobs()) union select wf.left_jobs());
 end $$;
 create or replace function wf.led_crew() returns uuid[] language plpgsql stable security definer set search_path = public as $$
 declare
@@ -270,10 +264,16 @@ begin
     where employer = new.employer and visit_no is not null order by length(visit_no) desc, visit_no desc limit 1;
     latest := coalesce(latest, 0) + 1;
     new.visit_no := 'V-' || lpad(latest::text, greatest(6, length(latest::text)), '0');
-    -- What was a project without a date is one with a date.
-    if tg_op = 'UPDATE' then new.status := coalesce(new.status, 'Active'); end if;
   end if;
-  if tg_op = 'INSERT' then new.began_as_visit := new.visit_no is not null and new.status is null; end if;
+  -- What was opened without a date is a visit once it has one, unless somebody has made a project of it.
+  if tg_op = 'INSERT' or new.visit_no is distinct from old.visit_no then
+    new.began_as_visit := new.visit_no is not null and new.status is null;
+    -- Extra work and papers that came before the date are kept with the projects, and stay in sight there.
+    if exists (select from private.change_orders where job_id = new.id union all select from permits where job_id = new.id
+      union all select from submittals where job_id = new.id union all select from punch_items where job_id = new.id
+      union all select from project_docs where job_id = new.id union all select from site_logs where job_id = new.id)
+    then new.status := coalesce(new.status, 'Active'); end if;
+  end if;
   return new;
 end $$;
 
@@ -307,7 +307,7 @@ begin
   return new;
 end $$;
 
--- Whoever was to go there and needn't any more hears of that, too, before they drive.
+-- Whoever was to go to a job and needn't any more hears of that before they drive.
 create or replace function wf.tell_free() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   lead uuid := wf.login_of(old.lead_worker);
@@ -414,7 +414,6 @@ create index if not exists change_orders_newest on private.change_orders (employ
 create index if not exists change_orders_job on private.change_orders (job_id);
 
 select wf.name_steps('keep_agreement', 'be_project', 'keep_extra');
--- What was signed, approved or billed stands.
 create or replace trigger before_10_keep_agreement before update on private.change_orders for each row execute function wf.keep_agreement();
 -- Only the customer signs, by their link.
 create or replace trigger before_20_keep_signature before update on private.change_orders for each row when (current_user = 'authenticated')
@@ -427,7 +426,6 @@ create or replace trigger before_30_keep_signed before update on private.change_
 create or replace trigger before_40_keep_unsigned before insert on private.change_orders for each row
   when (current_user = 'authenticated' and num_nonnulls(new.signer_name, new.signed_at) > 0)
   execute function wf.keep_signed('signer_name', 'signed_at');
--- Extra work makes a project of a visit.
 create or replace trigger after_10_be_project after insert on private.change_orders for each row execute function wf.be_project();
 -- What was agreed on stays agreed.
 create or replace trigger after_20_keep_extra after delete on private.change_orders for each row
@@ -528,7 +526,6 @@ create index if not exists punch_items_job on punch_items (job_id, created_at de
 create index if not exists punch_items_employer on punch_items (employer, status);
 
 select wf.name_steps('give_work');
--- Work is given to people under the record that they sign in with.
 create or replace trigger before_10_give_work before insert or update of assigned_to on punch_items
   for each row execute function wf.give_work('assigned_to', 'also who has left');
 -- The crew finishes what the office has listed.
@@ -560,7 +557,7 @@ create index if not exists project_docs_employer on project_docs (employer);
 alter table project_docs enable row level security;
 create policy "The office reads project documents" on project_docs for select using (employer = any ((select wf.businesses('read'))::uuid[]));
 create policy "The office keeps project documents" on project_docs using (employer = any ((select wf.businesses('work'))::uuid[]));
-create policy "The crew reads the documents of its jobs" on project_docs for select using (job_id = any ((select wf.crew_jobs())::uuid[]));
+create policy "The crew reads the documents of its jobs" on project_docs for select using (job_id = any ((select wf.own_jobs())::uuid[]));
 
 -- What happened on site, filed by a crew lead in full or by a crew member in short. The office reads and may delete.
 create table if not exists site_logs (
@@ -589,10 +586,8 @@ create index if not exists site_logs_job on site_logs (job_id, log_date desc);
 create index if not exists site_logs_creator on site_logs (created_by, log_date desc);
 
 select wf.name_steps('announce_trouble');
--- Without a day it is the business's today.
 create or replace trigger before_10_date_today before insert on site_logs for each row when (new.log_date is null)
   execute function wf.date_today('log_date');
--- The office hears at once of what went wrong on site.
 create or replace trigger after_10_announce_trouble after insert on site_logs
   for each row when (wf.crew_of() = new.employer and (new.safety_incident or new.incident_detail <> ''))
   execute function wf.announce_trouble();

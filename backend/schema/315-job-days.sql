@@ -31,13 +31,15 @@ create or replace trigger after_10_end_day after update of work_done_at on job_d
   when (old.work_done_at is null and new.work_done_at is not null) execute function wf.end_day();
 
 -- The days on which the caller is there still, though the job is planned otherwise by now, and those of these days at jobs that aren't theirs any more.
+-- Once they are to go there again, they have only forgotten to say that they had finished.
 create or replace function wf.own_days() returns setof job_days language plpgsql stable security definer set search_path = public as $$
 declare
   me constant uuid[] := wf.selves();
 begin
   return query select d.* from job_days d join private.jobs j on j.id = d.job_id
-    where d.employer = wf.crew_of() and (d.work_done_at is null or d.work_done_at > now() - interval '4 days' and not wf.crew_on(j) && me)
-      and (d.crew || d.lead_worker) && me;
+    where d.employer = wf.crew_of() and (d.crew || d.lead_worker) && me and case when d.work_done_at is null
+      then (j.active and d.scheduled_date < j.scheduled_date and j.scheduled_date <= wf.today(j.employer) and wf.crew_on(j) && me) is not true
+      else d.work_done_at > now() - interval '4 days' and not wf.crew_on(j) && me end;
 end $$;
 create or replace function wf.left_jobs() returns setof uuid language plpgsql stable security definer set search_path = public as $$
 declare
@@ -57,7 +59,8 @@ grant update (report, report_at, work_done_at) on job_days to authenticated;
 
 -- A later day begins anew: whoever goes hears of it and has its steps to take. So does a visit that is given to somebody else while its
 -- crew is there. Any other change puts right when or by whom it was done. What was done leaves no schedule: a job that is taken off it is on
--- the last day that somebody was there. Planned again as it was on one of its days, it is as they left it.
+-- the last day that somebody was there. Planned again as it was on one of its days, it is as they left it. Who leads a project doesn't follow
+-- from who was there.
 create or replace function wf.begin_day() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   went constant timestamptz := least(old.arrived_at, old.work_done_at);
@@ -76,7 +79,8 @@ begin
       'work_done_at', coalesce(old.work_done_at, case when went_on < wf.today(new.employer) then coalesce(old.report_at, went) end)))).*;
   end if;
   delete from job_days where id = (select id from job_days where job_id = new.id
-    and (new.scheduled_date is null or scheduled_date = new.scheduled_date and lead_worker is not distinct from new.lead_worker)
+    and (scheduled_date = new.scheduled_date or new.scheduled_date is null)
+    and (lead_worker is not distinct from new.lead_worker or new.scheduled_date is null and not wf.is_project(new.visit_no, new.status))
     order by work_done_at desc limit 1) returning * into day;
   if found then
     new.scheduled_date := day.scheduled_date;
@@ -95,7 +99,8 @@ end $$;
 create or replace function wf.end_day() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   update private.jobs set scheduled_date = new.scheduled_date, lead_worker = new.lead_worker, work_done_at = null
-  where id = new.job_id and (scheduled_date is null or not active) and coalesce(arrived_at, work_done_at) is null;
+  where id = new.job_id and (scheduled_date is null or not active) and coalesce(arrived_at, work_done_at) is null
+    and (lead_worker is not distinct from new.lead_worker or not wf.is_project(visit_no, status));
   return null;
 end $$;
 

@@ -32,13 +32,13 @@ create unique index if not exists billed_items_once on billed_items (kind, recor
   where stands and kind in ('shift', 'expense', 'order_line', 'visit', 'callback', 'drive');
 
 select wf.name_steps('follow_billing');
--- Whether an estimate counts as invoiced follows from the book,
+-- Whether an estimate counts as invoiced follows from the book.
 create or replace trigger after_10_follow_billing after insert on billed_items referencing new table as changed
   for each statement execute function wf.follow_billing();
--- from each change of it,
+-- A changed item may leave its estimate something to bill, or nothing.
 create or replace trigger after_20_follow_change after update on billed_items referencing new table as changed
   for each statement execute function wf.follow_billing();
--- and from what is free again.
+-- What is free again is still to be billed.
 create or replace trigger after_30_follow_freed after delete on billed_items referencing old table as changed
   for each statement execute function wf.follow_billing();
 

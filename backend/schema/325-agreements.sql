@@ -45,7 +45,8 @@ begin
   return new;
 end $$;
 
--- Without one a visit costs what its estimate says, else the catalogue under its name, unless that is the price of an hour.
+-- Without one a visit costs what its estimate says, else the catalogue under its name, unless that is the price of an hour. An item whose
+-- price nobody has entered stands there at 0, and gives none.
 create or replace function wf.is_hour(unit text) returns boolean language sql immutable as $$
   select unit ~* '^ *(h|hrs?|hours?)[. ]*$'
 $$;
@@ -53,7 +54,7 @@ create or replace function wf.item_of(job private.jobs) returns items language s
   select i from items i where owner = job.employer and lower(trim(name)) = lower(trim(job.name)) order by id limit 1
 $$;
 create or replace function wf.catalogue_price(job private.jobs) returns numeric language sql stable security definer set search_path = public as $$
-  select rate from wf.item_of(job) where job.began_as_visit and wf.is_hour(unit) is not true
+  select nullif(rate, 0) from wf.item_of(job) where job.began_as_visit and wf.is_hour(unit) is not true
 $$;
 create or replace function wf.price_of(job private.jobs) returns numeric language plpgsql stable security definer set search_path = public as $$
 begin
@@ -92,10 +93,11 @@ begin
   return case estimate.status when 'invoiced' then wf.latest_invoice(estimate.id) end;
 end $$;
 
--- What was paid ahead for the work of some estimates, and no invoice has taken off.
+-- What was asked for ahead of the work of some estimates, and no invoice has taken off: the money of deposits, or what their own invoices come to
+-- without taxes.
 create or replace function wf.paid_ahead(offers uuid[], what text default 'deposit') returns numeric
 language sql stable security definer set search_path = public as $$
-  select coalesce(sum(ahead), 0) from billed_items where kind = what and record = any (offers) and stands
+  select coalesce(sum(case what when 'deposit' then ahead else amount end), 0) from billed_items where kind = what and record = any (offers) and stands
 $$;
 
 -- What is left to ask for, with taxes, once the deposits come off.
@@ -205,6 +207,11 @@ begin
   part := wf.part_of(wf.estimate(visit.source_estimate_id), '{}', due, wf.worth_of_visits(wf.estimate(visit.source_estimate_id)));
   perform wf.bill(invoice, 'part', visit.id, due, visit.source_estimate_id, part.gst_amount, part.tax_2_amount);
 end $$;
+create or replace function wf.claim_earlier() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  perform wf.claim_job(i) from invoices i where job_id = new.id order by created_at;
+  return null;
+end $$;
 create or replace function wf.follow_new_invoice() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   perform wf.claim_job(new);
@@ -222,8 +229,8 @@ $$;
 create or replace function wf.taxed_lines(line jsonb, net numeric, gst numeric, pst numeric) returns jsonb language sql immutable as $$
   select coalesce(jsonb_agg(line || jsonb_build_object('rate', rate, 'gst', first, 'pst', second) order by abs(rate) desc),
     jsonb_build_array(line || '{"rate": 0, "gst": false, "pst": false}'))
-  from (values (least(gst, pst), true, true), (gst - least(gst, pst), true, false), (pst - least(gst, pst), false, true),
-    (net - greatest(gst, pst), false, false)) part (rate, first, second)
+  from (select case when net < 0 then greatest(gst, pst) else least(gst, pst) end) shared (twice), lateral (values (twice, true, true),
+    (gst - twice, true, false), (pst - twice, false, true), (net - gst - pst + twice, false, false)) part (rate, first, second)
   where rate <> 0
 $$;
 create or replace function wf.part_of(offer estimates, line jsonb, net numeric, worth numeric default null) returns invoices
@@ -267,9 +274,10 @@ language plpgsql security definer set search_path = public as $$
 declare
   done constant numeric := case what when 'draw' then coalesce(job.progress, 0) / 100 else 1 end;
   due constant numeric := wf.due_of(job, done);
-  has_base constant boolean := due > 0 or what = 'job' and not wf.has_own_invoice(job);
   line constant jsonb := jsonb_build_object('desc', name, 'bills', job.id);
   extras constant jsonb := (select coalesce(jsonb_agg(e), '[]') from wf.extras_due(job.id, done) e);
+  -- A line at 0 is there to be priced.
+  has_base constant boolean := due > 0 or case what when 'job' then not wf.has_own_invoice(job) else extras = '[]' end;
   offer constant estimates := wf.estimate(job.source_estimate_id);
   offers constant uuid[] := array(select offer.id where offer.id is not null
     union select id from wf.estimates_naming(job.id) e where what = 'draw' and e.customer_id = draft.customer_id);
@@ -289,6 +297,10 @@ begin
   draft := wf.make_invoice(draft, wf.paid_ahead(offers), more);
   perform wf.take_off(draft, offers);
   if has_base then perform wf.bill(draft, what, job.id, due, offer.id, part.gst_amount, part.tax_2_amount); end if;
+  -- What other invoices ask for of its price may become free again, whatever the catalogue says by then.
+  if what = 'job' and offer.id is null and due < wf.price_of(job) then
+    update private.jobs set contract_value = wf.price_of(job) + wf.extras_of(id) where id = job.id and contract_value is null;
+  end if;
   perform wf.bill(draft, 'change_order', id, e.due) from jsonb_to_recordset(extras) e (id uuid, due numeric);
   return draft;
 end $$;
@@ -334,9 +346,12 @@ end $$;
 create or replace function wf.can_stand(asked billed_items) returns boolean language plpgsql stable security definer set search_path = public as $$
 begin
   return case
-    when asked.ahead < 0 then -asked.ahead <= wf.paid_ahead(array[asked.record], asked.kind)
-    when asked.kind in ('job', 'part', 'draw') then asked.amount <= (
-      select wf.due_of(j, case asked.kind when 'draw' then coalesce(progress, 0) / 100 else 1 end) from private.jobs j where id = asked.record)
+    when asked.ahead < 0 then -case asked.kind when 'deposit' then asked.ahead else asked.amount end <= wf.paid_ahead(array[asked.record], asked.kind)
+    when asked.kind in ('job', 'part', 'draw') then (
+      -- Without a contract the office has priced each draw by itself.
+      select asked.kind = 'draw' and wf.price_of(j) is null
+        or asked.amount <= wf.due_of(j, case asked.kind when 'draw' then coalesce(progress, 0) / 100 else 1 end)
+      from private.jobs j where id = asked.record)
     when asked.kind = 'change_order' then asked.amount <= wf.left_of_extra(asked.record)
     else asked.kind in ('deposit', 'estimate') or not exists (
       select from billed_items b where (b.kind, b.record, b.line) = (asked.kind, asked.record, asked.line) and stands) end;
@@ -357,6 +372,7 @@ begin
       where stands and (record in (select a.record from unnest(asked) a) or b.estimate in (select a.estimate from unnest(asked) a))
       order by i.created_at desc nulls last limit 1;
       if found then raise exception 'What this invoice asked for is % by now, so it stays void.', taken; end if;
+      if exists (select from unnest(asked) where ahead < 0) then raise exception 'The deposit that this invoice took off is void or deleted, so it stays void.'; end if;
     end if;
   end if;
   update billed_items set stands = new.status not in ('void', 'cancelled') where invoice_id = new.id;

@@ -22,8 +22,8 @@ create table if not exists private.service_schedules (
   bill_period text check (bill_period in ('per_visit', 'weekly', 'monthly')),
   active boolean not null default true,
   created_at timestamptz not null default now(),
-  -- Days before this one count as settled.
-  open_since date not null default current_date - 1,
+  -- Days before this one count as settled. In a Canadian evening the database's day is tomorrow, and yesterday is still open.
+  open_since date not null default current_date - 2,
   -- What was asked for ahead on this estimate is taken off the first visits, also when somebody has deleted it.
   source_estimate_id uuid,
   -- Visits that the office took off the task lists. They are still to be done.
@@ -31,24 +31,21 @@ create table if not exists private.service_schedules (
   unique (id, employer),
   foreign key (customer_id, employer) references private.customers (id, owner) on delete set null (customer_id)
 );
+alter table private.service_schedules alter column open_since set default current_date - 2;
 create index if not exists service_schedules_newest on private.service_schedules (employer, created_at desc);
 create index if not exists service_schedules_worker on private.service_schedules (worker) where active;
 create index if not exists service_schedules_estimate on private.service_schedules (source_estimate_id);
 
 select wf.name_steps('give_work', 'know_customer', 'name_customer', 'keep_typed_day', 'call_off_visits');
--- Work is given to people under the record that they sign in with.
 create or replace trigger before_10_give_work before insert or update of worker on private.service_schedules
   for each row execute function wf.give_work('worker');
--- A name alone means the customer on file.
 create or replace trigger before_20_know_customer before insert or update of customer_name on private.service_schedules
   for each row when (new.customer_id is null and new.customer_name <> '') execute function wf.know_customer();
--- What is planned from something older goes by the customer's name of today.
 create or replace trigger before_30_name_customer before insert on private.service_schedules for each row
   when (new.customer_id is not null and new.customer_name <> '') execute function wf.name_customer('employer');
 -- A price that somebody types holds for each day, whatever the estimate becomes.
 create or replace trigger before_40_keep_typed_day before insert or update of price on private.service_schedules for each row
   when (new.source_estimate_id is not null) execute function wf.keep_typed_day();
--- Nobody drives to a customer whose plan has ended.
 create or replace trigger after_10_call_off_visits after update on private.service_schedules for each row
   when (old.active and not new.active) execute function wf.call_off_visits();
 -- Whoever it is taken from may be there.
@@ -109,10 +106,8 @@ select wf.name_steps('give_work', 'keep_finished', 'keep_place', 'own_visits_onl
 -- What somebody did before they left is still recorded.
 create or replace trigger before_10_give_work before insert or update of worker on service_visits
   for each row execute function wf.give_work('worker', 'also who has left');
--- What a phone sends late never sets back a finished visit.
 create or replace trigger before_20_keep_finished before update on service_visits for each row
   when (current_user = 'authenticated' and old.status = 'done' and new.status <> 'done') execute function wf.keep_finished();
--- On which day it takes place says the office alone.
 create or replace trigger before_30_keep_place before insert or update on service_visits for each row
   when (current_user = 'authenticated') execute function wf.keep_place();
 -- The crew settles the visits that it has been given.
@@ -121,12 +116,11 @@ create or replace trigger before_40_own_visits_only before insert or update or d
 -- What it costs says its plan by then, not the page on which somebody marks it.
 create or replace trigger before_50_price_visit before insert or update of price on service_visits for each row
   when (current_user = 'authenticated' and new.price is not null) execute function wf.price_visit();
--- Its plan and its task go by what became of it,
+-- Its plan and its task go by what became of it.
 create or replace trigger after_10_follow_visit after insert or delete on service_visits for each row execute function wf.follow_visit();
--- each time that changes.
+-- Each further step of a visit reaches its plan and its task.
 create or replace trigger after_20_follow_visit_on after update on service_visits for each row
   when ((old.status, old.moved_to, old.worker) is distinct from (new.status, new.moved_to, new.worker)) execute function wf.follow_visit();
--- What somebody takes back is planned where the office had put it.
 create or replace trigger after_30_plan_again after delete on service_visits
   for each row when (current_user = 'authenticated') execute function wf.plan_again();
 -- Whoever goes there on another day hears of it, and whoever needn't go any more. What the database puts right itself is no news.
@@ -228,6 +222,22 @@ language sql stable security definer set search_path = public as $$
     left join lateral wf.estimate(s.source_estimate_id) e on e.id is not null
   where v.employer = draft.owner and v.status = 'done' and not wf.is_billed('visit', v.id) order by place
 $$;
+-- What comes off those days since it was asked for ahead. What the own invoice of their estimate asked for comes off before taxes, which that has named:
+-- it is a part of the estimate below zero, taxed as the days are. What is left is paid from deposits.
+create or replace function wf.ahead_of_days(draft invoices, visits uuid[]) returns table (kind text, estimate uuid, ahead numeric, part invoices)
+language sql stable security definer set search_path = public as $$
+  select what, days.estimate, taken, season
+  from (select d.estimate, sum((part).sub_total) as net, sum((part).gst_amount) as gst, sum((part).tax_2_amount) as pst, sum((part).amount) as total
+    from wf.days_to_bill(draft, visits) d where d.estimate is not null group by d.estimate) days
+    cross join lateral (select least(net, wf.paid_ahead(array[days.estimate], 'estimate')) as off) own
+    cross join lateral (select coalesce(off / nullif(net, 0), 0) as share) covered
+    cross join lateral (select round(gst * share, 2) as gst_off, round(pst * share, 2) as pst_off) taxes
+    cross join lateral (select off + gst_off + pst_off as all_off) sums
+    cross join lateral (values ('deposit', least(wf.paid_ahead(array[days.estimate]), total - all_off), null), ('estimate', all_off,
+      jsonb_populate_record(wf.part_of(wf.estimate(days.estimate), '{"desc": "Billed before"}', -off), jsonb_build_object(
+        'sub_total', -off, 'gst_amount', -gst_off, 'tax_2_amount', -pst_off, 'amount', -all_off)))) each (what, taken, season)
+  where taken > 0
+$$;
 -- The draft invoice for finished visits, in one step with what it bills: only those that nobody has billed by now. Each line of
 -- `p_invoice` is for the visit at its place in `p_visits`. The page's own id keeps it the only one when it is sent again after a lost
 -- answer. Answers nothing when no visit is left. What deposits on the estimate of a plan or its own invoice asked for ahead comes off its first days.
@@ -238,8 +248,9 @@ declare
   draft invoices := jsonb_populate_record(asked, '{"line_items": []}');
   made invoices;
   day record;
+  off record;
+  less numeric := 0;
   more jsonb := '[]';
-  taken jsonb;
 begin
   perform wf.require(asked.owner, 'money');
   select * into made from invoices where id = asked.id and owner = asked.owner;
@@ -254,18 +265,15 @@ begin
       if day.estimate is null then more := more || day.line; end if;
     end loop;
     if not found then return null; end if;
-    select coalesce(jsonb_agg(own), '[]') into taken from (
-      select estimate, net, gst, pst, deposit, least(wf.paid_ahead(array[estimate], 'estimate'), total - deposit) as invoiced, total
-      from (select d.estimate, sum((part).amount) as total, sum((part).sub_total) as net, sum((part).gst_amount) as gst, sum((part).tax_2_amount) as pst
-        from wf.days_to_bill(asked, p_visits) d where d.estimate is not null group by d.estimate) days,
-        lateral (select least(wf.paid_ahead(array[estimate]), total) as deposit) ahead) own;
-    made := wf.make_invoice(draft, (select coalesce(sum(deposit + invoiced), 0) from jsonb_to_recordset(taken) own (deposit numeric, invoiced numeric)), more);
-    perform wf.bill(made, 'visit', d.id, coalesce((part).sub_total, (line ->> 'rate')::numeric), d.estimate, (part).gst_amount, (part).tax_2_amount)
-    from wf.days_to_bill(asked, p_visits) d;
+    for off in select * from wf.ahead_of_days(asked, p_visits) loop
+      draft := wf.with_part(draft, off.part);
+      if off.part is null then less := less + off.ahead; end if;
+    end loop;
+    made := wf.make_invoice(draft, less, more);
     -- What its invoice asked for was counted to the estimate by that.
-    perform wf.bill(made, kind, estimate, -net * share, estimate, -round(gst * share, 2), -round(pst * share, 2), -ahead)
-    from jsonb_to_recordset(taken) own (estimate uuid, net numeric, gst numeric, pst numeric, total numeric, deposit numeric, invoiced numeric),
-      lateral (values ('deposit', deposit, 0), ('estimate', invoiced, invoiced / nullif(total, 0))) part (kind, ahead, share) where ahead > 0;
+    perform wf.bill(made, kind, id, net, estimate, (part).gst_amount, (part).tax_2_amount, -ahead) from (
+      select 'visit' as kind, id, coalesce((part).sub_total, (line ->> 'rate')::numeric) as net, estimate, part, 0 as ahead from wf.days_to_bill(asked, p_visits)
+      union all select kind, estimate, coalesce((part).sub_total, 0), estimate, part, ahead from wf.ahead_of_days(asked, p_visits)) billed;
   end if;
   return jsonb_build_object('id', made.id, 'number', made.number, 'amount', made.amount);
 end $$;

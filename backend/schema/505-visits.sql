@@ -288,8 +288,8 @@ declare
   plan private.service_schedules;
   today constant date := wf.today(visit.employer);
 begin
-  -- Two people settle two visits of a plan at once.
-  select * into plan from private.service_schedules where id = visit.schedule_id for update;
+  -- Two people settle two visits of a plan at once. Each visit holds its plan already, as a record that it names.
+  select * into plan from private.service_schedules where id = visit.schedule_id for no key update;
   if plan.id is null then return null; end if;
   if tg_op = 'DELETE' then
     visit.status := 'planned';

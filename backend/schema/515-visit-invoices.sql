@@ -1,4 +1,4 @@
--- The draft invoice of a visit, with the drives to it, once. A day of a project asks for what is done of that.
+-- The draft invoice of a visit, with the drives to it, once. A day of a project asks for what is done of that; without a contract the office prices it there.
 create or replace function wf.bill_visit(visit private.jobs, invoice uuid) returns invoices
 language plpgsql security definer set search_path = public as $$
 declare
@@ -12,8 +12,10 @@ declare
   travel jsonb;
   made invoices;
 begin
-  if not visit.began_as_visit and (select to_draw from wf.contracts(array[visit.id])) = 0 then
-    raise exception 'this is a day of a project, and all that is done of it is billed. Raise its progress %% first.';
+  if not visit.began_as_visit and told.contract_value(visit) > 0 and (select to_draw from wf.contracts(array[visit.id])) = 0 then
+    raise exception 'Nothing new to bill — raise the progress %% or contract value first.%', coalesce((
+      select ' Its latest invoice is ' || number || '.' from invoices where job_id = visit.id and status not in ('void', 'cancelled')
+      order by created_at desc limit 1), '');
   end if;
   select coalesce(jsonb_agg(jsonb_build_object('desc', 'Travel — ' || trim_scale(km) || ' km', 'rate', cost, 'gst', false, 'pst', false)), '[]') into travel
   from (select round(sum(km), 1) as km, round(sum(amount), 2) as cost from mileage_logs where id = any (drives) having count(*) > 0) logged;
@@ -55,7 +57,10 @@ begin
   end if;
   if visit.work_done_at is null then raise exception 'Finish the visit first.' using errcode = '22023'; end if;
   perform wf.hold(array[visit.id]);
-  billed := wf.invoice_of_job(visit.id);
+  billed := coalesce(wf.invoice_of_job(visit.id), (
+    -- What was billed of a project since the person finished there is for that day.
+    select i.id from billed_items b join invoices i on i.id = invoice_id
+    where record = visit.id and kind = 'draw' and stands and i.created_at >= visit.work_done_at order by i.created_at desc limit 1));
   return jsonb_build_object('already', billed is not null, 'number',
     coalesce((select number from invoices where id = billed), (wf.bill_visit(visit, gen_random_uuid())).number));
 end $$;

@@ -21,8 +21,8 @@ create table if not exists chat_members (
 );
 create index if not exists chat_members_user on chat_members (user_id);
 
--- The channels that the signed-in person is a member of. Whoever left a business reads nothing more of it, though their
--- place in its channels was never cleared.
+-- The channels that the signed-in person is a member of. Whoever left a business, or was taken off a job, reads nothing more
+-- of it, though their place in its channels was never cleared.
 create or replace function wf.chats() returns uuid[]
 language plpgsql stable security definer set search_path = public as $$
 declare
@@ -31,7 +31,7 @@ declare
 begin
   if crew is not null then
     return array(select c.id from chat_members m join chat_channels c on c.id = m.channel_id
-      where m.user_id = me and coalesce(c.employer, crew) = crew);
+      where m.user_id = me and coalesce(c.employer, crew) = crew and (c.job_id is null or c.job_id = any ((select wf.own_jobs())::uuid[])));
   end if;
   return array(select c.id from chat_members m join chat_channels c on c.id = m.channel_id
     where m.user_id = me and (c.employer is null or c.employer in (select business from wf.places() where 'read' = any (rights))));
@@ -77,7 +77,6 @@ create index if not exists notifications_newest on notifications (recipient, cre
 create index if not exists notifications_unread on notifications (recipient) where read_at is null;
 
 select wf.name_steps('push_notification');
--- What the bell shows also goes to the person's devices.
 create or replace trigger after_10_push_notification after insert on notifications for each row execute function wf.push_notification();
 
 alter table notifications enable row level security;
@@ -115,7 +114,6 @@ create index if not exists messages_newest on messages (type, created_at desc);
 create index if not exists messages_business on messages (client_id, created_at desc);
 
 select wf.name_steps('tell_of_message');
--- Whoever asked for support gets the answer as a mail.
 create or replace trigger after_10_tell_of_message after insert on messages for each row when (new.from_admin) execute function wf.tell_of_message();
 
 alter table messages enable row level security;
@@ -139,7 +137,6 @@ create table if not exists message_replies (
 create index if not exists message_replies_thread on message_replies (message_id, created_at);
 
 select wf.name_steps('tell_of_message');
--- Whoever asked for support gets the answer as a mail.
 create or replace trigger after_10_tell_of_message after insert on message_replies for each row when (new.from_admin) execute function wf.tell_of_message();
 
 alter table message_replies enable row level security;

@@ -55,7 +55,7 @@ create or replace function chat_jobs() returns table (id uuid, name text)
 language sql stable security definer set search_path = public as $$
   select id, name from private.jobs
   where employer = (select wf.acting_business()) and active and (work_done_at is null or wf.is_project(visit_no, status))
-    and (employer = any ((select wf.businesses('read'))::uuid[]) or id = any ((select wf.crew_jobs())::uuid[]))
+    and (employer = any ((select wf.businesses('read'))::uuid[]) or id = any ((select wf.own_jobs())::uuid[]))
   order by created_at desc, id
 $$;
 
@@ -65,7 +65,7 @@ declare
   business uuid := (select employer from private.jobs where id = p_job);
   channel uuid;
 begin
-  if not (wf.may(business, 'read') or coalesce(p_job = any (wf.crew_jobs()), false)) then
+  if not (wf.may(business, 'read') or coalesce(p_job = any (wf.own_jobs()), false)) then
     raise exception 'You are not on this job.' using errcode = '42501';
   end if;
   insert into chat_channels (type, employer, job_id) values ('job', business, p_job) on conflict do nothing;

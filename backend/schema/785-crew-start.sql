@@ -30,7 +30,7 @@ $$;
 -- The person's own and those of their latest hours, with as many others as anybody looks through. The rest is searched.
 create or replace function wf.crew_jobs(employer uuid, today date) returns jsonb language sql stable as $$
   -- Whoever is there finishes that day first.
-  with days as materialized (select distinct on (job_id) * from wf.own_days() order by job_id, work_done_at desc),
+  with days as materialized (select distinct on (job_id) * from wf.own_days() order by job_id, work_done_at desc, scheduled_date desc),
   mine as materialized (select unnest(wf.crew_jobs()) as id),
   known as (
     select id from mine
@@ -42,10 +42,10 @@ create or replace function wf.crew_jobs(employer uuid, today date) returns jsonb
       en_route_eta_min, arrived_at, work_done_at, client_confirmed_at, report, report_at, photo_before, photo_after, visit_no, created_at,
       id = any ((select wf.led_jobs())::uuid[]) as led,
       case when scheduled_date < wf.today(a.employer) and work_done_at is null then not wf.is_left(id, wf.today(a.employer)) end as settled,
-      (select jsonb_agg(jsonb_build_object('scheduled_date', d.scheduled_date, 'work_done_at', d.work_done_at)
-        || case when d.work_done_at > now() - interval '4 days' then jsonb_build_object('report', d.report, 'report_at', d.report_at,
-          'photo_before', d.photo_before, 'photo_after', d.photo_after) else '{}' end) from job_days d
-        where d.job_id = a.id and d.lead_worker = any ((select wf.selves())::uuid[]) and work_done_at is not null
+      (select jsonb_agg(jsonb_build_object('scheduled_date', d.scheduled_date, 'arrived_at', d.arrived_at, 'work_done_at', d.work_done_at)
+        || case when d.work_done_at < now() - interval '4 days' then '{}' else jsonb_build_object('report', d.report, 'report_at', d.report_at,
+          'photo_before', d.photo_before, 'photo_after', d.photo_after) end) from job_days d
+        where d.job_id = a.id and (d.lead_worker = any ((select wf.selves())::uuid[]) or work_done_at is null and d.crew && (select wf.selves()))
           and d.id not in (select id from days)) as days,
       (select to_jsonb(d) - '{id, employer, job_id, crew}'::text[]
         || jsonb_build_object('day_id', id, 'scheduled_start_time', null, 'scheduled_end_time', null, 'settled', null) from days d where job_id = a.id) as own_day

@@ -124,7 +124,7 @@ create or replace function wf.cohort() returns jsonb language sql stable as $$
     left join client_settings s on s.client_id = t.client_id
     cross join lateral (select min(created_at) as first_job_at, count(*) as jobs from private.jobs where employer = t.client_id) j
     cross join lateral (
-      select min(coalesce(paid_on, issued_on)) filter (where status = 'paid') as first_paid_at, coalesce(sum(amount_paid), 0) as paid_total
+      select min(coalesce(paid_on, issued_on)) filter (where status = 'paid' and amount_paid > 0) as first_paid_at, coalesce(sum(amount_paid), 0) as paid_total
       from invoices where owner = t.client_id) i) c
 $$;
 

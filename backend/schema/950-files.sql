@@ -40,10 +40,10 @@ language sql stable security definer set search_path = public as $$
   where id = wf.as_id(person)
 $$;
 
--- The folders of the jobs that the signed-in crew member works on.
+-- The folders of the jobs that the signed-in crew member is on now.
 create or replace function wf.crew_folders() returns text[]
 language sql stable as $$
-  select array(select 'job_' || id from unnest(wf.crew_jobs()) id)
+  select array(select 'job_' || id from unnest(wf.own_jobs()) id)
 $$;
 
 -- Photos from a phone lie under the name of whoever took them, and people move on: the business that they were taken for keeps them.

@@ -211,9 +211,10 @@ test('a visit follows the price of its estimate, and keeps a deposit though the 
 test('a day of a project asks for what is done of it, and whatever else is billed there comes on top', async () => {
   const barn = await project({ contract_value: 10_000, progress: 0, work_done_at: new Date() })
   await set('private.jobs', barn, { scheduled_date: '2026-03-02' })
-  expect(await billVisit(barn)).toMatch('Raise its progress')
+  expect(await billVisit(barn)).toMatch(/^Nothing new to bill — raise the progress % or contract value first\.$/)
   await set('private.jobs', barn, { progress: 20 })
   expect(await billVisit(barn)).toBe(2100)
+  expect(await billVisit(barn)).toMatch(/first\. Its latest invoice is INV-\d+\.$/)
   expect(await draw(barn)).toMatch('Nothing new to bill')
 
   await set('private.jobs', barn, { progress: 100 })
@@ -231,6 +232,50 @@ test('a day of a project asks for what is done of it, and whatever else is bille
   expect(await left()).toMatchObject({ to_draw: 8000, unbilled: 8000 })
   expect(await draw(barn)).toBe(8400)
   expect(await left()).toMatchObject({ to_draw: 0, unbilled: 0 })
+})
+
+test('a job that was opened without a date is billed as a visit, unless somebody has made a project of it', async () => {
+  const opened = { name: 'Boiler', contract_value: null, status: null }
+  const [visit, paid, worked, saved] = [
+    await project(opened),
+    await project(opened),
+    await project(opened),
+    await project({ ...opened, status: 'Active' }),
+  ]
+  await byHand(paid, 500)
+  const tap = { employer: firm, job_id: worked, title: 'Tap', amount: 300, status: 'approved' }
+  await put('private.change_orders', tap)
+  for (const job of [visit, paid, worked, saved]) await set('private.jobs', job, { scheduled_date: '2026-03-02' })
+  // At the price of the catalogue.
+  const jobs = [visit, paid, worked, saved].map((job) => billVisit(job))
+  expect(await Promise.all(jobs)).toEqual([1260, 735, 1575, 0])
+})
+
+test('a day of a project without a contract is priced on its draft, which a later contract is asked for less', async () => {
+  await backend.sql('update client_settings set worker_can_invoice = true where client_id = $1', [firm])
+  const there = { scheduled_date: '2026-03-02', lead_worker: idOf('crew'), work_done_at: new Date() }
+  const shop = await project({ contract_value: null, ...there })
+  const byCrew = async () =>
+    (await backend.client('crew').rpc('worker_invoice_visit', { p_job: shop }).throwOnError()).data
+  const { number } = await byCrew()
+  const price = async (rate: number) => {
+    const drafts = office.from('invoices').select('id, amount, line_items').match({ job_id: shop, amount: 0 })
+    const { data: draft } = await drafts.single().throwOnError()
+    const line_items = (draft.line_items as object[]).map((line) => ({ ...line, rate, amount: rate }))
+    const sums = { sub_total: rate, gst_amount: rate / 20, tax_total: rate / 20, amount: rate * 1.05 }
+    const write = office.from('invoices').update({ line_items, ...sums })
+    await write.eq('id', draft.id).throwOnError()
+    return draft.id
+  }
+  const first = await price(500)
+  expect(await byCrew(), 'pressed once more').toEqual({ already: true, number })
+  expect(await billVisit(shop)).toBe(0)
+  await price(300)
+  // Nothing of it was billed again meanwhile.
+  for (const status of ['void', 'unpaid'])
+    await office.from('invoices').update({ status }).eq('id', first).throwOnError()
+  await set('private.jobs', shop, { contract_value: 10_000 })
+  expect(await draw(shop)).toBe(9660)
 })
 
 test('a draw stays one of its project, wherever it is costed, and stays void once its share is drawn again', async () => {
@@ -338,6 +383,26 @@ test('hours stand ready until they are billed, unless an order took them over fr
   await set('work_orders', taken, { status: 'rejected' })
   await backend.sql('delete from invoices where id in (select invoice_id from billed_items where record = $1)', [taken])
   expect(await held()).toEqual({ null: 2 })
+})
+
+test('hours of a visit without a price are settled once its own line on its invoice has one', async () => {
+  const job_id = await visit({ name: 'Leak', contract_value: null })
+  await put('private.change_orders', { employer: firm, job_id, title: 'Tap', amount: 300, status: 'approved' })
+  const worked = await fourHours(job_id)
+  expect(worked).toMatchObject([{ shifts: 1, held: null }])
+  const invoice = crypto.randomUUID()
+  await asked((p_invoice) => office.rpc('bill_job', { p_job: job_id, p_invoice }), invoice)
+  const listed = async () => {
+    const { data } = await office.rpc('unbilled_time', { p_employer: firm })
+    return data.filter((own: any) => own.job_id === job_id)
+  }
+  expect(await listed()).toEqual(worked)
+  const { data } = await office.from('invoices').select('line_items').eq('id', invoice).single().throwOnError()
+  const line_items = (data.line_items as any[]).map((line) => (line.bills === job_id ? { ...line, amount: 500 } : line))
+  await office.from('invoices').update({ line_items }).eq('id', invoice).throwOnError()
+  expect(await listed()).toEqual([])
+  await office.from('invoices').update({ status: 'void' }).eq('id', invoice).throwOnError()
+  expect(await listed()).toEqual(worked)
 })
 
 test('an estimate that several share can’t be deleted', async () => {

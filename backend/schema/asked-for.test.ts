@@ -15,7 +15,7 @@ beforeAll(async () => {
   const taxes = `update client_settings set province = 'Alberta', gst_rate = 5, pst_rate = 0 where client_id = $1`
   await backend.sql(taxes, [firm])
   await backend.sql(
-    `insert into items (owner, name, unit, rate) values ($1, 'Tune-up', 'Each', 150), ($1, 'Helper', 'Hour', 90)`,
+    `insert into items (owner, name, unit, rate) values ($1, 'Tune-up', 'Each', 150), ($1, 'Helper', 'Hour', 90), ($1, 'Odd jobs', 'Each', 0)`,
     [firm],
   )
 })
@@ -386,6 +386,16 @@ const CASES: [what: string, asked: number, roads: Road[]][] = [
     }),
   ],
   [
+    'the same, and a thirteenth day on an invoice with others',
+    2730,
+    [[13], [11, 2]].map((bills) => async (customer: Customer) => {
+      const offer = await customer.estimate(2400)
+      await customer.convert(offer)
+      const billDays = await customer.plan(200, offer)
+      for (const days of bills) await billDays(days)
+    }),
+  ],
+  [
     'a day of a plan whose estimate of 200 was corrected to 150 once it was done',
     157.5,
     [
@@ -535,7 +545,8 @@ const CASES: [what: string, asked: number, roads: Road[]][] = [
       async (customer) => {
         const visit = await customer.visit(null, null, 'Tune-up')
         const byTheHour = await customer.visit(null, null, 'Helper')
-        for (const job_id of [visit, byTheHour]) {
+        const unpriced = await customer.visit(null, null, 'Odd jobs')
+        for (const job_id of [visit, byTheHour, unpriced]) {
           const worked = { employer: firm, worker: idOf('crew'), job_id, clock_in: `${day(-1)}T08:00Z` }
           await backend.sql(
             `insert into time_entries (employer, worker, job_id, clock_in, clock_out) values ($1, $2, $3, $4, $4::timestamptz + interval '4 hours')`,
@@ -544,22 +555,24 @@ const CASES: [what: string, asked: number, roads: Road[]][] = [
         }
         const held = async () => {
           const { data } = await office.rpc('unbilled_time', { p_employer: firm })
-          return [visit, byTheHour].map((id) => (data as any[]).find(({ job_id }) => job_id === id)?.held)
+          return [visit, byTheHour, unpriced].map((id) => (data as any[]).find(({ job_id }) => job_id === id)?.held)
         }
-        expect(await held()).toEqual(['price', null])
-        await customer.billVisit(visit)
-        expect(await held()).toEqual([undefined, null])
+        expect(await held()).toEqual(['price', null, null])
+        for (const done of [visit, unpriced]) await customer.billVisit(done)
+        expect(await held()).toEqual([undefined, null, null])
       },
     ],
   ],
 ]
 
-test.each(CASES)('%s', async (_what, asked, roads) => {
+test.each(CASES)('%s', async (what, asked, roads) => {
   for (const [at, road] of roads.entries()) {
     const customer = new Customer()
     await customer.add('customers', { id: customer.id, owner: firm, name: customer.name })
     await road(customer)
     expect(await customer.asked(), `way ${at + 1}`).toBe(asked)
+    const taxes = (await customer.invoices()).reduce((sum, { gst_amount }) => sum + gst_amount!, 0)
+    expect(taxes, 'each is reported once').toBeCloseTo(what.endsWith('at a tax of 0') ? 0 : asked / 21)
   }
 })
 

@@ -390,6 +390,37 @@ describe('whoever is at a visit finishes it, whatever the office does with it me
     expect(data).toEqual([{ scheduled_date: day(-1), work_done_at: expect.any(String) }])
   })
 
+  test('and whoever forgot to say so has the next day before them, and the report of theirs to finish', async () => {
+    const id = await insert('Forgotten on site')
+    const plan = (change: object) => backend.client('office').from('jobs').update(change).eq('id', id).throwOnError()
+    const sleep = async () => {
+      await backend.sql('update job_days set scheduled_date = scheduled_date - 1 where job_id = $1', [id])
+      await backend.sql('update private.jobs set scheduled_date = scheduled_date - 1 where id = $1', [id])
+    }
+    await tell('lead', id, 'arrived')
+    await plan({ scheduled_date: day(2) })
+    await sleep()
+    expect(await onPhone('lead', id), 'nobody goes there today').toMatchObject({ ...there, scheduled_date: day(-1) })
+    await sleep()
+    const forgotten = { scheduled_date: day(-2), work_done_at: null }
+    for (const who of ['lead', 'crew'] as const) {
+      expect(await onPhone(who, id)).toMatchObject({ ...open, scheduled_date: day(0), days: [forgotten] })
+    }
+    await tell('lead', id, 'arrived')
+    await plan({ scheduled_date: day(1) })
+    expect(await onPhone('lead', id), 'there again').toMatchObject({ ...there, days: [forgotten] })
+    await plan({ lead_worker: idOf('marc') })
+    await sleep()
+    expect(await onPhone('lead', id), 'a colleague goes on').toMatchObject({ ...there, scheduled_date: day(-1) })
+    expect(await onPhone('crew', id)).toMatchObject({ ...open, scheduled_date: day(0), days: [{}, {}] })
+
+    for (const p_day of [day(-1), day(-3)]) {
+      const filed = { p_job: id, p_report: report, p_day, p_at: new Date().toISOString() }
+      await backend.client('lead').rpc('worker_visit_report', filed).throwOnError()
+    }
+    expect(await onPhone('crew', id)).toMatchObject({ ...open, scheduled_date: day(0), days: null })
+  })
+
   test('two of them without signal, when it is moved and called off', async () => {
     const office = backend.client('office')
     const id = await insert('Two without signal')
@@ -453,6 +484,48 @@ describe('whoever is at a visit finishes it, whatever the office does with it me
       work_done_at: expect.any(String),
     })
   })
+})
+
+test('whoever was taken off a project finishes their visit, and neither hears, reads nor leads it any more', async () => {
+  const { id } = known.project
+  const path = `${firm}/job_${id}/plan.pdf`
+  await backend.sql(`insert into storage.objects (bucket_id, name) values ('project-docs', $1)`, [path])
+  const opened = async (who: 'crew' | 'lead') => {
+    const client = backend.client(who)
+    const { data: jobs } = await client.rpc('chat_jobs')
+    const { data: channel } = await client.rpc('chat_ensure_job_channel', { p_job: id })
+    const thread = { p_channel: idOf('channel Kensington'), p_limit: 1 }
+    return {
+      offered: jobs!.some((job) => job.id === id),
+      channel: Boolean(channel),
+      messages: (await client.rpc('chat_thread', thread)).data!.length,
+      papers: (await client.from('project_docs').select('id').eq('job_id', id)).data!.length,
+      file: !(await client.storage.from('project-docs').createSignedUrl(path, 60)).error,
+    }
+  }
+  const all = { offered: true, channel: true, messages: 1, papers: 1, file: true }
+  const nothing = { offered: false, channel: false, messages: 0, papers: 0, file: false }
+  expect(await opened('crew')).toEqual(all)
+  const office = backend.client('office')
+  await office
+    .from('job_crew')
+    .delete()
+    .match({ job_id: id, worker: idOf('crew') })
+    .throwOnError()
+  expect(await opened('crew')).toEqual(nothing)
+  for (const [p_stage, minutes] of [
+    ['arrived', 30],
+    ['done', 10],
+  ] as const) {
+    const p_at = new Date(Date.now() - minutes * 60_000).toISOString()
+    const { error } = await crew.rpc('worker_visit_status', { p_job: id, p_stage, p_day: day(0), p_at })
+    expect(error).toBeNull()
+    expect(await opened('crew'), p_stage).toEqual(nothing)
+    expect(await opened('lead'), p_stage).toEqual(all)
+  }
+  for (const scheduled_date of [day(5), null]) await office.from('jobs').update({ scheduled_date }).eq('id', id)
+  expect(await opened('crew'), 'taken off the schedule').toEqual(nothing)
+  expect(await opened('lead')).toEqual(all)
 })
 
 test('the crew bills no visit that it hasn’t finished', async () => {

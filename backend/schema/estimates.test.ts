@@ -104,14 +104,27 @@ test('a deposit stays as long as the invoice of the rest counts on it', async ()
   await bill(id, 30, deposit)
   await convert(id, 0, rest)
   const remove = (invoice: string) => office.from('invoices').delete().eq('id', invoice).select('id')
-  const lower = (invoice: string) => office.from('invoices').update({ amount: 200 }).eq('id', invoice)
+  const lower = (invoice: string) => {
+    const line_items = [{ desc: 'Roof', qty: 1, rate: 200, amount: 200, bills: id }]
+    return office.from('invoices').update({ line_items, sub_total: 200, amount: 200 }).eq('id', invoice)
+  }
+  const replace = (invoice: string) => {
+    const line_items = [{ desc: 'Roof', qty: 1, rate: 300, amount: 300 }]
+    return office.from('invoices').update({ line_items }).eq('id', invoice)
+  }
   const cancel = (invoice: string) => office.from('invoices').update({ status: 'void' }).eq('id', invoice)
-  for (const change of [remove, lower, cancel]) {
+  for (const change of [remove, lower, replace, cancel]) {
     expect((await change(deposit)).error?.message).toMatch(
       /^This deposit was taken off invoice \S+\. Delete that one first\.$/,
     )
   }
+  // What was refunded of it.
+  const discount = { discount_amount: 100, amount: 200 }
+  expect((await office.from('invoices').update(discount).eq('id', deposit)).error).toBe(null)
   expect((await lower(rest)).error).toBe(null)
+  for (const invoice of [rest, deposit]) expect((await cancel(invoice)).error).toBe(null)
+  const restored = await office.from('invoices').update({ status: 'unpaid' }).eq('id', rest)
+  expect(restored.error?.message).toBe('The deposit that this invoice took off is void or deleted, so it stays void.')
   expect((await remove(rest)).error).toBe(null)
   expect((await remove(deposit)).error).toBe(null)
 })

@@ -237,6 +237,21 @@ test.each([
   },
 )
 
+test.each([
+  ['that was paid ahead', [200, -200], 'paid'],
+  ['without any price', [0], 'unpaid'],
+])('nobody is late with what was paid ahead: an invoice over nothing, %s', async (_what, amounts, sent) => {
+  const line_items = amounts.map((amount) => ({ desc: 'Lawn', qty: 1, rate: amount, amount }))
+  const id = await invoice({ status: 'draft', amount: 0, line_items })
+  const change = (row: { status?: string; amount?: number }) => office.from('invoices').update(row).eq('id', id)
+  for (const status of ['unpaid', 'void', 'unpaid']) await change({ status })
+  expect(await stateOf(id)).toMatchObject({ status: sent, receipts: 0 })
+  await change({ amount: 50 })
+  expect(await stateOf(id)).toMatchObject({ status: 'unpaid' })
+  await change({ amount: 0 })
+  expect(await stateOf(id)).toMatchObject({ status: sent, receipts: 0 })
+})
+
 test('a receipt goes on saying what was left after its payment, and the invoice’s own follows when more was paid', async () => {
   const id = await invoice()
   const [first, second] = [crypto.randomUUID(), crypto.randomUUID()]
@@ -390,6 +405,20 @@ test('an invoice in locked books keeps its figures, and nobody is asked for what
   expect(await stateOf(id)).toMatchObject({ status: 'paid', paid: 112 })
   await office.rpc('mark_invoice_unpaid', { p_invoice: id })
   expect(await taxesOf(id)).toEqual({ gst: 5, pst: 7, left: 0 })
+  await lock(null)
+})
+
+test('marked as paid, an invoice of which some isn’t owed any more receives what was open', async () => {
+  const { id } = await refunded(32, {}, 40, '2026-03-31')
+  await office.rpc('mark_not_owed', { p_invoice: id }).throwOnError()
+  const cheque = crypto.randomUUID()
+  const paid = { p_invoice: id, p_method: 'Cheque', p_paid_on: '2026-04-02' }
+  await office.rpc('record_invoice_payment', { ...paid, p_payment: cheque, p_amount: 40 }).throwOnError()
+  await office.rpc('remove_invoice_payment', { p_payment: cheque }).throwOnError()
+  expect(await stateOf(id), 'it bounced').toMatchObject({ status: 'unpaid', paid: 40 })
+  await office.rpc('mark_invoice_paid', { ...paid, p_shown: 40 }).throwOnError()
+  expect(await stateOf(id)).toMatchObject({ status: 'paid', paid: 80 })
+  expect(await taxesOf(id)).toMatchObject({ left: 0 })
   await lock(null)
 })
 

@@ -89,6 +89,36 @@ test('a namesake on file is somebody else, unless their phone number says that t
   ])
 })
 
+test('a request of somebody whose name alone is on file waits until the office has said who it is', async () => {
+  const office = backend.client('office')
+  const [request] = await backend.sql(
+    `insert into quote_requests (owner, customer_name, email, phone, service) values ($1, 'Ana Roy', 'ana@roy.test', '403-555-0177', 'Tap') returning id`,
+    [firm],
+  )
+  const [ana, strange] = await backend.sql(
+    `insert into customers (owner, name, mobile) values ($1, ' ana roy', '403-555-0100'), ($2, 'Ana Roy', null) returning id`,
+    [firm, otherFirm],
+  )
+  const add = async (p_customer: string) =>
+    (await office.rpc('add_lead_as_customer', { p_request: request!.id, p_customer })).data
+  const open = (customer: string) =>
+    office.rpc('open_lead_as_job', { p_source: 'quote', p_id: request!.id, p: { ...details, customer } })
+  expect([await add(''), (await open('')).data]).toEqual([null, null])
+  const anas = () =>
+    backend.sql(`select id, email, phone, mobile from customers where wf.as_sought(name) = 'ana roy' and owner = $1`, [
+      firm,
+    ])
+  expect(await anas()).toEqual([{ id: ana!.id, email: null, phone: null, mobile: '403-555-0100' }])
+  expect((await open(ana!.id)).error).toBeNull()
+  expect(await anas()).toEqual([{ id: ana!.id, email: 'ana@roy.test', phone: null, mobile: '403-555-0100' }])
+  expect(await backend.sql('select customer_id from private.jobs where source_quote_id = $1', [request!.id])).toEqual([
+    { customer_id: ana!.id },
+  ])
+  // Nobody reaches into another business, and who is known by now isn't asked about.
+  expect([await add(strange!.id), await add('')]).toEqual([false, false])
+  expect(await backend.sql('select email from customers where id = $1', [strange!.id])).toEqual([{ email: null }])
+})
+
 test('a project starts at the first stage without a date, for the customer the business already has', async () => {
   await backend.sql(`update quote_requests set email = upper($1) where id = $2`, [
     known.customer.email,

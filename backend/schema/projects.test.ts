@@ -209,7 +209,9 @@ test('the list holds the projects of one’s own business, and no visits', async
   await backend.sql('update private.jobs set scheduled_date = current_date where id = $1', [
     jobNamed('Altadore infill'),
   ])
-  // So does a job that was opened from a request, and extra work on a visit is seen through with the projects.
+  // A job that was opened without a date is a visit once it has one, unless somebody has saved it as a project. Its papers stay in sight,
+  // and extra work on a visit is seen through with the projects, whenever it comes.
+  const dated = { scheduled_date: '2026-05-04' }
   const add = async (job: object) =>
     (
       await office
@@ -218,11 +220,16 @@ test('the list holds the projects of one’s own business, and no visits', async
         .select('id')
         .single()
     ).data!.id
-  const [request, visit] = [await add({}), await add({ scheduled_date: '2026-05-04' })]
-  await office.from('jobs').update({ scheduled_date: '2026-05-04' }).eq('id', request)
+  const [request, saved, extended, permitted] = [await add({}), await add({}), await add({}), await add({})]
+  const visit = await add(dated)
+  await office.from('jobs').update({ status: 'Active' }).eq('id', saved)
+  await changeOrder(extended)
+  await office.from('permits').insert({ employer: firm, job_id: permitted }).throwOnError()
+  await office.from('jobs').update(dated).in('id', [request, saved, extended, permitted])
   const ids = async () => (await listed(office)).jobs.map(({ id }: { id: string }) => id)
-  expect(await ids()).toEqual(expect.arrayContaining([jobNamed('Altadore infill'), request]))
-  expect(await ids()).not.toContain(visit)
+  const shown = [jobNamed('Altadore infill'), saved, extended, permitted]
+  expect(await ids()).toEqual(expect.arrayContaining(shown))
+  for (const id of [request, visit]) expect(await ids()).not.toContain(id)
   await changeOrder(visit)
   expect(await ids()).toContain(visit)
   for (const stranger of [backend.client('other'), customer]) {

@@ -156,6 +156,18 @@ test('a visit given to nobody is nobody’s, and stays open until somebody settl
   expect(await openSince()).toBe(day(-1))
 })
 
+test('a plan that is made in the evening, when it is tomorrow for the database, leaves yesterday open', async () => {
+  await backend.sql(`update client_settings set time_zone = 'Etc/GMT+12' where client_id = $1`, [firm])
+  await backend.sql(`do $$ begin
+    perform set_config('timezone', 'Etc/GMT-12', true);
+    insert into private.service_schedules (employer, customer_name, frequency) values ('${firm}', 'Late', 'weekly');
+  end $$`)
+  const yesterday = `select open_since <= wf.today(employer) - 1 as open from private.service_schedules where customer_name = 'Late'`
+  expect(await backend.sql(yesterday)).toEqual([{ open: true }])
+  await backend.sql(`delete from private.service_schedules where customer_name = 'Late'`)
+  await keepDays(backend)
+})
+
 test('nobody calls off a visit on a day that it was moved away from', async () => {
   await backend.sql('delete from service_visits')
   const visit = { schedule_id: plan, visit_date: day(0), employer: firm, worker: idOf('crew') }
@@ -330,5 +342,16 @@ test.runIf(process.env.TEST_DATABASE_URL)(
     })
     expect((await answers!).map(({ data }) => data)).toEqual([[], [], null, [task]])
     expect(await backend.sql('select id, status from service_visits')).toEqual([{ id: own.id, status: 'done' }])
+  },
+)
+
+test.runIf(process.env.TEST_DATABASE_URL)(
+  'people who settle visits of one plan at the same moment all do',
+  async () => {
+    await backend.sql('delete from service_visits')
+    const days = Array.from({ length: 20 }, (_visit, week) => day(-7 * week))
+    const settle = (visit_date: string) =>
+      office.from('service_visits').insert({ employer: firm, schedule_id: plan, visit_date, status: 'done' })
+    expect((await Promise.all(days.map(settle))).flatMap(({ error }) => error ?? [])).toEqual([])
   },
 )

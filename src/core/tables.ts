@@ -1923,7 +1923,7 @@ export interface Database {
       accept_affiliate_agreement: { Args: { p_version: string | null }; Returns: boolean | null }
       accept_homeowner_connections: { Args: { p_metadata: Json | null }; Returns: undefined }
       accept_marketplace_terms: { Args: { p_metadata: Json | null }; Returns: undefined }
-      add_lead_as_customer: { Args: { p_request: string | null }; Returns: boolean | null }
+      add_lead_as_customer: { Args: { p_request: string | null; p_customer?: string | null }; Returns: boolean | null }
       add_trade_service: { Args: { p_trade: string | null; p_label: string | null }; Returns: Json }
       add_visit_tasks: { Args: { p_business: string | null }; Returns: number | null }
       admin_acquisition_overview: { Args: Record<PropertyKey, never>; Returns: Json }

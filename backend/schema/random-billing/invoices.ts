@@ -32,17 +32,19 @@ export const INVOICES = {
   /** As the form saves it: its own lines lowered, another one added, a discount or an adjustment. */
   async 'correct invoice'(scene, choose) {
     const { office, province, rates, isDoubled } = scene.business
-    const invoice = pick(papers(scene), choose, ({ isVoid, total, received }) => !isVoid && total && !received)
+    const invoice = pick(papers(scene), choose, ({ isVoid, received }) => !isVoid && !received)
     if (!invoice) return
     const { data: held } = await office.from('invoices').select('*').eq('id', invoice.id).single().throwOnError()
     const draft = draftOf(held as any, rates)
-    const change = choose(4)
+    const unpriced = draft.items.filter(({ bills, rate }) => bills && !Number(rate))
+    const change = choose(unpriced.length ? 5 : 4)
     const kept = change === 0 ? 0.8 : 1
     for (const line of change === 0 ? draft.items : []) line.rate = String(money2(Number(line.rate) * kept))
     if (change === 1)
       draft.items.push({ desc: 'Extra', description: '', qty: '1', rate: '500', gst: true, pst: isDoubled })
     if (change === 2) Object.assign(draft, { discPct: '10', discType: 'pct' })
     if (change === 3) draft.adjust = String(Number(draft.adjust) - 5)
+    if (change === 4) unpriced[0]!.rate = '500'
     const lines = soldLines(draft.items)
     const totals = totalsOf(lines, {
       discount: Number(draft.discPct),
@@ -53,13 +55,26 @@ export const INVOICES = {
     })
     const { number, customer_name, ...row } = rowOf(draft, totals, { province, country: 'Canada' })
     if (row.amount < 0) return
-    const how = ['own lines lowered', 'a line over 500 added', 'a discount of 10 %', 'an adjustment of -5'][change]
+    const how = [
+      'own lines lowered',
+      'a line over 500 added',
+      'a discount of 10 %',
+      'an adjustment of -5',
+      'priced at 500',
+    ][change]
     const write = office
       .from('invoices')
       .update(row as any)
       .eq('id', invoice.id)
-    return attempt(`${said(invoice)} corrected: ${how}`, scene.books.mayFree(invoice, kept), write, () =>
-      scene.books.correct(invoice, { kept, net: row.amount - row.tax_total, total: row.amount }),
+    // A discount or an adjustment concerns that invoice alone.
+    const may = change === 2 || change === 3 || scene.books.mayFree(invoice, kept)
+    return attempt(`${said(invoice)} corrected: ${how}`, may, write, () =>
+      scene.books.correct(invoice, {
+        kept,
+        priced: change === 4 ? 500 : undefined,
+        net: row.amount - row.tax_total,
+        total: row.amount,
+      }),
     )
   },
   async void(scene, choose) {

@@ -112,6 +112,19 @@ export const JOBS = {
     const write = scene.business.office.rpc('draw_progress', asked)
     return press(scene, `draw of ${job.name}`, asked.p_invoice, write, scene.books.forDraw(job))
   },
+  /** From the calendar, where the office prices what no contract does. */
+  async 'bill day of project'(scene, choose) {
+    const job = pick(scene.jobs, choose, ({ isProject }) => isProject)
+    if (!job) return
+    const { office } = scene.business
+    await office
+      .from('jobs')
+      .update({ scheduled_date: day(0) })
+      .eq('id', job.id)
+      .throwOnError()
+    const asked = { p_job: job.id, p_invoice: uuid() }
+    return press(scene, `day of ${job.name}`, asked.p_invoice, office.rpc('bill_job', asked), scene.books.forDay(job))
+  },
 
   async 'extra work'({ jobs, extras, business }, choose) {
     const job = pick(jobs, choose)

@@ -68,7 +68,7 @@ export interface Invoice {
   /** Half a cent of a tax goes up or down, and a part of a price may be rounded either way: the last one makes it up. */
   spare: number
   rows: Row[]
-  /** Money asked for before the work of an estimate, and below zero where it is taken off. */
+  /** Money asked for before the work of an estimate, and below zero where it is taken off; what its own invoice comes to without taxes. */
   ahead: { of: Estimate; amount: number; byInvoice?: boolean }[]
   /** Its own lines count as they stand there, also once somebody has changed them. */
   isCounted?: boolean
@@ -76,6 +76,8 @@ export interface Invoice {
   visit?: Job
   /** The visit that asked for it. */
   settles?: Job
+  /** Somebody has priced that visit there. */
+  isPriced?: boolean
   isVoid?: boolean
   /** When it was written, or became void. */
   at?: number
@@ -208,7 +210,7 @@ export class Books {
     const sum = this.leftOf(offer)
     if (!sum.net) return
     const draft = this.draft(offer.customer, { agreed: [{ to: [offer], sum }], offers: [offer] })
-    return { ...draft, ahead: [...draft.ahead, { of: offer, amount: totalOf(sum), byInvoice: true }] }
+    return { ...draft, ahead: [...draft.ahead, { of: offer, amount: sum.net, byInvoice: true }] }
   }
 
   forDeposit(offer: Estimate, percent: number): Invoice | undefined {
@@ -241,7 +243,8 @@ export class Books {
 
   /** What keeps the hours on a job from being ticked for an invoice. Nobody looks for those of a price that is billed. */
   hoursOf(job: Job): 'price' | 'settled' | null {
-    if (job.price === undefined && !job.estimate) return null
+    const isPriced = this.standing().some(({ settles, isPriced }) => settles === job && isPriced)
+    if (job.price === undefined && !job.estimate) return isPriced ? 'settled' : null
     const isBilled = this.isSettled(job) && (this.priceOf(job) > 0 || this.rowsOf(job).length)
     return job.isClosed || isBilled ? 'settled' : 'price'
   }
@@ -266,6 +269,13 @@ export class Books {
     return { ...this.draft(customer, { ...terms, offers }), isCounted: true }
   }
 
+  /** What is done of a project, or a line at 0 where nothing was agreed. */
+  forDay(project: Job): Invoice | undefined {
+    const isAgreed = this.priceOf(project) || project.extras.some((extra) => extra.isAgreed)
+    const unpriced = { ...this.draft(project.customer, { usual: [{ to: [project], sum: plain(0) }] }), isCounted: true }
+    return this.forDraw(project) ?? (isAgreed ? undefined : unpriced)
+  }
+
   forExtra(job: Job, extra: Extra): Invoice | undefined {
     const usual = this.extrasOf({ ...job, extras: [extra] })
     return usual.length ? this.draft(job.customer, { usual }) : undefined
@@ -287,12 +297,14 @@ export class Books {
     }
     const draft = this.draft(customer, { agreed, usual })
     for (const [of, worth] of worths) {
-      const deposit = Math.min(this.ahead(of), totalOf(worth))
-      const paid = Math.min(this.ahead(of, true), totalOf(worth) - deposit)
-      draft.ahead.push({ of, amount: -deposit }, { of, amount: -paid, byInvoice: true })
-      draft.total = money2(draft.total - deposit - paid)
-      // That much of the estimate was asked for already.
-      if (paid) draft.rows.push({ to: [of], sum: times(worth, -paid / totalOf(worth)) })
+      // What the estimate's invoice asked for named its taxes, so it comes off before them.
+      const season = Math.min(this.ahead(of, true), worth.net)
+      const off = season ? times(worth, -season / worth.net) : plain(0)
+      const deposit = Math.min(this.ahead(of), money2(totalOf(worth) + totalOf(off)))
+      draft.ahead.push({ of, amount: -deposit }, { of, amount: -season, byInvoice: true })
+      draft.rows.push({ to: [of], sum: off })
+      draft.total = money2(draft.total - deposit + totalOf(off))
+      Object.assign(draft, { gst: money2(draft.gst + off.gst), pst: money2(draft.pst + off.pst) })
     }
     return draft
   }
@@ -347,8 +359,15 @@ export class Books {
    * Somebody changes a draft, and keeps so much of each of its own lines. Of deposits, draws and extra work those count as they stand, and all of
    * what was written by hand.
    */
-  correct(invoice: Invoice, { kept = 1, net, total }: { kept?: number; net: number; total: number }): void {
+  correct(
+    invoice: Invoice,
+    { kept = 1, priced, net, total }: { kept?: number; priced?: number; net: number; total: number },
+  ): void {
     invoice.total = total
+    if (priced) {
+      invoice.isPriced = true
+      for (const row of invoice.isCounted ? invoice.rows : []) if (!row.sum.net) row.sum = plain(priced)
+    }
     if (invoice.visit) {
       invoice.rows = []
       invoice.rows = [this.partBy(invoice.visit, net)]
@@ -384,7 +403,10 @@ export class Books {
     )
     invoice.isVoid = false
     const isTooMuch = [...agreed, ...offers].some((one) => this.isOver(one))
+    // What it takes off isn't asked for any more.
+    const isFreed = invoice.ahead.some(({ of, amount, byInvoice }) => amount < 0 && this.ahead(of, byInvoice) < -0.02)
     invoice.isVoid = true
+    if (isFreed) return false
     // The price may be another one by now.
     if (isTouched) return isTooMuch ? false : undefined
     return isTooMuch ? undefined : true
@@ -402,6 +424,8 @@ export class Books {
       )
     }
     const job = this.jobs.find((one) => one === agreed)
+    // Nothing was agreed that could be asked for twice.
+    if (job && job.price === undefined && !job.estimate) return false
     if (job) return net > this.priceOf(job) * (job.progress / 100 || 1) + 0.005
     return 'isAgreed' in agreed && net > (agreed as Extra).price + 0.005
   }

@@ -96,8 +96,9 @@ export const ORDERS = {
     const { title, job_id, lines_version } = held
     const lines = held.line_items as unknown as Line[]
     const before = lines.filter(({ billed }) => billed)
-    // The lines of an order are those of its estimate, in their sequence.
+    // The lines of an order are those of its estimate, in their sequence. What the office has added follows them.
     const quoted = offer?.options[offer.chosen ?? offer.working]?.line_items
+    const isQuoted = (id: string, from: number) => id === `li_${order.id.slice(0, 8)}${from + 1}` && quoted?.[from]
     const factor = [1, 1.2, 0.5][choose(3)]!
     if (quoted && lines.some(({ rate }, at) => at < quoted.length && rate === null)) {
       throw new Fault('the work order lacks the rates of its estimate')
@@ -106,7 +107,7 @@ export const ORDERS = {
       const rate = one.rate ?? quoted?.[from]?.rate ?? priceBy(choose)
       return {
         ...one,
-        from: from < (quoted?.length ?? 0) ? from : undefined,
+        from: isQuoted(one.id, from) ? from : undefined,
         rate: Math.round(rate * factor * 100) / 100,
       }
     })

@@ -24,6 +24,11 @@ const FOUND = [
   'estimate 0 0 0 0 1, work order, bill order 0 1',
   'estimate, plan 1 0 1, day of a plan, plan, day of a plan 1',
   'visit, bill visit, extra work, drive',
+  'visit 0 0 0 1, hours, bill visit, correct invoice 0 4',
+  'visit 0 0 0 1 3, write invoice, bill visit, delete invoice',
+  'project 3, bill day of project, correct invoice 0 4, bill day of project, void 1, change contract',
+  'estimate, convert, plan 1, day of a plan',
+  'estimate, plan 1 0 2, day of a plan, deposit',
 ]
 
 let backend: TestBackend

@@ -68,6 +68,11 @@ export async function press(
   const { amount, gst, pst, customer_id } = made
   const told = `${what} → invoice over ${dollars(amount)}`
   if (!expected || Math.abs(amount - expected.total) > expected.spare + 0.001) throw new Fault(`${told}, and ${due}`)
+  // Taxes are reported as invoices name them: of what was asked for, once.
+  if ([gst - expected.gst, pst - expected.pst].some((more) => Math.abs(more) > expected.spare + 0.001))
+    throw new Fault(
+      `${told} with taxes of ${dollars(gst)} and ${dollars(pst)}, not ${dollars(expected.gst)} and ${dollars(expected.pst)}`,
+    )
   if (customer_id !== expected.customer) throw new Fault(`${told} for somebody else`)
   scene.books.write(Object.assign(expected, { id, received: 0 }), { total: amount, gst, pst })
   return told

@@ -50,7 +50,7 @@ const PATIENCE = 5000
 
 /** What can be done with an invoice of a customer. `refresh` follows whatever changes it. */
 export function openInvoiceActions(invoice: Invoice, refresh: () => unknown): void {
-  const { id, number } = invoice
+  const { id, number, amount } = invoice
   const status = effStatus(invoice)
   const isDraft = status === 'draft'
   const isOwed = !isDraft && status !== 'paid'
@@ -64,7 +64,7 @@ export function openInvoiceActions(invoice: Invoice, refresh: () => unknown): vo
     isOwed && { label: '💵 Record payment', run: act('recpay'), apart: true },
     isOwed && { label: '📧 Send reminder', run: act('remind') },
     isOwed && { label: '✅ Mark paid', run: act('markpaid') },
-    status === 'paid' && { label: '↩︎ Mark unpaid', run: act('unpay'), apart: true },
+    status === 'paid' && amount !== 0 && { label: '↩︎ Mark unpaid', run: act('unpay'), apart: true },
     { label: '🕓 Activity', run: () => run('activityTimeline', 'invoice', id, title), apart: true },
     { label: '🖨️ Print / Save PDF', run: () => print('invoices', id, title) },
     { label: '🗑️ Delete', run: act('del'), danger: true, apart: true },

@@ -173,7 +173,7 @@ async function printStatement(account: Account): Promise<void> {
   const shown = unsure
     ? await chooseAction(title, [
         { label: 'Put them on the statement', run: () => account },
-        { label: 'Leave them out', run: () => ({ ...account, invoices, estimates }) },
+        { label: 'Leave them out', run: () => ({ ...account, invoices, estimates }), apart: true },
       ])
     : account
   if (shown) await run('_printStatementDoc', customer, statementOf(shown as Account), customer.owner)

@@ -152,22 +152,22 @@ function nextStep({ status }: Invoice): Markup | false {
 }
 
 function offerMore(invoice: Invoice): Promise<unknown> {
-  const { id, number, status } = invoice
+  const { id, number, status, amount } = invoice
   return chooseAction(html`Invoice ${number}`, [
     { label: '👁️ View', run: () => preview(id) },
     { label: '🔗 Share link', run: () => share(invoice) },
     status === 'draft' && { label: '💵 Record payment', run: () => act('pay', id) },
     status !== 'paid' && { label: '✅ Mark paid', run: () => act('markPaid', id) },
-    status === 'paid' && { label: '↩︎ Mark unpaid', run: () => act('markUnpaid', id) },
+    status === 'paid' && amount !== 0 && { label: '↩︎ Mark unpaid', run: () => act('markUnpaid', id) },
     { label: '🗑️ Delete', run: () => act('delete', id), danger: true, apart: true },
   ])
 }
 
 /** What can be done next follows from the stored status. */
-function steps({ status }: Pick<Invoice, 'status'>): Markup {
+function steps({ status, amount }: Pick<Invoice, 'status' | 'amount'>): Markup {
   return html`${status === 'draft' && html`<button type="button" class="mini" data-do="send">Mark sent</button>`}
     ${status !== 'paid' && html`<button type="button" class="mini" data-do="pay">Record payment</button><button type="button" class="mini" data-do="markPaid">Mark paid</button>`}
-    ${status === 'paid' && html`<button type="button" class="mini" data-do="markUnpaid">Mark unpaid</button>`}
+    ${status === 'paid' && amount !== 0 && html`<button type="button" class="mini" data-do="markUnpaid">Mark unpaid</button>`}
     <button type="button" class="mini danger end" data-do="delete" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>`
 }
 

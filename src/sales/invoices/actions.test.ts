@@ -43,9 +43,14 @@ test('a payment adds to what came in while its dialog was open, and the history 
   await act('PART-1', 'Record payment')
   await page.getByText('Balance due $100.00').waitFor()
   await backend.sql(`select wf.record_payment($1, 30, 'Credit card')`, [id])
-  await page.fill('#dlg-amount', '0')
-  await press('Save payment')
-  expect(await page.locator('dialog[open] .msg').innerText()).toBe('Enter an amount greater than 0.')
+  for (const [typed, told] of [
+    ['0', 'Enter an amount greater than 0.'],
+    ['1.190', 'Enter 1190.00 or 1.19 in place of 1.190.'],
+  ] as const) {
+    await page.fill('#dlg-amount', typed)
+    await press('Save payment')
+    expect(await page.locator('dialog[open] .msg').innerText()).toBe(told)
+  }
   await page.fill('#dlg-amount', '70')
   await press('Save payment')
   await page.locator('#invoices-body .pill.paid').waitFor()

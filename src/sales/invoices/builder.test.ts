@@ -701,3 +701,29 @@ test('whoever bills a job by hand reads what that counts to, and which other inv
   await next.selectOption('#ib-job', visit)
   await next.getByText(/^The price of this visit is billed, so this invoice comes on top/).waitFor()
 })
+
+test('whoever takes the line of a draw off the form reads that it is asked for again', async () => {
+  const [project] = await backend.sql<{ id: string }>(
+    `insert into private.jobs (employer, name, status, contract_value, progress) values ($1, 'Shed', 'Active', 1000, 50) returning id`,
+    [otherFirm],
+  )
+  const id = crypto.randomUUID()
+  const draw = {
+    p_job: project!.id,
+    p_invoice: id,
+    p_issued_on: '2026-03-02',
+    p_customer_name: 'Ann',
+    p_customer: null,
+  }
+  await backend
+    .client('other')
+    .rpc('draw_progress', draw as never)
+    .throwOnError()
+  const page = await openForm()
+  await edit(page, id)
+  const lost = page.getByText(/^The line that this invoice was made with is gone, so the next one asks for it again\./)
+  await page.click('#ib-add')
+  expect(await lost.count()).toBe(0)
+  await page.locator('.ib-del').first().click()
+  await lost.waitFor()
+})

@@ -29,7 +29,7 @@ import {
   readForm,
   takeUsual,
 } from './builder/fields'
-import { fillJobs, tellJob } from './builder/jobs'
+import { fillJobs, followLines, tellJob } from './builder/jobs'
 import { answerLines, beginLine, followCatalogue } from './builder/lines'
 import { clearFault, say } from './builder/messages'
 import { offerSalespeople } from './builder/salespeople'
@@ -125,6 +125,7 @@ function answerForm(form: HTMLElement): void {
   window.addEventListener('pagehide', keepDraft)
   itemTable().addEventListener('input', ({ target }) => {
     if ((target as Element).matches('.ib-d')) writing.newItemsTold = false
+    if (target === itemTable()) followLines()
   })
   answerLines(itemTable())
   answerFiles()

@@ -4,7 +4,7 @@ import type { Invoice } from './invoice'
 type Offer = [action: string, label: string]
 
 /** What can be done with an invoice in its state, in groups; the last one takes it away. */
-export function offersFor(invoice: Pick<Invoice, 'status' | 'due_on'>): Offer[][] {
+export function offersFor(invoice: Pick<Invoice, 'status' | 'due_on' | 'amount'>): Offer[][] {
   const status = effStatus(invoice)
   const draft = status === 'draft'
   const payable = !draft && status !== 'paid'
@@ -26,7 +26,8 @@ export function offersFor(invoice: Pick<Invoice, 'status' | 'due_on'>): Offer[][
     [
       !draft && ['textinv', '📱 Text invoice'],
       waiting && ['textremind', '📱 Text reminder'],
-      status === 'paid' && ['unpay', '↩︎ Mark unpaid'],
+      // One that asks for nothing stays paid.
+      status === 'paid' && invoice.amount !== 0 && ['unpay', '↩︎ Mark unpaid'],
     ],
     [['del', '🗑️ Delete']],
   ]

@@ -51,11 +51,11 @@ export async function autoTextNewInvoice(id: string): Promise<boolean> {
     if (!phone) return false
     const body = await message(invoice, 'send').catch((error) => toast(error.message))
     if (!body) return false
-    const draft = invoice.status === 'draft'
-    if (draft && !(await changeStatus(id, 'draft', 'unpaid'))) return false
+    const sent = invoice.status === 'draft' && (await changeStatus(id, 'draft', 'unpaid'))
+    if (sent === undefined) return false
     const { ok } = await notifySms(phone, body)
     if (!ok) {
-      if (draft) await changeStatus(id, 'unpaid', 'draft')
+      if (sent) await changeStatus(id, sent, 'draft')
       return false
     }
     await supa.from('invoices').update({ sent_at: new Date().toISOString() }).eq('id', id)
@@ -112,8 +112,8 @@ async function message(invoice: WholeInvoice, mode: TextMode) {
   return () => textMessage(mode, invoice, { business, link })
 }
 
-/** Leaves the invoice alone when it has moved on meanwhile, and answers whether it did change. */
-async function changeStatus(id: string, from: string, to: string): Promise<boolean> {
+/** Leaves the invoice alone when it has moved on meanwhile. Answers its new status: one that asks for nothing is paid once it is sent. */
+async function changeStatus(id: string, from: string, to: string): Promise<string | undefined> {
   const change = supa.from('invoices').update({ status: to }).eq('id', id).eq('status', from)
-  return Boolean((await change.select('id')).data?.length)
+  return (await change.select('status')).data?.[0]?.status
 }

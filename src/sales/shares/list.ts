@@ -62,7 +62,7 @@ function shareRow(share: Share): Markup {
     share
   const type = doc_type.charAt(0).toUpperCase() + doc_type.slice(1)
   return html`<tr data-id="${id}">
-    <td><b>${type}</b> ${doc_number}</td>
+    <td><b>${type}</b> <span class="id">${doc_number}</span></td>
     <td>${recipient_name || recipient_email || '—'}${recipient_name && recipient_email && html` <small>${recipient_email}</small>`}</td>
     <td class="date">${fmtDate(shared_at)} ${fmtTime(shared_at)}</td>
     <td>${viewed_at ? html`<span class="pill paid">viewed ${view_count}×</span>` : html`<span class="pill unpaid">not viewed</span>`}</td>
