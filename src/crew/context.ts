@@ -16,8 +16,8 @@ export type Profile = Partial<Tables['profiles']['Row']> & {
 /**
  * `led`: whether the person is its crew lead, as the backend decides. `settled`: nobody waits any more for what was planned for an
  * earlier day, though nobody marked it as done. `waits`: something of it is still on this phone. `days`: those on which the person
- * has done a part of it, before the one for which it is planned now. `day_id`: the day that the person has begun stands here, though the job is
- * planned otherwise by now.
+ * has done a part of it, before the one for which it is planned now, or forgot to say so. `day_id`: the day that the person has begun
+ * stands here, though the job is planned otherwise by now.
  */
 export type Job = Pick<Tables['jobs']['Row'], 'id' | 'name'> &
   Partial<Tables['jobs']['Row']> & {
@@ -29,7 +29,7 @@ export type Job = Pick<Tables['jobs']['Row'], 'id' | 'name'> &
   }
 type Day = Tables['job_days']['Row']
 type DoneDay = Pick<Day, 'scheduled_date' | 'work_done_at'> &
-  Partial<Pick<Day, 'report' | 'report_at' | 'photo_before' | 'photo_after'>>
+  Partial<Pick<Day, 'arrived_at' | 'report' | 'report_at' | 'photo_before' | 'photo_after'>>
 export type Ticket = Partial<Tables['specialist_endorsements']['Row']>
 export type EmployerSettings = Partial<Tables['client_settings']['Row']> & PayRules
 

@@ -266,6 +266,15 @@ test('the dispatcher puts work on days and people, by hand and by dialog', async
   const gone = board.locator('#sched-tray .stop', { hasText: 'Leaking tap' })
   const standing = () => backend.sql(`select active from private.jobs where name = 'Leaking tap'`)
   await gone.getByRole('button', { name: 'Cancel' }).click()
+  // The crew was faster.
+  const finish = (at: string | null) =>
+    backend.sql(`update private.jobs set work_done_at = $1 where name = 'Leaking tap'`, [at])
+  await finish(new Date().toISOString())
+  await page.locator('.sheet').getByRole('button', { name: 'Archive' }).click()
+  await page.getByText('This visit is finished by now').click()
+  expect(await standing()).toEqual([{ active: true }])
+  await finish(null)
+  await gone.getByRole('button', { name: 'Cancel' }).click()
   await page.locator('.sheet').getByRole('button', { name: 'Archive' }).click()
   await gone.waitFor({ state: 'detached' })
   expect(await standing()).toEqual([{ active: false }])
@@ -295,6 +304,37 @@ test('the dispatcher puts work on days and people, by hand and by dialog', async
   await dialog.getByRole('button', { name: 'Delete' }).click()
   await archived.waitFor({ state: 'detached' })
   expect(await standing()).toEqual([])
+})
+
+test('what a project was asked for by is settled with it, and either brings back the other', async () => {
+  const id = idOf('job Bowness repipe')
+  await backend.sql(
+    `with asked as (insert into quote_requests (owner, customer_name, email, service, status)
+       values ($1, 'Rosa Lind', 'rosa@example.com', 'Repipe', 'quoted') returning id)
+     update private.jobs set source_quote_id = asked.id, active = true, closed = true, scheduled_date = $3 from asked where jobs.id = $2`,
+    [firm, id, day(-5)],
+  )
+  const status = async () =>
+    (await backend.sql(`select status from quote_requests where customer_name = 'Rosa Lind'`))[0]!.status
+  const page = await openPage(backend, 'dashboard.html#view-team-jobs', { as: 'office' })
+  const project = page.locator('#view-team-jobs tr', { hasText: 'Bowness repipe' })
+  await choose(project, 'Archive')
+  await expect.poll(status).toBe('closed')
+  await choose(project, 'Restore')
+  await expect.poll(status).toBe('quoted')
+  await choose(project, 'Archive')
+  await expect.poll(status).toBe('closed')
+
+  await backend.sql(`update quote_requests set status = 'contacted' where customer_name = 'Rosa Lind'`)
+  await page.goto(`${backend.url}/app/dashboard.html#view-schedule`)
+  const booking = page.locator('#view-schedule .stop', { hasText: 'Rosa Lind' })
+  await booking.getByRole('button', { name: 'Assign & schedule' }).click()
+  await page.getByRole('button', { name: 'Schedule job' }).click()
+  await page.locator(`#sched-days [data-drop="${day(0)}"] [data-id="${id}"]`).waitFor()
+  await booking.waitFor({ state: 'detached' })
+  expect(await status()).toBe('quoted')
+  const settled = 'update private.jobs set source_quote_id = null where id = $1 returning closed'
+  expect(await backend.sql(settled, [id]), 'under way again').toEqual([{ closed: false }])
 })
 
 test('what nobody has settled stays on the board until somebody does', async () => {

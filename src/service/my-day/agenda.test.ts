@@ -24,6 +24,7 @@ test('the day and the week ahead, timed work first, then jobs before tasks', () 
       job('long finished', '2026-02-28', { work_done_at: '2026-03-01T10:00:00Z' }),
       job('site', null),
       job('two days', '2026-03-12', { days: [{ scheduled_date: '2026-03-04', work_done_at: '2026-03-04T17:00:00Z' }] }),
+      job('left unsaid', '2026-03-04', { days: [{ scheduled_date: '2026-02-26', work_done_at: null }] }),
     ],
     [
       task('sweep', '2026-03-04'),
@@ -39,10 +40,10 @@ test('the day and the week ahead, timed work first, then jobs before tasks', () 
     '2026-03-02: on site at midnight',
     '2026-03-03: never done, late',
   ])
-  expect(names(today)).toBe('morning, afternoon, any time, sweep')
+  expect(names(today)).toBe('morning, afternoon, any time, left unsaid, sweep')
   expect(ahead.map(({ day, entries }) => `${day}: ${names(entries)}`)).toEqual(['2026-03-11: in a week, call'])
   expect([finished, sites].map((jobs) => jobs.map(({ name }) => name))).toEqual([
-    ['just finished', 'two days'],
+    ['just finished', 'two days', 'left unsaid'],
     ['site'],
   ])
 })

@@ -44,7 +44,8 @@ export function agendaOf(jobs: Job[], tasks: Task[], today: string, now = rightN
       ...jobs.filter(({ scheduled_date: day }) => day && day < today),
       // Of work that goes on on another day.
       ...jobs.flatMap(doneDays),
-    ].filter(({ work_done_at: done }) => done && now.getTime() - Date.parse(done) < ADJUSTABLE),
+      // The end of such a day may have been forgotten: its report says it.
+    ].filter((job) => (job.work_done_at ? now.getTime() - Date.parse(job.work_done_at) < ADJUSTABLE : 'isOver' in job)),
     sites: jobs.filter(({ scheduled_date }) => !scheduled_date),
   }
 }

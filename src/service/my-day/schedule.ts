@@ -19,7 +19,7 @@ import { drawChanged } from './draw-changed'
 import { finishedCard, jobCard, raised, siteCard, taskCard } from './job-card'
 import { month, toggleMonth } from './month'
 import { reportArrival, reportWork } from './report'
-import { learn, moveOn, type Stage } from './stages'
+import { learn, moveOn, type Stage, tell } from './stages'
 
 /** Where the person has to be, and what to do there, stage by stage. */
 export const schedule = view<{ jobs: Job[]; tasks: Task[] }>({
@@ -124,7 +124,9 @@ async function report(id: string, write: typeof reportWork, day?: string): Promi
   const shown = job && day ? doneDays(job).find(({ scheduled_date }) => scheduled_date === day) : job
   if (!job || !shown) return
   try {
-    const filed = await write(shown)
+    const isForgotten = day && !shown.work_done_at
+    // Whoever has nothing to report of such a day has finished it all the same.
+    const filed = (await write(shown)) || (isForgotten && (await tell(shown, 'done', null, rightNow().toISOString())))
     if (!filed) return
     if (day) crew().keepJob(job)
     else learn(id, filed)

@@ -58,7 +58,7 @@ export async function moveOn(id: string, stage: Stage, redraw: () => void): Prom
   redraw()
 }
 
-function tell(job: Job, p_stage: Stage, p_eta_min: number | null, p_at: string): Promise<Filed> {
+export function tell(job: Job, p_stage: Stage, p_eta_min: number | null, p_at: string): Promise<Filed> {
   return takeStep(job, 'worker_visit_status', { p_stage, p_eta_min, p_at, p_day: job.scheduled_date })
 }
 

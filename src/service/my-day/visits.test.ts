@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { day, firm, idOf, known } from '../../../backend/seed/world'
+import { day, firm, firstOfMonth, idOf, known } from '../../../backend/seed/world'
 import { keepDays, startBackend, type TestBackend } from '../../../tests/backend'
 import { loseNextAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 
@@ -180,18 +180,18 @@ test('the month shows what was left behind, and its reports are finished there',
     await month.locator('[data-day]').first().waitFor()
     if (time === 'first') await page.reload()
   }
-  const [{ day }] = (await backend.sql(
-    `update private.jobs set scheduled_date = date_trunc('month', now())::date, report = null, work_done_at = now()
-    where id = $1 returning to_char(scheduled_date, 'YYYY-MM-DD') as day`,
-    [idOf('job Toilet replacement')],
-  )) as [{ day: string }]
+  const [{ id }] = (await backend.sql(
+    `insert into private.jobs (employer, name, lead_worker, scheduled_date, work_done_at) values ($1, 'Toilet seat', $2, $3, now()) returning id`,
+    [firm, idOf('crew'), firstOfMonth(0)],
+  )) as [{ id: string }]
   await page.reload()
   await page.getByRole('button', { name: 'Month view' }).click()
-  await month.locator(`[data-day="${day}"]`).click()
-  await month.getByRole('button', { name: 'Finish report' }).click()
+  await month.locator(`[data-day="${firstOfMonth(0)}"]`).click()
+  const job = month.locator(`[data-id="${id}"]`)
+  await job.getByRole('button', { name: 'Finish report' }).click()
   await page.getByLabel('extras used').fill('Wax ring')
   await page.getByRole('button', { name: 'Save report' }).click()
-  await month.getByRole('button', { name: 'My report' }).waitFor()
+  await job.getByRole('button', { name: 'My report' }).waitFor()
 })
 
 test('whoever was there reports of their day also once the next one is planned, with and without signal', async () => {
@@ -229,6 +229,28 @@ test('whoever was there reports of their day also once the next one is planned, 
       [id],
     )
   await expect.poll(reports).toEqual([{ next: null, report: { notes: 'Tiled the first', materials: 'Grout' } }])
+})
+
+test('whoever forgot to finish yesterday has today’s visit before them, and ends that day with its report or without one', async () => {
+  const [{ id }] = (await backend.sql(
+    `with visit as (insert into private.jobs (employer, name, lead_worker, scheduled_date) values ($1, 'Long drain', $2, $3) returning *)
+     insert into job_days (employer, job_id, scheduled_date, lead_worker, arrived_at) select employer, id, $4, lead_worker, now() - interval '1 day' from visit
+     returning job_id as id`,
+    [firm, idOf('crew'), day(0), day(-1)],
+  )) as [{ id: string }]
+  const page = await openPage(backend, 'worker.html#view-schedule', options)
+  const cards = page.locator(`#sched-root [data-id="${id}"]`)
+  await cards.first().getByRole('button', { name: 'On my way' }).waitFor()
+  await cards.last().getByRole('button', { name: 'Finish report' }).click()
+  await page.getByText('visit is still marked done').waitFor()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  const done = () =>
+    backend.sql(
+      `select j.work_done_at is not null as today, d.work_done_at is not null as yesterday
+       from private.jobs j join job_days d on job_id = j.id where j.id = $1`,
+      [id],
+    )
+  await expect.poll(done).toEqual([{ today: false, yesterday: true }])
 })
 
 test('a visit that was given to a colleague is still finished by whoever is there, each with a report of their own', async () => {

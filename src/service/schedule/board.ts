@@ -1,3 +1,4 @@
+import { changeStatus } from '../../business/jobs/requests'
 import { visitOf } from '../../business/visits/planned'
 import { letDrag } from '../../core/dragging'
 import { publish } from '../../core/namespace'
@@ -9,7 +10,7 @@ import { tellMarked } from '../visits/undo'
 import { dayLabel, parseBooking } from './bookings'
 import { furtherOf } from './cards'
 import { drawDays, showMoreDays } from './days'
-import { addCustomer, assignBooking, cancelJob, changeStatus, keepJob, removeJob, unschedule } from './dispatch'
+import { addCustomer, assignBooking, cancelJob, keepJob, removeJob, unschedule } from './dispatch'
 import { dropped } from './dropping'
 import { healAddresses } from './healing'
 import { finishDay, finishJob, moveJob, settleLeft, unfinishJob } from './moving'
@@ -51,7 +52,7 @@ const stops: Record<string, (id: string, schedule: Schedule, control: HTMLElemen
   },
   'finish-day': (id, { today }) => finishDay(id, today),
   undo: (id) => (visitOf(id).visit_date ? reopenVisit(id) : unfinishJob(id)),
-  cancel: (id) => void cancelJob(id, board.load),
+  cancel: (id) => cancelJob(id, board.load),
   restore: (id) => keepJob(id, true),
   delete: (id) => removeJob(id),
   'move-visit': (key, schedule) => settle(key, schedule, rescheduleVisit),
@@ -60,7 +61,7 @@ const stops: Record<string, (id: string, schedule: Schedule, control: HTMLElemen
   unschedule,
   assign: (id, schedule) => assignBooking(named(id, schedule), schedule),
   status: (id, _schedule, choice) => changeStatus(id, (choice as HTMLSelectElement).value),
-  customer: addCustomer,
+  customer: (id, schedule) => addCustomer(named(id, schedule), schedule.business),
   'on-our-way': (id, { business }) => tellClient(id, business),
   'visit-record': (id, _schedule, { dataset }) => openRecord(dataset.job ?? id),
   report: (id) => printReport(id),

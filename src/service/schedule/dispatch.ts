@@ -1,4 +1,6 @@
+import { addAsCustomer, knowing, NOBODY_ASKED } from '../../business/customers/askers'
 import { deleteJob, setActive } from '../../business/jobs/removal'
+import { changeStatus } from '../../business/jobs/requests'
 import { offerCrew } from '../../business/people/choices'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
@@ -6,7 +8,7 @@ import { explain } from '../../core/failure'
 import { fmtDate } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { hasSent } from '../../core/has-sent'
-import { openSheet } from '../../core/sheet'
+import { chooseAction } from '../../core/sheet'
 import { toast } from '../../core/toast'
 import type { Booking } from './bookings'
 import { placeJob } from './moving'
@@ -39,7 +41,7 @@ export async function assignBooking(booking: Booking, schedule: Schedule, worker
       },
       { name: 'address', label: 'Job address', value: address, placeholder: 'Where the work is' },
     ],
-    save: (entered) => dispatch({ ...booking, address }, entered),
+    save: (entered) => dispatch({ ...booking, address }, entered, schedule.business),
   })
   if (sent) window.__reloadQuotes?.()
   return sent
@@ -48,40 +50,43 @@ export async function assignBooking(booking: Booking, schedule: Schedule, worker
 const jobsOf = (request: string) =>
   supa
     .from('jobs')
-    .select('id, scheduled_date, scheduled_start_time, scheduled_end_time, lead_worker, address')
+    .select('id, active, scheduled_date, scheduled_start_time, scheduled_end_time, lead_worker, address')
     .eq('source_quote_id', request)
-    .eq('active', true)
+    .order('active', { ascending: false })
 
-/** A request has one job, however many people send somebody: one that was taken off the schedule gets its new date. */
+/** A request has one job, however many people send somebody: one that was taken off the schedule, or archived, gets its new date. */
 async function dispatch(
-  { id, service, address }: Booking,
+  { id, name, service, address }: Booking,
   entered: Record<string, string>,
+  business: string,
 ): Promise<string | undefined> {
   const { date, start, end, worker } = entered
   const place = entered.address?.trim() || address || null
   const { data: known, error: unread } = await jobsOf(id)
   if (unread) return `Couldn't schedule: ${explain(unread.message)}`
-  if (known.some(({ scheduled_date }) => scheduled_date)) {
+  if (known.some(({ active, scheduled_date }) => active && scheduled_date)) {
     return "Couldn't schedule: somebody has done so meanwhile. Cancel to see it on the schedule."
   }
   if (known[0]) {
-    const fault = await placeJob(known[0].id, {
+    const { id: job, active } = known[0]
+    const planned = {
       scheduled_date: date,
       scheduled_start_time: start || null,
       scheduled_end_time: end || null,
       lead_worker: worker || null,
       // Elsewhere than the customer wrote: the job's old place on the map is another one.
       ...(place !== (address || null) && { address: place, lat: null, lng: null }),
-    })
+    }
+    const fault = await placeJob(job, planned, active)
     if (!fault) await supa.from('quote_requests').update({ status: 'quoted' }).eq('id', id)
     return fault
   }
-  const { error } = await supa.rpc('open_lead_as_job', {
-    p_source: 'quote',
-    p_id: id,
-    p: { name: service, address: place, date, start: start || null, end: end || null, worker: worker || null },
-  })
-  if (error) return `Couldn't schedule: ${explain(error.message)}`
+  const p = { name: service, address: place, date, start: start || null, end: end || null, worker: worker || null }
+  const opened = await knowing({ business, name }, (customer) =>
+    supa.rpc('open_lead_as_job', { p_source: 'quote', p_id: id, p: { ...p, customer } }),
+  )
+  if (!opened) return NOBODY_ASKED
+  if (opened.error) return `Couldn't schedule: ${explain(opened.error.message)}`
 }
 
 /** Takes a job off the calendar; what it was asked for by is open again. */
@@ -97,55 +102,59 @@ export async function unschedule(id: string): Promise<boolean> {
   return true
 }
 
-/** A visit that won't take place leaves the schedule and the crew's phones; what it was asked for by is settled. */
-export async function cancelJob(id: string, reload: () => unknown): Promise<void> {
-  const { customer_name, name, status } = await readJob(id)
-  const { data: done, error } = await supa.from('job_days').select('id').eq('job_id', id).limit(1)
-  if (error) throw new Error(error.message)
-  if (status || done.length) {
-    toast('By now there is more to this job than one visit. “Unschedule” takes off the day that is planned.')
-    return void (await reload())
-  }
+/**
+ * A visit that won't take place leaves the schedule and the crew's phones; what it was asked for by is settled. Answers true when there
+ * may be something new to see.
+ */
+export async function cancelJob(id: string, reload: () => unknown): Promise<unknown> {
+  const job = await readAhead(id)
+  if (!job) return true
+  const { customer_name, name } = job
+  const undo = async () => (await keepJob(id, true)) && reload()
   const archive = async () => {
-    const isDone = await keepJob(id, false)
-    await reload()
-    const undo = async () => (await keepJob(id, true)) && reload()
-    if (isDone) toast(`${customer_name || name} is off the schedule.`, { label: 'Undo', go: undo })
+    if ((await readAhead(id)) && (await keepJob(id, false))) {
+      toast(`${customer_name || name} is off the schedule.`, { label: 'Undo', go: undo })
+    }
+    return true
   }
-  openSheet([customer_name, name].filter(Boolean).join(' · '), [
+  const remove = async () => {
+    if (await readAhead(id)) await removeJob(id)
+    return true
+  }
+  return chooseAction([customer_name, name].filter(Boolean).join(' · '), [
     { label: '📦 Archive', run: archive },
-    { label: '🗑️ Delete', run: async () => (await removeJob(id)) && reload(), danger: true, apart: true },
+    { label: '🗑️ Delete', run: remove, danger: true, apart: true },
   ])
+}
+
+/** The job, if it is still one visit that lies ahead; else the page says why not. The crew may go on with it while the page is open. */
+async function readAhead(id: string): Promise<StoredJob | undefined> {
+  const job = await readJob(id)
+  const { data: days } = await supa.from('job_days').select('id').eq('job_id', id).limit(1).throwOnError()
+  if (job.status || days.length) {
+    toast('By now there is more to this job than one visit. “Unschedule” takes off the day that is planned.')
+  } else if (job.work_done_at) {
+    toast('This visit is finished by now, so it stays on the schedule to be billed.')
+  } else return job
 }
 
 /** Archives a visit, or puts it back on the schedule. */
 export async function keepJob(id: string, active: boolean): Promise<boolean> {
   const job = await readJob(id)
-  return settleRequest(job, await setActive(job, active, calledOf(job)), active ? 'quoted' : 'closed')
+  return setActive(job, active, calledOf(job))
 }
 
 export async function removeJob(id: string): Promise<boolean> {
   const job = await readJob(id)
-  return settleRequest(job, await deleteJob(job, calledOf(job)), 'closed')
+  const isGone = await deleteJob(job, calledOf(job))
+  if (isGone && job.source_quote_id) await changeStatus(job.source_quote_id, 'closed')
+  return isGone
 }
 
 const calledOf = ({ status }: StoredJob) => (status ? 'project' : 'visit')
 
-async function settleRequest({ source_quote_id }: StoredJob, isDone: boolean, status: string): Promise<boolean> {
-  if (isDone && source_quote_id) await changeStatus(source_quote_id, status)
-  return isDone
-}
-
-export async function changeStatus(request: string, status: string): Promise<boolean> {
-  await hasChanged(supa.from('quote_requests').update({ status }).eq('id', request).select('id'))
-  window.__reloadQuotes?.()
-  return true
-}
-
-export async function addCustomer(request: string): Promise<boolean> {
-  const { data: isNew, error } = await supa.rpc('add_lead_as_customer', { p_request: request })
-  if (error) throw new Error(error.message)
-  toast(isNew ? 'Added to your customers ✓ — now in the Customers list.' : 'They are in your Customers list already.')
-  window.__reloadQuotes?.()
-  return true
+export async function addCustomer({ id, name }: Booking, business: string): Promise<boolean> {
+  const isOnFile = await addAsCustomer(id, { business, name })
+  if (isOnFile) window.__reloadQuotes?.()
+  return isOnFile
 }

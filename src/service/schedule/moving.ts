@@ -108,9 +108,10 @@ export async function settleLeft(business: string): Promise<boolean> {
   return !error
 }
 
-/** Says what went wrong, or nothing. */
-export async function placeJob(id: string, place: Place): Promise<string | undefined> {
-  const { data, error } = await supa.from('jobs').update(place).match({ id, active: true }).select('id')
+/** Says what went wrong, or nothing. One that was not `active` comes back from the archive with its new place, and is under way again. */
+export async function placeJob(id: string, place: Place, active = true): Promise<string | undefined> {
+  const change = active ? place : { ...place, active: true, closed: false }
+  const { data, error } = await supa.from('jobs').update(change).match({ id, active }).select('id')
   if (error) return `Couldn't move: ${explain(error.message)}`
   if (data.length === 0) return "Couldn't move: the job was archived or deleted meanwhile, or you may only look here."
 }

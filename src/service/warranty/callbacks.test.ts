@@ -162,7 +162,7 @@ test('a corrected name on a warranty or a callback stays with its customer, unle
   await office.locator('#cb-tab').click()
   const callback = office.locator('#cb-list li', { hasText: 'Misspelt drip' })
   await rename(callback, 'John Smith')
-  await answer('New customer')
+  await answer('Another customer')
   await callback.getByText('John Smith').waitFor()
   expect(await who()).toEqual([
     { warranty: 'Jon Smith', known: true, callback: 'John Smith', also_known: false, customers: 2 },

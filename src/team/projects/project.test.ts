@@ -147,6 +147,27 @@ test('the project is closed for which that was pressed, though another one is op
   expect(await backend.sql('select name from private.jobs where closed')).toEqual([{ name: known.project.name }])
 })
 
+test('a project is neither saved nor completed with a warranty that can’t be stored, wherever that stands', async () => {
+  const backend = await backendForTest()
+  const page = await openPage(backend, 'dashboard.html#view-team-jobs', { as: 'owner' })
+  await page.locator('.stages button', { hasText: known.project.name }).click()
+  await page.getByRole('button', { name: 'Draws & closeout' }).click()
+  const months = page.locator('#jd-wmonths')
+  await months.fill('1.5')
+  await page.getByRole('button', { name: 'Save & mark complete' }).click()
+  await page.getByText('Enter a whole number in place of 1.5.').waitFor()
+  await page.getByRole('button', { name: 'Permits' }).click()
+  await page.locator('#jd-stage').getByRole('button', { name: 'Save' }).click()
+  await expect.poll(() => months.evaluate((field) => field === document.activeElement)).toBe(true)
+  expect(await months.inputValue()).toBe('1.5')
+  const stored = 'select closed, warranty_months from private.jobs where id = $1'
+  expect(await backend.sql(stored, [known.project.id])).toEqual([{ closed: false, warranty_months: null }])
+  await months.fill('18')
+  await page.getByRole('button', { name: 'Save & mark complete' }).click()
+  await page.getByText('Project marked complete ✓').waitFor()
+  expect(await backend.sql(stored, [known.project.id])).toEqual([{ closed: true, warranty_months: 18 }])
+})
+
 test('a project that is on hold is at no risk', async () => {
   const backend = await backendForTest()
   const { id, name } = known.project

@@ -32,6 +32,12 @@ test.each([
   expect(changesTo(stored, { ...shownOf(stored), ...typed })).toEqual(changes)
 })
 
+test('a price that nobody has named is stored only once somebody types one, be it 0', () => {
+  const unpriced = { ...stored, contract_value: null }
+  expect(changesTo(unpriced, shownOf(unpriced))).not.toHaveProperty('contract_value')
+  expect(changesTo(unpriced, { ...shownOf(unpriced), contract_value: '0' })).toMatchObject({ contract_value: 0 })
+})
+
 test('a finished project is open again once it is called active', () => {
   const finished = { ...stored, status: 'Active', closed: true }
   expect(shownOf(finished).status).toBe('Completed')

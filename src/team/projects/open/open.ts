@@ -65,7 +65,7 @@ parts.push({
 })
 
 /** Shows one pane of the project; the one chosen last stays for the next project. */
-function _jdSetTab(chosen: string): void {
+export function _jdSetTab(chosen: string): void {
   const panel = $('jobdocs-panel')!
   for (const tab of panel.querySelectorAll<HTMLElement>('[data-tab]')) {
     tab.ariaPressed = String(tab.dataset.tab === chosen)

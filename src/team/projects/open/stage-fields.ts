@@ -34,11 +34,12 @@ export function shownOf(project: Filled): Entered {
 }
 
 /** What the entered texts mean. */
-function projUpd(entered: Entered): Update {
+function projUpd(entered: Entered, filled: Filled): Update {
   return {
     phase: Math.trunc(Number(entered.phase)) || 1,
     progress: Math.min(100, Math.max(0, Math.trunc(Number(entered.progress)) || 0)),
-    contract_value: Number(entered.contract_value) || 0,
+    // A price that nobody has named isn't 0.
+    contract_value: entered.contract_value ? Number(entered.contract_value) || 0 : filled.contract_value && 0,
     customer_name: entered.customer_name.trim() || null,
     warranty_start: entered.warranty_start || null,
     warranty_months: Math.trunc(Number(entered.warranty_months)) || null,
@@ -54,7 +55,7 @@ function projUpd(entered: Entered): Update {
  */
 export function changesTo(filled: Filled, entered: Entered): Partial<Filled> {
   const isReopened = filled.closed && entered.status !== 'Completed'
-  const update: Partial<Filled> = { ...projUpd(entered), ...(isReopened && { closed: false }) }
+  const update: Partial<Filled> = { ...projUpd(entered, filled), ...(isReopened && { closed: false }) }
   const changed = Object.entries(update).filter(([field, value]) => filled[field as keyof Update] !== value)
   return Object.fromEntries(changed)
 }

@@ -1,7 +1,7 @@
 import { logAudit } from '../../../business/audit'
 import { otherInvoices } from '../../../business/billed-before'
 import { whenWritten } from '../../../business/customers/customers'
-import { customerOf } from '../../../business/customers/whom'
+import { customerIn, customerOf } from '../../../business/customers/whom'
 import { supa } from '../../../core/client'
 import { uuid } from '../../../core/device/ids'
 import { openDialog } from '../../../core/dialog'
@@ -14,7 +14,7 @@ import { toast } from '../../../core/toast'
 import type { Project } from '../project'
 import { actions, parts, projects } from '../projects'
 import { billedOf, current, currentId } from './current'
-import { fields } from './open'
+import { _jdSetTab, fields } from './open'
 import { sections } from './section'
 import { changesTo, type Entered, shownOf } from './stage-fields'
 
@@ -54,13 +54,16 @@ function loadProjMeta(project: Project, sent?: Entered): void {
   for (const [field, id] of inputs) {
     const input = inputOf(id)
     if (before && ![before[field], sent?.[field]].includes(input.value)) continue
+    if (before && !sent && field === 'customer_name' && isRepicked()) continue
     input.value = shown[field]
     if (field === 'customer_name') input.dataset.custId = project.customer_id ?? ''
   }
   filled = project
   const done = Math.min(100, Math.max(0, Number(project.progress) || 0))
   $('jd-bar')!.style.setProperty('--v', `${done}%`)
-  const drawn = Number(project.contract_value) - billedOf(project).unbilled
+  const { amount, unbilled } = billedOf(project)
+  // Without a contract each invoice was priced by itself.
+  const drawn = Number(project.contract_value) ? Number(project.contract_value) - unbilled : amount
   const [contract, billed, draw] = [project.contract_value, drawn, toDraw(project)].map(money)
   $('jd-draw')!.textContent =
     `Contract ${contract} · billed to date ${billed} · bill up to current progress (${project.progress ?? 0}%): ${draw}`
@@ -84,11 +87,11 @@ Object.assign(actions, {
 })
 
 /** The customer that the field names: the one chosen, else the one of that name, who is made if need be. */
-function customerMeant(project: Project): Promise<string | null | undefined> {
-  const { value: name, dataset } = inputOf('jd-customer')
-  const isOut = Boolean(project.progress_token)
-  return customerOf({ business: projects.business, name, picked: dataset.custId ?? '', paper: project, isOut })
-}
+const customerMeant = (project: Project) =>
+  customerIn(inputOf('jd-customer'), projects.business, project, project.progress_token ? 'jobs' : false)
+
+/** Whether somebody else was picked than the project names, perhaps of the same name. */
+const isRepicked = () => ![undefined, '', filled?.customer_id].includes(inputOf('jd-customer').dataset.custId)
 
 /** Tells how something went, also when somebody has gone on to another project by then. */
 function telling(line: string, { id, name }: Project) {
@@ -96,18 +99,21 @@ function telling(line: string, { id, name }: Project) {
 }
 
 async function store(line: string, more: Partial<Project>, done: string): Promise<void> {
-  if (!filled || !hasGoodNumbers($('jd-stage')!)) return
+  // What can't be stored may stand in a pane that isn't shown.
+  if (!inputOf('jd-wmonths').validity.valid) _jdSetTab('draws')
+  if (!filled || !inputs.every(([, id]) => hasGoodNumbers(inputOf(id).parentElement!))) return
   const { id, name } = filled
   const tell = telling(line, filled)
   const sent = entered()
   const changes: Partial<Project> = { ...changesTo(filled, sent), ...more }
-  say(line, 'Saving…')
+  say(line)
   // Its extra work and its last invoices are billed to the same customer.
-  if (changes.customer_name !== undefined || more.closed) {
+  if (changes.customer_name !== undefined || isRepicked() || more.closed) {
     const meant = await customerMeant(filled)
-    if (meant === undefined) return say(line)
+    if (meant === undefined) return
     changes.customer_id = meant
   }
+  say(line, 'Saving…')
   if (Object.keys(changes).length) {
     const { data, error } = await supa.from('jobs').update(changes).eq('id', id).select('id')
     const fault = error
