@@ -42,6 +42,27 @@ test('what a narrow screen has no column for stands in the cell that names the r
   await page.locator('[data-more="Job: Zahnarztpraxis"]').waitFor()
 })
 
+test('a pasted link leaves the buttons of its row on the screen, and all other words whole', async () => {
+  const link = `https://maps.example/place/${'aB3xQ7kLm9Zp'.repeat(14)}`
+  const words = ['Refrigeration', 'Condominium', 'Journeyman', 'Bookkeeping']
+  const row = (texts: string[]) =>
+    `<tr>${texts.map((text) => `<td>${text}</td>`).join('')}<td><button>Actions</button></td></tr>`
+  const markup = `<section class="panel"><table><thead><tr>${'<th>x</th>'.repeat(4)}<td></td></tr></thead>
+    <tbody>${row([`<b>${link}</b>`, `See ${link}`, 'x', 'x'])}${row(words)}</tbody></table></section>`
+  const page = await workbench(backend, { markup, viewport: { width: 800, height: 600 } })
+  await frame(page)
+  const { x, width } = (await page.getByRole('button').first().boundingBox())!
+  expect(x + width).toBeLessThan(800)
+  const lines = await page.locator('tr:last-child td:not(:last-child)').evaluateAll((cells) =>
+    cells.map((cell) => {
+      const text = document.createRange()
+      text.selectNodeContents(cell)
+      return text.getClientRects().length
+    }),
+  )
+  expect(lines).toEqual([1, 1, 1, 1])
+})
+
 test('narrow tables, tables to type into and those that say so stay tables', async () => {
   const table = (marks: string, heads: number, cell: string) =>
     `<table ${marks}><thead><tr>${'<th>x</th>'.repeat(heads)}</tr></thead><tbody><tr><td>${cell}</td></tr></tbody></table>`

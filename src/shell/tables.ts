@@ -39,7 +39,10 @@ function cardTable(table: HTMLTableElement): void {
   // A column of buttons has no name, so its head is a plain cell.
   const heads = [...(table.tHead?.querySelectorAll('th, td') ?? [])].map((head) => head.textContent?.trim() ?? '')
   const bodies = [...table.tBodies]
-  for (const { cells } of bodies.flatMap((body) => [...body.rows])) tellSpare([...cells], heads)
+  for (const { cells } of bodies.flatMap((body) => [...body.rows])) {
+    tellSpare([...cells], heads)
+    for (const cell of cells) cell.classList.toggle('endless', isEndless(cell))
+  }
   if (table.classList.contains('nocard') || heads.length < 5 || bodies.some((body) => body.querySelector(TYPED))) return
   table.classList.add('ac')
   const first = Math.max(0, heads.findIndex(Boolean))
@@ -55,6 +58,13 @@ function cardTable(table: HTMLTableElement): void {
       if (cell.textContent?.trim() === '—') cell.classList.remove('ac-lead')
     }
   }
+}
+
+/** Whether somebody has pasted a link there: no language has such words, and no mail address such a part. */
+function isEndless(cell: HTMLElement): boolean {
+  const texts = document.createTreeWalker(cell, NodeFilter.SHOW_TEXT)
+  while (texts.nextNode()) if (/[!-?A-~]{40}/.test(texts.currentNode.nodeValue!)) return true
+  return false
 }
 
 /**

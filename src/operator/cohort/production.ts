@@ -38,6 +38,7 @@ export const production: View<Funnels> = view<Funnels>({
   draw({ aim, affiliates }) {
     if (aim) drawAim(aim)
     if (affiliates) draw($('pt-aff'), affiliates.length ? brought(affiliates) : NOBODY)
+    window.WFAutoCard?.()
   },
 })
 
