@@ -33,7 +33,7 @@ const SIGNS: Record<string, string> = {
   print: '🖨',
   receipt: '🧾',
   refresh: '🔄 🔁 ♻ ↻',
-  search: '🔍',
+  search: '🔍 🔎',
   send: '📤 🚀',
   settings: '⚙',
   shield: '🛡 🦺 🪖',

@@ -142,6 +142,15 @@ test('a client’s team, projects, tasks, safety and pay are looked after in pla
   )
 })
 
+test('an admin keeps the materials that their own orders choose from', async () => {
+  const page = await openPage(backend, 'admin.html#view-team-materials', { as: 'admin' })
+  await page.getByText('Material list').click()
+  await page.getByText('No materials yet').waitFor()
+  await page.fill('#mat-name', 'Copper elbow')
+  await page.locator('#mat-form').getByRole('button', { name: 'Add' }).click()
+  await page.locator('#mat-list', { hasText: 'Copper elbow' }).waitFor()
+})
+
 test('who helps with support does what support needs and nothing else', async () => {
   const become = (role: string) =>
     backend.sql(`update private.profiles set role = $2 where id = $1`, [idOf('admin'), role])

@@ -16,7 +16,7 @@ laterAreas([
   () => import('../team'),
   () => import('../crew/tasks/office'),
   () => import('../safety/office'),
-  () => import('../warehouse/materials/orders'),
+  () => import('../warehouse/materials'),
   () => import('../comms'),
   () => import('../shell/account'),
   () => import('../shell/help'),

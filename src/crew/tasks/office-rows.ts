@@ -20,7 +20,7 @@ export function requestRow(task: Task, office: Office): Markup {
   return html`<li data-id="${id}">
     <div><b data-no-tr>${title}</b><span class="pills">${urgency}</span>
       ${location && html`<small><i data-ic=location></i> ${theirs(location)}</small>`}
-      ${client_name && html`<small>From ${client_name}${client_email && ` · ${client_email}`}</small>`}
+      ${client_name && html`<small>From ${theirs(client_name)}${client_email && ` · ${client_email}`}</small>`}
       ${client_notes && html`<p class="lines">${asRequested(client_notes)}</p>`}
       ${thumbnail(task, 'before', 'Reported photo')}</div>
     <div class="state">${requestState(task, office)}</div></li>`

@@ -10,7 +10,7 @@ import { put } from '../../core/controls'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { displayName } from '../../core/format'
-import { draw, html } from '../../core/html'
+import { draw, html, theirs } from '../../core/html'
 import { pictured } from '../../core/label'
 import { showModal } from '../../core/modal'
 import { $, say } from '../../core/page'
@@ -34,11 +34,10 @@ export function wireTriage(changed: () => unknown): void {
 export function openCltForm(task: Task, business: string, { people }: Office): void {
   request = task
   const { title, location, client_name, client_email, client_notes } = task
-  const from = client_name && `From ${client_name}${client_email ? ` · ${client_email}` : ''}`
   $<HTMLFormElement>('ct-form')!.reset()
   draw(
     $('ct-summary'),
-    html`<div><b>${title}</b>${location && html`<small><i data-ic=location></i> ${location}</small>`}${from && html`<small>${from}</small>`}
+    html`<div><b>${title}</b>${location && html`<small><i data-ic=location></i> ${location}</small>`}${client_name && html`<small>From ${theirs(client_name)}${client_email && ` · ${client_email}`}</small>`}
       ${client_notes && html`<p class="lines">${asRequested(client_notes)}</p>`}${thumbnail(task, 'before', 'Reported photo')}</div>`,
   )
   showThumbnails($('ct-summary')!)

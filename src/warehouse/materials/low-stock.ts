@@ -57,7 +57,9 @@ async function readTrades(business: string): Promise<string[]> {
     .gte('clock_in', midnight.toISOString())
   const workers = [...new Set(entries.data?.flatMap(({ worker }) => worker ?? []))]
   const there = await people.byId(workers, ['trade']).catch(() => [])
-  return [...new Set(there.flatMap(({ trade }) => trade || []))]
+  // Somebody may have several: "Plumber, gasfitter".
+  const trades = there.flatMap(({ trade }) => trade?.split(',').map((one) => one.trim()) ?? []).filter(Boolean)
+  return [...new Map(trades.map((one) => [one.toLowerCase(), one])).values()]
 }
 
 function banner({ low, trades }: Shortage): Markup {

@@ -205,6 +205,8 @@ export const phrases: Phrases = {
   'state: Open': 'Offen',
   Added: 'Zuschläge',
   Deducted: 'Abzüge',
+  'Deducted #': '# abgezogen',
+  'Added #': '# dazu',
   People: 'Personen',
   '# in stock{1}': '# auf Lager{1}',
   Addresses: 'Adressen',
@@ -411,6 +413,7 @@ export const phrases: Phrases = {
   'Eurozone (EUR)': 'Eurozone (EUR)',
   valid: 'gültig',
   flagged: 'markiert',
+  'state: review': 'prüfen',
   off: 'frei',
   high: 'hoch',
   medium: 'mittel',
@@ -1771,6 +1774,8 @@ export const phrases: Phrases = {
   'Assigned — open': 'Zugewiesen – offen',
   'Recently completed': 'Kürzlich erledigt',
   'in progress': 'in Arbeit',
+  started: 'begonnen',
+  recurring: 'wiederkehrend',
   'No open tasks — your crew is all caught up.': 'Keine offenen Aufgaben – Ihr Team hat alles erledigt.',
   'Details / print': 'Details / Druck',
   'No completed work yet.': 'Noch nichts erledigt.',
@@ -2089,6 +2094,10 @@ export const phrases: Phrases = {
     'Das ändern an Ihrer eigenen Aufgabe nur das Büro oder die Teamleitung.',
   'you may only look here.': 'Sie dürfen hier nur lesen.',
   'Your office writes the invoices itself.': 'Rechnungen schreibt bei Ihnen das Büro selbst.',
+  'Nothing new to bill — raise the progress % or contract value first.':
+    'Nichts Neues abzurechnen. Erhöhen Sie erst den Fortschritt in % oder die Vertragssumme.',
+  'Nothing new to bill — raise the progress % or contract value first. Its latest invoice is {0}.':
+    'Nichts Neues abzurechnen. Erhöhen Sie erst den Fortschritt in % oder die Vertragssumme. Die letzte Rechnung ist {0}.',
   'This work order was changed meanwhile. Reopen it and try again.':
     'Der Arbeitsauftrag wurde inzwischen geändert. Öffnen Sie ihn neu und versuchen Sie es noch einmal.',
   'This work order no longer exists. Go back to the list.':

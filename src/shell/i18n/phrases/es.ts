@@ -202,6 +202,8 @@ export const phrases: Phrases = {
   'state: Open': 'Abierto',
   Added: 'Agregado',
   Deducted: 'Descontado',
+  'Deducted #': 'Descontado #',
+  'Added #': 'Agregado #',
   People: 'Personas',
   '# in stock{1}': '# en existencia{1}',
   Addresses: 'Direcciones',
@@ -405,6 +407,7 @@ export const phrases: Phrases = {
   'Eurozone (EUR)': 'Eurozona (EUR)',
   valid: 'vigente',
   flagged: 'marcado',
+  'state: review': 'por revisar',
   off: 'libre',
   high: 'alta',
   medium: 'media',
@@ -1748,6 +1751,8 @@ export const phrases: Phrases = {
   'Assigned — open': 'Asignadas, pendientes',
   'Recently completed': 'Terminadas hace poco',
   'in progress': 'en curso',
+  started: 'empezada',
+  recurring: 'recurrente',
   'No open tasks — your crew is all caught up.': 'Sin tareas pendientes: tu cuadrilla está al día.',
   'Details / print': 'Detalles / imprimir',
   'No completed work yet.': 'Aún no hay trabajo terminado.',
@@ -2066,6 +2071,10 @@ export const phrases: Phrases = {
     'En tu propia tarea, esto solo lo cambia la oficina o tu encargado.',
   'you may only look here.': 'aquí solo puedes mirar.',
   'Your office writes the invoices itself.': 'Tu oficina hace las facturas.',
+  'Nothing new to bill — raise the progress % or contract value first.':
+    'Nada nuevo que facturar. Sube antes el % de avance o el valor del contrato.',
+  'Nothing new to bill — raise the progress % or contract value first. Its latest invoice is {0}.':
+    'Nada nuevo que facturar. Sube antes el % de avance o el valor del contrato. La última factura es {0}.',
   'This work order was changed meanwhile. Reopen it and try again.':
     'La orden de trabajo cambió mientras tanto. Ábrela otra vez e inténtalo de nuevo.',
   'This work order no longer exists. Go back to the list.': 'Esta orden de trabajo ya no existe. Vuelve a la lista.',

@@ -204,6 +204,8 @@ export const phrases: Phrases = {
   'state: Open': 'Ouvert',
   Added: 'Ajouté',
   Deducted: 'Retenu',
+  'Deducted #': 'Retenu #',
+  'Added #': 'Ajouté #',
   People: 'Personnes',
   '# in stock{1}': '# en stock{1}',
   Addresses: 'Adresses',
@@ -410,6 +412,7 @@ export const phrases: Phrases = {
   'Eurozone (EUR)': 'Zone euro (EUR)',
   valid: 'valable',
   flagged: 'signalé',
+  'state: review': 'à vérifier',
   off: 'hors poste',
   high: 'haute',
   medium: 'moyenne',
@@ -1762,6 +1765,8 @@ export const phrases: Phrases = {
   'Assigned — open': 'Confiées — à faire',
   'Recently completed': 'Terminées récemment',
   'in progress': 'en cours',
+  started: 'commencée',
+  recurring: 'récurrente',
   'No open tasks — your crew is all caught up.': 'Aucune tâche ouverte — l’équipe est à jour.',
   'Details / print': 'Détails / imprimer',
   'No completed work yet.': 'Pas encore de travail terminé.',
@@ -2082,6 +2087,10 @@ export const phrases: Phrases = {
     'Dans votre propre tâche, seuls le bureau ou votre chef d’équipe peuvent changer cela.',
   'you may only look here.': 'vous pouvez seulement consulter.',
   'Your office writes the invoices itself.': 'Votre bureau fait lui-même les factures.',
+  'Nothing new to bill — raise the progress % or contract value first.':
+    'Rien de nouveau à facturer. Augmentez d’abord le % d’avancement ou la valeur du contrat.',
+  'Nothing new to bill — raise the progress % or contract value first. Its latest invoice is {0}.':
+    'Rien de nouveau à facturer. Augmentez d’abord le % d’avancement ou la valeur du contrat. La dernière facture est {0}.',
   'This work order was changed meanwhile. Reopen it and try again.':
     'Le bon de travail a été modifié entre-temps. Rouvrez-le et réessayez.',
   'This work order no longer exists. Go back to the list.': 'Ce bon de travail n’existe plus. Revenez à la liste.',

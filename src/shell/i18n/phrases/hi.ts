@@ -193,6 +193,8 @@ export const phrases: Phrases = {
   'state: Open': 'खुला',
   Added: 'जोड़ा गया',
   Deducted: 'काटा गया',
+  'Deducted #': '# काटा गया',
+  'Added #': '# जोड़ा गया',
   People: 'लोग',
   '# in stock{1}': 'स्टॉक में #{1}',
   Addresses: 'पते',
@@ -392,6 +394,7 @@ export const phrases: Phrases = {
   'Eurozone (EUR)': 'यूरोज़ोन (EUR)',
   valid: 'मान्य',
   flagged: 'चिह्नित',
+  'state: review': 'जाँचना है',
   off: 'छुट्टी',
   high: 'ज़्यादा',
   medium: 'मध्यम',
@@ -1698,6 +1701,8 @@ export const phrases: Phrases = {
   'Assigned — open': 'सौंपे गए — बाकी',
   'Recently completed': 'हाल में पूरे हुए',
   'in progress': 'जारी',
+  started: 'शुरू',
+  recurring: 'आवर्ती',
   'No open tasks — your crew is all caught up.': 'कोई बाकी कार्य नहीं — टीम का सब पूरा है।',
   'Details / print': 'विवरण / प्रिंट',
   'No completed work yet.': 'अभी कोई पूरा काम नहीं।',
@@ -1998,6 +2003,10 @@ export const phrases: Phrases = {
     'आपके अपने काम में यह सिर्फ़ कार्यालय या टीम लीड बदल सकता है।',
   'you may only look here.': 'यहाँ आप सिर्फ़ देख सकते हैं।',
   'Your office writes the invoices itself.': 'बिल आपका कार्यालय ख़ुद बनाता है।',
+  'Nothing new to bill — raise the progress % or contract value first.':
+    'बिल के लिए कुछ नया नहीं — पहले प्रगति % या अनुबंध मूल्य बढ़ाएँ।',
+  'Nothing new to bill — raise the progress % or contract value first. Its latest invoice is {0}.':
+    'बिल के लिए कुछ नया नहीं — पहले प्रगति % या अनुबंध मूल्य बढ़ाएँ। पिछला बिल {0} है।',
   'This work order was changed meanwhile. Reopen it and try again.':
     'इस बीच यह कार्य आदेश बदल गया। इसे फिर खोलें और कोशिश करें।',
   'This work order no longer exists. Go back to the list.': 'यह कार्य आदेश अब नहीं है। सूची पर वापस जाएँ।',

@@ -200,6 +200,8 @@ export const phrases: Phrases = {
   'state: Open': 'Открыто',
   Added: 'Доплаты',
   Deducted: 'Удержания',
+  'Deducted #': 'Удержано #',
+  'Added #': 'Доплачено #',
   People: 'Люди',
   '# in stock{1}': '# на складе{1}',
   Addresses: 'Адреса',
@@ -401,6 +403,7 @@ export const phrases: Phrases = {
   'Eurozone (EUR)': 'Еврозона (EUR)',
   valid: 'действует',
   flagged: 'отмечено',
+  'state: review': 'проверить',
   off: 'не на смене',
   high: 'высокая',
   medium: 'средняя',
@@ -1730,6 +1733,8 @@ export const phrases: Phrases = {
   'Assigned — open': 'Назначено — открыто',
   'Recently completed': 'Недавно выполнено',
   'in progress': 'в работе',
+  started: 'начат',
+  recurring: 'регулярный',
   'No open tasks — your crew is all caught up.': 'Открытых задач нет — бригада всё сделала.',
   'Details / print': 'Подробно / печать',
   'No completed work yet.': 'Выполненного пока нет.',
@@ -2040,6 +2045,10 @@ export const phrases: Phrases = {
     'В вашей задаче это меняет только офис или бригадир.',
   'you may only look here.': 'здесь можно только смотреть.',
   'Your office writes the invoices itself.': 'Счета у вас выписывает сам офис.',
+  'Nothing new to bill — raise the progress % or contract value first.':
+    'Выставлять нечего. Сначала увеличьте % готовности или сумму договора.',
+  'Nothing new to bill — raise the progress % or contract value first. Its latest invoice is {0}.':
+    'Выставлять нечего. Сначала увеличьте % готовности или сумму договора. Последний счёт: {0}.',
   'This work order was changed meanwhile. Reopen it and try again.':
     'Наряд тем временем изменили. Откройте его снова и повторите.',
   'This work order no longer exists. Go back to the list.': 'Этого наряда больше нет. Вернитесь к списку.',

@@ -113,6 +113,9 @@ export const phrases: Phrases = {
   'This invoice comes on top of the contract.': 'Diese Rechnung kommt zum Vertrag hinzu.',
   'A part of the contract is billed by a draw: open the project, then Draws & closeout.':
     'Einen Teil des Vertrags rechnen Sie als Abschlag ab: Projekt öffnen, dann „Abschläge und Abschluss“.',
+  'The line that this invoice was made with is gone, so the next one asks for it again.':
+    'Die Zeile, mit der diese Rechnung entstand, fehlt, also verlangt die nächste das noch einmal.',
+  "Its parts can be written in that line's description.": 'Ihre Teile können in der Beschreibung dieser Zeile stehen.',
   'New item — will be added to your catalog: {0}. Tap Save again to confirm.':
     'Neuer Artikel, kommt in Ihren Katalog: {0}. Zum Bestätigen noch einmal „Speichern“ drücken.',
   'New items — will be added to your catalog: {0}. Tap Save again to confirm.':
@@ -171,6 +174,10 @@ export const phrases: Phrases = {
   // Lists, customers and items
   'Deposit invoice {0} for {1} created': 'Anzahlungsrechnung {0} über {1} erstellt',
   'review & send it from Invoices.': 'unter „Rechnungen“ prüfen und senden.',
+  '# recurring invoice was just created (unpaid).': 'Soeben wurde # wiederkehrende Rechnung erstellt (offen).',
+  '# recurring invoices were just created (unpaid).': 'Soeben wurden # wiederkehrende Rechnungen erstellt (offen).',
+  'Review & send it from Invoices.': 'Prüfen und senden Sie sie unter „Rechnungen“.',
+  'Review & send them from Invoices.': 'Prüfen und senden Sie sie unter „Rechnungen“.',
   'Nothing was saved: this invoice has been deleted, or you may not change it.':
     'Nichts gespeichert: Die Rechnung ist inzwischen gelöscht, oder Sie dürfen sie nicht ändern.',
   'Nothing was saved: this estimate has been deleted, or you may not change it.':
@@ -359,6 +366,8 @@ export const phrases: Phrases = {
     'Diese Anzahlung ist auf der Rechnung {0} abgezogen. Löschen Sie erst die.',
   'What this invoice asked for is {0} by now, so it stays void.':
     'Was diese Rechnung verlangte, ist inzwischen anders geregelt ({0}). Sie bleibt darum storniert.',
+  'The deposit that this invoice took off is void or deleted, so it stays void.':
+    'Die Anzahlung, die diese Rechnung abzog, ist storniert oder gelöscht. Sie bleibt darum storniert.',
   'Several visits, plans or work orders share the price of this estimate. Without it they would be billed again, so it stays.':
     'Mehrere Einsätze, Pläne oder Arbeitsaufträge teilen sich den Preis dieses Angebots. Ohne es würden sie noch einmal abgerechnet, darum bleibt es.',
   'This change order is agreed, so its price stands. Raise another one for the difference.':
@@ -366,8 +375,6 @@ export const phrases: Phrases = {
   'This change order is {0} already. Reload the page to see it.':
     'Dieser Nachtrag ist schon erledigt ({0}). Laden Sie die Seite neu, dann sehen Sie ihn.',
   'This project no longer exists.': 'Dieses Projekt gibt es nicht mehr.',
-  'Nothing new to bill — raise the progress % or contract value first.':
-    'Nichts Neues abzurechnen. Erhöhen Sie erst den Fortschritt in % oder die Vertragssumme.',
   "A recorded payment can't be rewritten. Void it and record the right one.":
     'Eine gebuchte Zahlung lässt sich nicht umschreiben. Stornieren Sie sie und buchen Sie die richtige.',
   'Only the worker can say that this payment went back. Reload the page to see their answer.':
@@ -382,8 +389,6 @@ export const phrases: Phrases = {
   "A salary can't be negative.": 'Ein Gehalt kann nicht negativ sein.',
   'Choose how often this person is paid from the list.': 'Wählen Sie aus der Liste, wie oft diese Person bezahlt wird.',
   "These two people don't work for the same business.": 'Diese beiden arbeiten nicht für denselben Betrieb.',
-  'this is a day of a project, and all that is done of it is billed. Raise its progress % first.':
-    'das ist ein Tag eines Projekts, und alles Erledigte ist abgerechnet. Erhöhen Sie erst den Fortschritt in %.',
   'this visit has been deleted.': 'dieser Einsatz wurde gelöscht.',
   'this visit is on invoice {0} already. Reload the page to see it.':
     'dieser Einsatz steht schon auf der Rechnung {0}. Laden Sie die Seite neu, dann sehen Sie es.',
@@ -395,6 +400,7 @@ export const phrases: Phrases = {
   'This callback is covered by now: there is no charge.':
     'Diese Nacharbeit ist inzwischen abgedeckt: Sie kostet nichts.',
   'Enter an amount greater than zero.': 'Geben Sie einen Betrag über null ein.',
+  'Enter # or # in place of #.': 'Geben Sie # oder # statt # ein.',
   '{0} is archived. Restore them in Team first.': '{0} ist archiviert. Holen Sie die Person erst unter „Team“ zurück.',
   '{0} is on shift already.': '{0} ist schon eingestempelt.',
   'Choose somebody of your team.': 'Wählen Sie jemanden aus Ihrem Team.',
@@ -1237,6 +1243,7 @@ export const phrases: Phrases = {
   'Invoice {0} has been paid by now, so nobody was reminded.':
     'Rechnung {0} ist inzwischen bezahlt, darum wurde niemand gemahnt.',
   'Edit estimate {0}': 'Angebot {0} bearbeiten',
+  'Edit invoice {0}': 'Rechnung {0} bearbeiten',
   'Update estimate': 'Angebot ändern',
   'Estimate saved ✓ — share the link from the list below.':
     'Angebot gespeichert ✓ Den Link für den Kunden finden Sie unten in der Liste.',
@@ -1363,6 +1370,8 @@ export const phrases: Phrases = {
   '{0} The job record stays; it just leaves the calendar.':
     '{0} Der Auftrag bleibt, er steht nur nicht mehr im Kalender.',
   '{0} is off the schedule.': '{0} ist aus dem Plan genommen.',
+  'This visit is finished by now, so it stays on the schedule to be billed.':
+    'Dieser Termin ist inzwischen erledigt und bleibt im Plan, damit er abgerechnet wird.',
   'Somebody was there on {0}: that day stays on the schedule.': 'Am {0} war jemand dort: Dieser Tag bleibt im Plan.',
   'Nothing on this day.': 'An diesem Tag ist nichts.',
   'nobody assigned yet': 'noch niemand eingeteilt',

@@ -113,6 +113,10 @@ export const phrases: Phrases = {
   'This invoice comes on top of the contract.': 'Esta factura es adicional al contrato.',
   'A part of the contract is billed by a draw: open the project, then Draws & closeout.':
     'Una parte del contrato se factura como avance: abre el proyecto y ve a «Facturas de avance y cierre».',
+  'The line that this invoice was made with is gone, so the next one asks for it again.':
+    'La línea con la que se hizo esta factura ya no está, así que la próxima la volverá a cobrar.',
+  "Its parts can be written in that line's description.":
+    'Sus partes se pueden escribir en la descripción de esa línea.',
   'New item — will be added to your catalog: {0}. Tap Save again to confirm.':
     'Artículo nuevo que se agregará a tu catálogo: {0}. Pulsa Guardar otra vez para confirmar.',
   'New items — will be added to your catalog: {0}. Tap Save again to confirm.':
@@ -173,6 +177,10 @@ export const phrases: Phrases = {
   // Lists, customers and items
   'Deposit invoice {0} for {1} created': 'Factura de anticipo {0} por {1} creada',
   'review & send it from Invoices.': 'revísala y envíala desde Facturas.',
+  '# recurring invoice was just created (unpaid).': 'Se acaba de crear # factura recurrente (sin pagar).',
+  '# recurring invoices were just created (unpaid).': 'Se acaban de crear # facturas recurrentes (sin pagar).',
+  'Review & send it from Invoices.': 'Revísala y envíala desde Facturas.',
+  'Review & send them from Invoices.': 'Revísalas y envíalas desde Facturas.',
   'Nothing was saved: this invoice has been deleted, or you may not change it.':
     'No se guardó nada: la factura se eliminó, o no tienes permiso para cambiarla.',
   'Nothing was saved: this estimate has been deleted, or you may not change it.':
@@ -359,6 +367,8 @@ export const phrases: Phrases = {
     'Este anticipo se descontó en la factura {0}. Elimina primero esa.',
   'What this invoice asked for is {0} by now, so it stays void.':
     'Lo que pedía esta factura ya es {0}, así que sigue anulada.',
+  'The deposit that this invoice took off is void or deleted, so it stays void.':
+    'El anticipo que descontó esta factura está anulado o eliminado, así que sigue anulada.',
   'Several visits, plans or work orders share the price of this estimate. Without it they would be billed again, so it stays.':
     'Varias visitas, planes u órdenes comparten el precio de este presupuesto. Sin él se facturarían otra vez, así que se queda.',
   'This change order is agreed, so its price stands. Raise another one for the difference.':
@@ -366,8 +376,6 @@ export const phrases: Phrases = {
   'This change order is {0} already. Reload the page to see it.':
     'Esta orden de cambio ya está: {0}. Recarga la página para verla.',
   'This project no longer exists.': 'Este proyecto ya no existe.',
-  'Nothing new to bill — raise the progress % or contract value first.':
-    'Nada nuevo que facturar: sube antes el % de avance o el valor del contrato.',
   "A recorded payment can't be rewritten. Void it and record the right one.":
     'Un pago anotado no se puede reescribir. Anúlalo y anota el correcto.',
   'Only the worker can say that this payment went back. Reload the page to see their answer.':
@@ -383,8 +391,6 @@ export const phrases: Phrases = {
   "A salary can't be negative.": 'Un salario no puede ser negativo.',
   'Choose how often this person is paid from the list.': 'Elige en la lista cada cuánto se le paga a esta persona.',
   "These two people don't work for the same business.": 'Estas dos personas no trabajan para el mismo negocio.',
-  'this is a day of a project, and all that is done of it is billed. Raise its progress % first.':
-    'es un día de un proyecto y todo lo hecho ya está facturado. Sube antes su % de avance.',
   'this visit has been deleted.': 'esta visita se eliminó.',
   'this visit is on invoice {0} already. Reload the page to see it.':
     'esta visita ya está en la factura {0}. Recarga la página para verlo.',
@@ -395,6 +401,7 @@ export const phrases: Phrases = {
   'This callback has already been invoiced.': 'Este reclamo ya se facturó.',
   'This callback is covered by now: there is no charge.': 'Este reclamo ya está cubierto: no se cobra.',
   'Enter an amount greater than zero.': 'Escribe un monto mayor que cero.',
+  'Enter # or # in place of #.': 'Escribe # o # en lugar de #.',
   '{0} is archived. Restore them in Team first.': '{0} está en el archivo. Restáurale primero en Equipo.',
   '{0} is on shift already.': '{0} ya está en turno.',
   'Choose somebody of your team.': 'Elige a alguien de tu equipo.',
@@ -1222,6 +1229,7 @@ export const phrases: Phrases = {
   '{0} Which customer email should the reminder go to?': '{0} ¿A qué correo del cliente va el recordatorio?',
   'Invoice {0} has been paid by now, so nobody was reminded.': 'La factura {0} ya está pagada; no se avisó a nadie.',
   'Edit estimate {0}': 'Editar presupuesto {0}',
+  'Edit invoice {0}': 'Editar factura {0}',
   'Update estimate': 'Actualizar presupuesto',
   'Estimate saved ✓ — share the link from the list below.':
     'Presupuesto guardado ✓ Comparte el enlace desde la lista de abajo.',
@@ -1343,6 +1351,8 @@ export const phrases: Phrases = {
   'Take this job off the schedule?': '¿Quitar este trabajo de la agenda?',
   '{0} The job record stays; it just leaves the calendar.': '{0} El trabajo se conserva; solo sale del calendario.',
   '{0} is off the schedule.': '{0} salió de la agenda.',
+  'This visit is finished by now, so it stays on the schedule to be billed.':
+    'Esta visita ya está terminada: se queda en la agenda para facturarla.',
   'Somebody was there on {0}: that day stays on the schedule.':
     'Alguien estuvo allí el {0}: ese día se queda en la agenda.',
   'Nothing on this day.': 'Nada en este día.',

@@ -111,6 +111,10 @@ export const phrases: Phrases = {
   'This invoice comes on top of the contract.': 'Cette facture s’ajoute au contrat.',
   'A part of the contract is billed by a draw: open the project, then Draws & closeout.':
     'Une partie du contrat se facture par une situation : ouvrez le projet, puis « Situations et clôture ».',
+  'The line that this invoice was made with is gone, so the next one asks for it again.':
+    'La ligne d’origine de cette facture a disparu : la prochaine la redemandera.',
+  "Its parts can be written in that line's description.":
+    'Ses parties peuvent être écrites dans la description de cette ligne.',
   'New item — will be added to your catalog: {0}. Tap Save again to confirm.':
     'Nouvel article à ajouter au catalogue : {0}. Appuyez encore sur « Enregistrer » pour confirmer.',
   'New items — will be added to your catalog: {0}. Tap Save again to confirm.':
@@ -171,6 +175,10 @@ export const phrases: Phrases = {
   // Lists, customers and items
   'Deposit invoice {0} for {1} created': 'Facture d’acompte {0} de {1} créée',
   'review & send it from Invoices.': 'vérifiez-la et envoyez-la sous « Factures ».',
+  '# recurring invoice was just created (unpaid).': '# facture récurrente vient d’être créée (impayée).',
+  '# recurring invoices were just created (unpaid).': '# factures récurrentes viennent d’être créées (impayées).',
+  'Review & send it from Invoices.': 'Vérifiez-la et envoyez-la sous « Factures ».',
+  'Review & send them from Invoices.': 'Vérifiez-les et envoyez-les sous « Factures ».',
   'Nothing was saved: this invoice has been deleted, or you may not change it.':
     'Rien n’a été enregistré : la facture a été supprimée, ou vous n’avez pas le droit de la modifier.',
   'Nothing was saved: this estimate has been deleted, or you may not change it.':
@@ -358,6 +366,8 @@ export const phrases: Phrases = {
     'Cet acompte a été déduit de la facture {0}. Supprimez d’abord celle-là.',
   'What this invoice asked for is {0} by now, so it stays void.':
     'Ce que demandait cette facture est maintenant {0} : elle reste annulée.',
+  'The deposit that this invoice took off is void or deleted, so it stays void.':
+    'L’acompte déduit de cette facture est annulé ou supprimé : elle reste annulée.',
   'Several visits, plans or work orders share the price of this estimate. Without it they would be billed again, so it stays.':
     'Plusieurs visites, plans ou bons de travail partagent le prix de ce devis. Sans lui, ils seraient facturés de nouveau : il reste donc.',
   'This change order is agreed, so its price stands. Raise another one for the difference.':
@@ -365,8 +375,6 @@ export const phrases: Phrases = {
   'This change order is {0} already. Reload the page to see it.':
     'Cet avenant est déjà : {0}. Rechargez la page pour le voir.',
   'This project no longer exists.': 'Ce projet n’existe plus.',
-  'Nothing new to bill — raise the progress % or contract value first.':
-    'Rien de nouveau à facturer : augmentez d’abord le % d’avancement ou la valeur du contrat.',
   "A recorded payment can't be rewritten. Void it and record the right one.":
     'Un paiement noté ne se réécrit pas. Annulez-le et notez le bon.',
   'Only the worker can say that this payment went back. Reload the page to see their answer.':
@@ -384,8 +392,6 @@ export const phrases: Phrases = {
     'Choisissez dans la liste la fréquence de paie de cette personne.',
   "These two people don't work for the same business.":
     'Ces deux personnes ne travaillent pas pour la même entreprise.',
-  'this is a day of a project, and all that is done of it is billed. Raise its progress % first.':
-    'c’est un jour de projet, et tout ce qui est fait est facturé. Augmentez d’abord son % d’avancement.',
   'this visit has been deleted.': 'cette visite a été supprimée.',
   'this visit is on invoice {0} already. Reload the page to see it.':
     'cette visite est déjà sur la facture {0}. Rechargez la page pour le voir.',
@@ -396,6 +402,7 @@ export const phrases: Phrases = {
   'This callback has already been invoiced.': 'Ce rappel est déjà facturé.',
   'This callback is covered by now: there is no charge.': 'Ce rappel est maintenant couvert : il n’y a rien à payer.',
   'Enter an amount greater than zero.': 'Entrez un montant supérieur à zéro.',
+  'Enter # or # in place of #.': 'Indiquez # ou # à la place de #.',
   '{0} is archived. Restore them in Team first.': '{0} est archivé(e). Restaurez d’abord la fiche sous « Équipe ».',
   '{0} is on shift already.': '{0} est déjà en poste.',
   'Choose somebody of your team.': 'Choisissez quelqu’un de votre équipe.',
@@ -1235,6 +1242,7 @@ export const phrases: Phrases = {
   'Invoice {0} has been paid by now, so nobody was reminded.':
     'La facture {0} a été payée entre-temps : personne n’a été relancé.',
   'Edit estimate {0}': 'Modifier le devis {0}',
+  'Edit invoice {0}': 'Modifier la facture {0}',
   'Update estimate': 'Modifier le devis',
   'Estimate saved ✓ — share the link from the list below.':
     'Devis enregistré ✓ Partagez le lien depuis la liste ci-dessous.',
@@ -1358,6 +1366,8 @@ export const phrases: Phrases = {
   '{0} The job record stays; it just leaves the calendar.':
     '{0} Le chantier reste ; il quitte seulement le calendrier.',
   '{0} is off the schedule.': '{0} est retiré du planning.',
+  'This visit is finished by now, so it stays on the schedule to be billed.':
+    'Cette visite est terminée entre-temps : elle reste au planning pour être facturée.',
   'Somebody was there on {0}: that day stays on the schedule.': 'Quelqu’un y était le {0} : ce jour reste au planning.',
   'Nothing on this day.': 'Rien ce jour-là.',
   'nobody assigned yet': 'personne d’attribué',

@@ -108,6 +108,9 @@ export const phrases: Phrases = {
   'This invoice comes on top of the contract.': 'यह बिल अनुबंध से अलग है।',
   'A part of the contract is billed by a draw: open the project, then Draws & closeout.':
     'अनुबंध के हिस्से का बिल किस्त से बनता है: प्रोजेक्ट खोलें, फिर “किस्तें और समापन”।',
+  'The line that this invoice was made with is gone, so the next one asks for it again.':
+    'जिस पंक्ति से यह बिल बना था वह हट गई है, इसलिए अगला बिल उसे फिर से माँगेगा।',
+  "Its parts can be written in that line's description.": 'उसके हिस्से उसी पंक्ति के विवरण में लिखे जा सकते हैं।',
   'New item — will be added to your catalog: {0}. Tap Save again to confirm.':
     'नई मद आपके कैटलॉग में जुड़ेगी: {0}। पुष्टि के लिए फिर “सहेजें” दबाएँ।',
   'New items — will be added to your catalog: {0}. Tap Save again to confirm.':
@@ -165,6 +168,10 @@ export const phrases: Phrases = {
   // Lists, customers and items
   'Deposit invoice {0} for {1} created': '{1} का अग्रिम बिल {0} बन गया',
   'review & send it from Invoices.': 'इसे “बिल” में जाँचकर भेजें।',
+  '# recurring invoice was just created (unpaid).': '# आवर्ती बिल अभी बना (बाकी)।',
+  '# recurring invoices were just created (unpaid).': '# आवर्ती बिल अभी बने (बाकी)।',
+  'Review & send it from Invoices.': 'इसे “बिल” में जाँचकर भेजें।',
+  'Review & send them from Invoices.': 'इन्हें “बिल” में जाँचकर भेजें।',
   'Nothing was saved: this invoice has been deleted, or you may not change it.':
     'कुछ सहेजा नहीं गया: यह बिल मिटा दिया गया है, या आप इसे बदल नहीं सकते।',
   'Nothing was saved: this estimate has been deleted, or you may not change it.':
@@ -345,14 +352,14 @@ export const phrases: Phrases = {
   'This deposit was taken off invoice {0}. Delete that one first.': 'यह अग्रिम बिल {0} में घटाया गया है। पहले उसे मिटाएँ।',
   'What this invoice asked for is {0} by now, so it stays void.':
     'इस बिल में जो माँगा गया था वह अब {0} है, इसलिए यह रद्द रहेगा।',
+  'The deposit that this invoice took off is void or deleted, so it stays void.':
+    'इस बिल में घटाया गया अग्रिम रद्द या हटा दिया गया है, इसलिए यह रद्द रहेगा।',
   'Several visits, plans or work orders share the price of this estimate. Without it they would be billed again, so it stays.':
     'कई विज़िट, योजनाएँ या कार्य आदेश इस कोटेशन की कीमत साझा करते हैं। इसके बिना उनका बिल दोबारा बनेगा, इसलिए यह रहेगा।',
   'This change order is agreed, so its price stands. Raise another one for the difference.':
     'यह बदलाव आदेश तय हो चुका है, इसलिए कीमत वही रहेगी। अंतर के लिए दूसरा बनाएँ।',
   'This change order is {0} already. Reload the page to see it.': 'यह बदलाव आदेश पहले ही {0} है। देखने के लिए पेज फिर लोड करें।',
   'This project no longer exists.': 'यह प्रोजेक्ट अब नहीं है।',
-  'Nothing new to bill — raise the progress % or contract value first.':
-    'बिल के लिए कुछ नया नहीं — पहले प्रगति % या अनुबंध मूल्य बढ़ाएँ।',
   "A recorded payment can't be rewritten. Void it and record the right one.":
     'दर्ज भुगतान दोबारा नहीं लिखा जा सकता। इसे रद्द करें और सही भुगतान दर्ज करें।',
   'Only the worker can say that this payment went back. Reload the page to see their answer.':
@@ -367,8 +374,6 @@ export const phrases: Phrases = {
   "A salary can't be negative.": 'वेतन ऋणात्मक नहीं हो सकता।',
   'Choose how often this person is paid from the list.': 'सूची से चुनें कि इस व्यक्ति को कितनी बार वेतन मिलता है।',
   "These two people don't work for the same business.": 'ये दोनों एक ही व्यवसाय के लिए काम नहीं करते।',
-  'this is a day of a project, and all that is done of it is billed. Raise its progress % first.':
-    'यह प्रोजेक्ट का एक दिन है और पूरे हुए काम का बिल बन चुका है। पहले प्रगति % बढ़ाएँ।',
   'this visit has been deleted.': 'यह विज़िट मिटा दी गई है।',
   'this visit is on invoice {0} already. Reload the page to see it.':
     'यह विज़िट पहले से बिल {0} में है। देखने के लिए पेज फिर लोड करें।',
@@ -379,6 +384,7 @@ export const phrases: Phrases = {
   'This callback has already been invoiced.': 'इस वारंटी मरम्मत का बिल बन चुका है।',
   'This callback is covered by now: there is no charge.': 'यह मरम्मत अब वारंटी में है: कोई शुल्क नहीं।',
   'Enter an amount greater than zero.': 'शून्य से ज़्यादा रकम डालें।',
+  'Enter # or # in place of #.': '# या # लिखें, # नहीं।',
   '{0} is archived. Restore them in Team first.': '{0} संग्रह में है। पहले “टीम” में वापस लाएँ।',
   '{0} is on shift already.': '{0} पहले से शिफ़्ट पर है।',
   'Choose somebody of your team.': 'अपनी टीम से किसी को चुनें।',
@@ -1173,6 +1179,7 @@ export const phrases: Phrases = {
   'Invoice {0} has been paid by now, so nobody was reminded.':
     'बिल {0} का भुगतान हो चुका है, इसलिए किसी को याद नहीं दिलाया।',
   'Edit estimate {0}': 'कोटेशन {0} बदलें',
+  'Edit invoice {0}': 'बिल {0} बदलें',
   'Update estimate': 'कोटेशन बदलें',
   'Estimate saved ✓ — share the link from the list below.': 'कोटेशन सहेजा गया ✓ नीचे की सूची से लिंक साझा करें।',
   'Estimate updated': 'कोटेशन बदला गया',
@@ -1285,6 +1292,8 @@ export const phrases: Phrases = {
   'Take this job off the schedule?': 'इस काम को कार्यक्रम से हटाएँ?',
   '{0} The job record stays; it just leaves the calendar.': '{0} काम का रिकॉर्ड रहता है; बस कैलेंडर से हटता है।',
   '{0} is off the schedule.': '{0} कार्यक्रम से हट गया।',
+  'This visit is finished by now, so it stays on the schedule to be billed.':
+    'यह विज़िट अब पूरी हो चुकी है, इसलिए बिल बनाने के लिए कार्यक्रम में रहती है।',
   'Somebody was there on {0}: that day stays on the schedule.': '{0} को कोई वहाँ गया था: वह दिन कार्यक्रम में रहता है।',
   'Nothing on this day.': 'इस दिन कुछ नहीं।',
   'nobody assigned yet': 'अभी किसी को नहीं सौंपा',

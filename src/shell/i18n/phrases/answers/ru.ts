@@ -109,6 +109,9 @@ export const phrases: Phrases = {
   'This invoice comes on top of the contract.': 'Этот счёт — сверх договора.',
   'A part of the contract is billed by a draw: open the project, then Draws & closeout.':
     'Часть договора выставляется этапом: откройте проект, затем «Оплата этапов и закрытие».',
+  'The line that this invoice was made with is gone, so the next one asks for it again.':
+    'Строки, с которой был создан этот счёт, больше нет, поэтому следующий счёт потребует это снова.',
+  "Its parts can be written in that line's description.": 'Её части можно записать в описании этой строки.',
   'New item — will be added to your catalog: {0}. Tap Save again to confirm.':
     'Новая позиция попадёт в каталог: {0}. Чтобы подтвердить, снова нажмите «Сохранить».',
   'New items — will be added to your catalog: {0}. Tap Save again to confirm.':
@@ -167,6 +170,11 @@ export const phrases: Phrases = {
   // Lists, customers and items
   'Deposit invoice {0} for {1} created': 'Счёт на аванс {0} на {1} создан',
   'review & send it from Invoices.': 'проверьте и отправьте его в разделе «Счета».',
+  '# recurring invoice was just created (unpaid).': 'Только что создан # регулярный счёт (не оплачен).',
+  '# recurring invoices were just created (unpaid).':
+    'Только что [создан|создано|создано] # [регулярный счёт|регулярных счёта|регулярных счетов] (не оплачено).',
+  'Review & send it from Invoices.': 'Проверьте и отправьте его в разделе «Счета».',
+  'Review & send them from Invoices.': 'Проверьте и отправьте их в разделе «Счета».',
   'Nothing was saved: this invoice has been deleted, or you may not change it.':
     'Ничего не сохранено: счёт удалён, или у вас нет права его менять.',
   'Nothing was saved: this estimate has been deleted, or you may not change it.':
@@ -351,6 +359,8 @@ export const phrases: Phrases = {
     'Этот аванс вычтен в счёте {0}. Сначала удалите его.',
   'What this invoice asked for is {0} by now, so it stays void.':
     'То, что требовал этот счёт, теперь {0}, поэтому он остаётся аннулированным.',
+  'The deposit that this invoice took off is void or deleted, so it stays void.':
+    'Аванс, вычтенный в этом счёте, аннулирован или удалён, поэтому счёт остаётся аннулированным.',
   'Several visits, plans or work orders share the price of this estimate. Without it they would be billed again, so it stays.':
     'Цену этой сметы делят несколько выездов, планов или нарядов. Без неё их выставили бы повторно, поэтому она остаётся.',
   'This change order is agreed, so its price stands. Raise another one for the difference.':
@@ -358,8 +368,6 @@ export const phrases: Phrases = {
   'This change order is {0} already. Reload the page to see it.':
     'Это изменение уже: {0}. Обновите страницу, чтобы увидеть.',
   'This project no longer exists.': 'Этого проекта больше нет.',
-  'Nothing new to bill — raise the progress % or contract value first.':
-    'Выставлять нечего: сначала увеличьте % готовности или сумму договора.',
   "A recorded payment can't be rewritten. Void it and record the right one.":
     'Записанный платёж нельзя переписать. Аннулируйте его и запишите верный.',
   'Only the worker can say that this payment went back. Reload the page to see their answer.':
@@ -375,8 +383,6 @@ export const phrases: Phrases = {
   "A salary can't be negative.": 'Оклад не может быть отрицательным.',
   'Choose how often this person is paid from the list.': 'Выберите из списка, как часто этому человеку платят.',
   "These two people don't work for the same business.": 'Эти двое работают в разных компаниях.',
-  'this is a day of a project, and all that is done of it is billed. Raise its progress % first.':
-    'это день проекта, и всё сделанное уже выставлено. Сначала увеличьте % готовности.',
   'this visit has been deleted.': 'этот выезд удалён.',
   'this visit is on invoice {0} already. Reload the page to see it.':
     'этот выезд уже в счёте {0}. Обновите страницу, чтобы увидеть.',
@@ -387,6 +393,7 @@ export const phrases: Phrases = {
   'This callback has already been invoiced.': 'Этот гарантийный выезд уже в счёте.',
   'This callback is covered by now: there is no charge.': 'Этот выезд теперь покрыт гарантией: платы нет.',
   'Enter an amount greater than zero.': 'Введите сумму больше нуля.',
+  'Enter # or # in place of #.': 'Введите # или # вместо #.',
   '{0} is archived. Restore them in Team first.': '{0} в архиве. Сначала восстановите в разделе «Команда».',
   '{0} is on shift already.': '{0} уже на смене.',
   'Choose somebody of your team.': 'Выберите кого-нибудь из команды.',
@@ -1204,6 +1211,7 @@ export const phrases: Phrases = {
   '{0} Which customer email should the reminder go to?': '{0} На какую почту клиента отправить напоминание?',
   'Invoice {0} has been paid by now, so nobody was reminded.': 'Счёт {0} уже оплачен, напоминание не отправлено.',
   'Edit estimate {0}': 'Изменить смету {0}',
+  'Edit invoice {0}': 'Изменить счёт {0}',
   'Update estimate': 'Изменить смету',
   'Estimate saved ✓ — share the link from the list below.': 'Смета сохранена ✓ Ссылка для клиента — в списке ниже.',
   'Estimate updated': 'Смета изменена',
@@ -1319,6 +1327,8 @@ export const phrases: Phrases = {
   'Take this job off the schedule?': 'Снять эту работу с расписания?',
   '{0} The job record stays; it just leaves the calendar.': '{0} Работа остаётся, она только уходит из календаря.',
   '{0} is off the schedule.': '{0}: снято с расписания.',
+  'This visit is finished by now, so it stays on the schedule to be billed.':
+    'Этот визит уже закончен: он остаётся в расписании, чтобы выставить счёт.',
   'Somebody was there on {0}: that day stays on the schedule.': '{0} там кто-то был: этот день остаётся в расписании.',
   'Nothing on this day.': 'В этот день ничего нет.',
   'nobody assigned yet': 'никто не назначен',

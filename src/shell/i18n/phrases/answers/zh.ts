@@ -105,6 +105,9 @@ export const phrases: Phrases = {
   'This invoice comes on top of the contract.': '本发票在合同之外另计。',
   'A part of the contract is billed by a draw: open the project, then Draws & closeout.':
     '合同的一部分按进度款开票：打开项目，然后进入“进度款与收尾”。',
+  'The line that this invoice was made with is gone, so the next one asks for it again.':
+    '本发票最初的那一行已被删除，因此下一张发票会再次收取这笔款项。',
+  "Its parts can be written in that line's description.": '各个部分可以写在那一行的说明里。',
   'New item — will be added to your catalog: {0}. Tap Save again to confirm.':
     '新项目将加入目录：{0}。请再次点击“保存”确认。',
   'New items — will be added to your catalog: {0}. Tap Save again to confirm.':
@@ -162,6 +165,10 @@ export const phrases: Phrases = {
   // Lists, customers and items
   'Deposit invoice {0} for {1} created': '定金发票 {0}（{1}）已创建',
   'review & send it from Invoices.': '请在“发票”中核对并发送。',
+  '# recurring invoice was just created (unpaid).': '刚刚创建了 # 张定期发票（未付）。',
+  '# recurring invoices were just created (unpaid).': '刚刚创建了 # 张定期发票（未付）。',
+  'Review & send it from Invoices.': '请在“发票”中核对并发送。',
+  'Review & send them from Invoices.': '请在“发票”中核对并发送。',
   'Nothing was saved: this invoice has been deleted, or you may not change it.':
     '未保存：该发票已被删除，或您无权修改。',
   'Nothing was saved: this estimate has been deleted, or you may not change it.':
@@ -335,14 +342,14 @@ export const phrases: Phrases = {
   'This work is still referenced by what the crew has reported of it.': '班组的报告仍与此工作关联。',
   'This deposit was taken off invoice {0}. Delete that one first.': '此定金已在发票 {0} 中扣除。请先删除那张。',
   'What this invoice asked for is {0} by now, so it stays void.': '此发票所要求的款项现为 {0}，因此保持作废。',
+  'The deposit that this invoice took off is void or deleted, so it stays void.':
+    '此发票扣除的定金已作废或删除，因此保持作废。',
   'Several visits, plans or work orders share the price of this estimate. Without it they would be billed again, so it stays.':
     '多次上门、计划或工作单共用此报价单的价格。没有它会重复开票，因此须保留。',
   'This change order is agreed, so its price stands. Raise another one for the difference.':
     '此变更单已商定，价格不变。差额请另开一张。',
   'This change order is {0} already. Reload the page to see it.': '该变更单已是：{0}。请重新加载页面查看。',
   'This project no longer exists.': '该项目已不存在。',
-  'Nothing new to bill — raise the progress % or contract value first.':
-    '没有可开票的新内容——请先提高进度 % 或合同金额。',
   "A recorded payment can't be rewritten. Void it and record the right one.":
     '已记录的付款不能改写。请作废后重新记录。',
   'Only the worker can say that this payment went back. Reload the page to see their answer.':
@@ -357,8 +364,6 @@ export const phrases: Phrases = {
   "A salary can't be negative.": '薪资不能为负数。',
   'Choose how often this person is paid from the list.': '请从列表中选择此人的发薪周期。',
   "These two people don't work for the same business.": '这两人不属于同一企业。',
-  'this is a day of a project, and all that is done of it is billed. Raise its progress % first.':
-    '这是项目的一天，已完成部分均已开票。请先提高进度 %。',
   'this visit has been deleted.': '此次上门已被删除。',
   'this visit is on invoice {0} already. Reload the page to see it.': '此次上门已在发票 {0} 上。请重新加载页面查看。',
   'you may only look at it here, or it is gone.': '您在此只能查看，或者它已不存在。',
@@ -368,6 +373,7 @@ export const phrases: Phrases = {
   'This callback has already been invoiced.': '此返修已开票。',
   'This callback is covered by now: there is no charge.': '此返修现已在保修范围内：不收费。',
   'Enter an amount greater than zero.': '请输入大于零的金额。',
+  'Enter # or # in place of #.': '请输入 # 或 #，而不是 #。',
   '{0} is archived. Restore them in Team first.': '{0} 已归档。请先在“团队”中恢复。',
   '{0} is on shift already.': '{0} 已在班。',
   'Choose somebody of your team.': '请选择您团队的成员。',
@@ -1142,6 +1148,7 @@ export const phrases: Phrases = {
   '{0} Which customer email should the reminder go to?': '{0} 提醒应发送到客户的哪个邮箱？',
   'Invoice {0} has been paid by now, so nobody was reminded.': '发票 {0} 已付款，因此未发送提醒。',
   'Edit estimate {0}': '编辑报价单 {0}',
+  'Edit invoice {0}': '编辑发票 {0}',
   'Update estimate': '更新报价单',
   'Estimate saved ✓ — share the link from the list below.': '报价单已保存 ✓ 请从下方列表分享链接。',
   'Estimate updated': '报价单已更新',
@@ -1252,6 +1259,8 @@ export const phrases: Phrases = {
   'Take this job off the schedule?': '将此工作移出日程？',
   '{0} The job record stays; it just leaves the calendar.': '{0} 工作记录保留，只是移出日历。',
   '{0} is off the schedule.': '{0} 已移出日程。',
+  'This visit is finished by now, so it stays on the schedule to be billed.':
+    '此次上门现已完成，会保留在日程中以便开票。',
   'Somebody was there on {0}: that day stays on the schedule.': '{0} 有人去过：这一天保留在日程中。',
   'Nothing on this day.': '当天没有安排。',
   'nobody assigned yet': '尚未分配',

@@ -719,7 +719,7 @@ export const phrases: Phrases = {
   Bucket: 'Zeitraum',
   'Expenses by category': 'Ausgaben nach Kategorie',
   'Spend by vendor': 'Ausgaben nach Lieferant',
-  '# expenses': '# [Ausgabe|Ausgaben]',
+  '# expenses': 'Anzahl Ausgaben',
   'Sales by customer': 'Umsatz nach Kunde',
   summary: 'Übersicht',
   'Job costs & profit': 'Auftragskosten und Gewinn',
@@ -728,6 +728,7 @@ export const phrases: Phrases = {
   Period: 'Zeitraum',
   'Shared with': 'Geteilt mit',
   'not viewed': 'nicht angesehen',
+  viewed: 'angesehen',
   'viewed #': 'angesehen #',
 
   // Team and payroll
@@ -740,6 +741,10 @@ export const phrases: Phrases = {
   "Worker's email": 'E-Mail des Mitarbeiters',
   'Invite worker': 'Mitarbeiter einladen',
   invited: 'eingeladen',
+  "can't join": 'kann nicht beitreten',
+  'They said no. The link in their mail still works.': 'Wurde abgelehnt. Der Link in der E-Mail gilt weiter.',
+  'Their login belongs elsewhere. Invite another address of theirs.':
+    'Das Konto gehört zu einem anderen Betrieb. Laden Sie eine andere Adresse der Person ein.',
   'On your team already?': 'Schon im Team?',
   'Payroll & payments': 'Lohn und Zahlungen',
   'Payment history': 'Zahlungsverlauf',
@@ -1143,6 +1148,7 @@ export const phrases: Phrases = {
   'Not set': 'Nicht gesetzt',
   'Add your own': 'Eigene hinzufügen',
   'Your usual terms': 'Ihre üblichen Bedingungen',
+  'Your usual terms ({0})': 'Ihre üblichen Bedingungen ({0})',
   'Due on receipt': 'Sofort fällig',
   'Net #': '# Tage netto',
   Referral: 'Empfehlung',
@@ -1629,6 +1635,9 @@ export const phrases: Phrases = {
   'Is this the same customer? Only then any link and answer stay theirs.':
     'Ist das derselbe Kunde? Nur dann behält er Link und Antwort.',
   'Same customer, name corrected': 'Derselbe Kunde, Name berichtigt',
+  'Another customer': 'Ein anderer Kunde',
+  'Nothing was saved yet: say which customer asked for this.':
+    'Noch wurde nichts gespeichert: Sagen Sie, welcher Kunde danach gefragt hat.',
   'Nothing was saved yet: say who is meant, or enter another name.':
     'Noch wurde nichts gespeichert: Sagen Sie, wer gemeint ist, oder geben Sie einen anderen Namen ein.',
   '# document(s) may be for somebody else who had this name.':
@@ -1910,6 +1919,7 @@ export const phrases: Phrases = {
   'QST rate': 'QST-Satz',
   'HST rate': 'HST-Satz',
   'Federal GST rate — applied to GST-eligible lines': 'Satz des Bundes (GST) – für Zeilen mit GST',
+  '{0} rate — applied to {1}-eligible lines': 'Satz ({0}) – für Zeilen, für die er gilt',
   'Provincial PST rate — applied to PST-eligible lines': 'Satz der Provinz (PST) – für Zeilen mit PST',
   'Auto-invoiced each visit': 'Jeder Termin wird automatisch berechnet',
   'next: {d}': 'nächster: {d}',

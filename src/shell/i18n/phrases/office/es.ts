@@ -719,7 +719,7 @@ export const phrases: Phrases = {
   Bucket: 'Tramo',
   'Expenses by category': 'Gastos por categoría',
   'Spend by vendor': 'Gasto por proveedor',
-  '# expenses': '# [gasto|gastos]',
+  '# expenses': 'N.º de gastos',
   'Sales by customer': 'Ventas por cliente',
   summary: 'resumen',
   'Job costs & profit': 'Costos y ganancia por trabajo',
@@ -728,6 +728,7 @@ export const phrases: Phrases = {
   Period: 'Período',
   'Shared with': 'Compartido con',
   'not viewed': 'sin ver',
+  viewed: 'visto',
   'viewed #': 'visto #',
 
   // Team and payroll
@@ -740,6 +741,10 @@ export const phrases: Phrases = {
   "Worker's email": 'Correo del trabajador',
   'Invite worker': 'Invitar trabajador',
   invited: 'invitado',
+  "can't join": 'no puede unirse',
+  'They said no. The link in their mail still works.': 'Dijo que no. El enlace de su correo sigue sirviendo.',
+  'Their login belongs elsewhere. Invite another address of theirs.':
+    'Su cuenta es de otra empresa. Invita otra dirección suya.',
   'On your team already?': '¿Ya es de tu equipo?',
   'Payroll & payments': 'Nómina y pagos',
   'Payment history': 'Historial de pagos',
@@ -1140,6 +1145,7 @@ export const phrases: Phrases = {
   'Not set': 'Sin definir',
   'Add your own': 'Agregar otro',
   'Your usual terms': 'Tus condiciones habituales',
+  'Your usual terms ({0})': 'Tus condiciones habituales ({0})',
   'Due on receipt': 'Al recibir',
   'Net #': 'A # días',
   Referral: 'Recomendación',
@@ -1625,6 +1631,9 @@ export const phrases: Phrases = {
   'Is this the same customer? Only then any link and answer stay theirs.':
     '¿Es el mismo cliente? Solo así conserva su enlace y su respuesta.',
   'Same customer, name corrected': 'Mismo cliente, nombre corregido',
+  'Another customer': 'Otro cliente',
+  'Nothing was saved yet: say which customer asked for this.':
+    'Aún no se ha guardado nada: indique qué cliente lo ha pedido.',
   'Nothing was saved yet: say who is meant, or enter another name.':
     'Aún no se ha guardado nada: indique a quién se refiere o escriba otro nombre.',
   '# document(s) may be for somebody else who had this name.':
@@ -1905,6 +1914,7 @@ export const phrases: Phrases = {
   'QST rate': 'Tasa de QST',
   'HST rate': 'Tasa de HST',
   'Federal GST rate — applied to GST-eligible lines': 'Tasa federal (GST): vale en las líneas con GST',
+  '{0} rate — applied to {1}-eligible lines': 'Tasa ({0}): vale en las líneas que la llevan',
   'Provincial PST rate — applied to PST-eligible lines': 'Tasa provincial (PST): vale en las líneas con PST',
   'Auto-invoiced each visit': 'Se factura sola en cada visita',
   'next: {d}': 'próxima: {d}',

@@ -718,7 +718,7 @@ export const phrases: Phrases = {
   Bucket: 'Tranche',
   'Expenses by category': 'Dépenses par catégorie',
   'Spend by vendor': 'Dépenses par fournisseur',
-  '# expenses': '# [dépense|dépenses]',
+  '# expenses': 'Nombre de dépenses',
   'Sales by customer': 'Ventes par client',
   summary: 'résumé',
   'Job costs & profit': 'Coûts et marge par chantier',
@@ -727,6 +727,7 @@ export const phrases: Phrases = {
   Period: 'Période',
   'Shared with': 'Partagé avec',
   'not viewed': 'non vu',
+  viewed: 'vu',
   'viewed #': 'vu #',
 
   // Team and payroll
@@ -739,6 +740,11 @@ export const phrases: Phrases = {
   "Worker's email": 'E-mail du salarié',
   'Invite worker': 'Inviter le salarié',
   invited: 'invité',
+  "can't join": 'ne peut pas se joindre',
+  'They said no. The link in their mail still works.':
+    'Cette personne a refusé. Le lien de son courriel fonctionne toujours.',
+  'Their login belongs elsewhere. Invite another address of theirs.':
+    'Son compte appartient à une autre entreprise. Invitez une autre de ses adresses.',
   'On your team already?': 'Déjà dans l’équipe ?',
   'Payroll & payments': 'Paie et paiements',
   'Payment history': 'Historique des paiements',
@@ -1140,6 +1146,7 @@ export const phrases: Phrases = {
   'Not set': 'Non défini',
   'Add your own': 'Ajouter le vôtre',
   'Your usual terms': 'Vos conditions habituelles',
+  'Your usual terms ({0})': 'Vos conditions habituelles ({0})',
   'Due on receipt': 'À réception',
   'Net #': 'Net # jours',
   Referral: 'Recommandation',
@@ -1625,6 +1632,9 @@ export const phrases: Phrases = {
   'Is this the same customer? Only then any link and answer stay theirs.':
     'Est-ce le même client ? Ce n’est qu’alors que lien et réponse restent les siens.',
   'Same customer, name corrected': 'Même client, nom corrigé',
+  'Another customer': 'Un autre client',
+  'Nothing was saved yet: say which customer asked for this.':
+    'Rien n’est encore enregistré : précisez quel client a fait la demande.',
   'Nothing was saved yet: say who is meant, or enter another name.':
     'Rien n’est encore enregistré : précisez de qui il s’agit ou saisissez un autre nom.',
   '# document(s) may be for somebody else who had this name.':
@@ -1909,6 +1919,7 @@ export const phrases: Phrases = {
   'QST rate': 'Taux de TVQ',
   'HST rate': 'Taux de TVH',
   'Federal GST rate — applied to GST-eligible lines': 'Taux fédéral de TPS — pour les lignes soumises à la TPS',
+  '{0} rate — applied to {1}-eligible lines': 'Taux ({0}) — pour les lignes qui y sont soumises',
   'Provincial PST rate — applied to PST-eligible lines': 'Taux provincial de TVP — pour les lignes soumises à la TVP',
   'Auto-invoiced each visit': 'Facturé automatiquement à chaque visite',
   'next: {d}': 'prochaine : {d}',

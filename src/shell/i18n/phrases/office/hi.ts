@@ -716,7 +716,7 @@ export const phrases: Phrases = {
   Bucket: 'अवधि',
   'Expenses by category': 'श्रेणी के अनुसार खर्च',
   'Spend by vendor': 'विक्रेता के अनुसार खर्च',
-  '# expenses': '# खर्च',
+  '# expenses': 'खर्चों की संख्या',
   'Sales by customer': 'ग्राहक के अनुसार बिक्री',
   summary: 'सारांश',
   'Job costs & profit': 'काम की लागत और लाभ',
@@ -725,6 +725,7 @@ export const phrases: Phrases = {
   Period: 'अवधि',
   'Shared with': 'किसके साथ साझा',
   'not viewed': 'नहीं देखा',
+  viewed: 'देखा गया',
   'viewed #': '# देखा',
 
   // Team and payroll
@@ -737,6 +738,10 @@ export const phrases: Phrases = {
   "Worker's email": 'कर्मचारी का ईमेल',
   'Invite worker': 'कर्मचारी को बुलाएँ',
   invited: 'बुलाया गया',
+  "can't join": 'नहीं जुड़ सकते',
+  'They said no. The link in their mail still works.': 'उन्होंने मना किया। उनके ईमेल का लिंक अब भी चलता है।',
+  'Their login belongs elsewhere. Invite another address of theirs.':
+    'उनका खाता कहीं और का है। उनके किसी दूसरे पते पर न्योता भेजें।',
   'On your team already?': 'पहले से टीम में?',
   'Payroll & payments': 'वेतन और भुगतान',
   'Payment history': 'भुगतान का इतिहास',
@@ -1135,6 +1140,7 @@ export const phrases: Phrases = {
   'Not set': 'तय नहीं',
   'Add your own': 'अपना जोड़ें',
   'Your usual terms': 'आपकी सामान्य शर्तें',
+  'Your usual terms ({0})': 'आपकी सामान्य शर्तें ({0})',
   'Due on receipt': 'मिलते ही देय',
   'Net #': '# दिन में',
   Referral: 'रेफ़रल',
@@ -1613,6 +1619,8 @@ export const phrases: Phrases = {
   'Is this the same customer? Only then any link and answer stay theirs.':
     'क्या यह वही ग्राहक है? तभी उनका लिंक और जवाब बना रहेगा।',
   'Same customer, name corrected': 'वही ग्राहक, नाम सुधारा गया',
+  'Another customer': 'कोई दूसरा ग्राहक',
+  'Nothing was saved yet: say which customer asked for this.': 'अभी कुछ सहेजा नहीं गया: बताएँ कि किस ग्राहक ने यह माँगा है।',
   'Nothing was saved yet: say who is meant, or enter another name.':
     'अभी कुछ सहेजा नहीं गया: बताएँ कि कौन है, या दूसरा नाम लिखें।',
   '# document(s) may be for somebody else who had this name.': '# दस्तावेज़ शायद किसी और के हैं जिनका यही नाम था।',
@@ -1887,6 +1895,7 @@ export const phrases: Phrases = {
   'QST rate': 'QST दर',
   'HST rate': 'HST दर',
   'Federal GST rate — applied to GST-eligible lines': 'संघीय GST दर — GST वाली लाइनों पर',
+  '{0} rate — applied to {1}-eligible lines': '{0} दर — उन लाइनों पर जिन पर यह लगता है',
   'Provincial PST rate — applied to PST-eligible lines': 'प्रांतीय PST दर — PST वाली लाइनों पर',
   'Auto-invoiced each visit': 'हर विज़िट का अपने आप बिल',
   'next: {d}': 'अगली: {d}',

@@ -718,7 +718,7 @@ export const phrases: Phrases = {
   Bucket: 'Период',
   'Expenses by category': 'Расходы по видам',
   'Spend by vendor': 'Расходы по поставщикам',
-  '# expenses': 'расходов: #',
+  '# expenses': 'Число расходов',
   'Sales by customer': 'Продажи по клиентам',
   summary: 'сводка',
   'Job costs & profit': 'Затраты и прибыль по объектам',
@@ -727,6 +727,7 @@ export const phrases: Phrases = {
   Period: 'Период',
   'Shared with': 'Кому отправлено',
   'not viewed': 'не открыт',
+  viewed: 'открыт',
   'viewed #': 'открыт #',
 
   // Team and payroll
@@ -739,6 +740,10 @@ export const phrases: Phrases = {
   "Worker's email": 'Почта работника',
   'Invite worker': 'Пригласить работника',
   invited: 'приглашён',
+  "can't join": 'не может войти',
+  'They said no. The link in their mail still works.': 'Получен отказ. Ссылка в письме ещё действует.',
+  'Their login belongs elsewhere. Invite another address of theirs.':
+    'Этот вход принадлежит другой компании. Пригласите по другому адресу.',
   'On your team already?': 'Уже в команде?',
   'Payroll & payments': 'Зарплата и выплаты',
   'Payment history': 'История выплат',
@@ -1138,6 +1143,7 @@ export const phrases: Phrases = {
   'Not set': 'Не задано',
   'Add your own': 'Добавить своё',
   'Your usual terms': 'Ваши обычные условия',
+  'Your usual terms ({0})': 'Ваши обычные условия ({0})',
   'Due on receipt': 'Сразу',
   'Net #': '# дней',
   Referral: 'Рекомендация',
@@ -1620,6 +1626,9 @@ export const phrases: Phrases = {
   'Is this the same customer? Only then any link and answer stay theirs.':
     'Это тот же клиент? Только тогда его ссылка и ответ сохранятся.',
   'Same customer, name corrected': 'Тот же клиент, имя исправлено',
+  'Another customer': 'Другой клиент',
+  'Nothing was saved yet: say which customer asked for this.':
+    'Пока ничего не сохранено: укажите, какой клиент об этом просил.',
   'Nothing was saved yet: say who is meant, or enter another name.':
     'Пока ничего не сохранено: укажите, кто имеется в виду, или введите другое имя.',
   '# document(s) may be for somebody else who had this name.':
@@ -1899,6 +1908,7 @@ export const phrases: Phrases = {
   'QST rate': 'Ставка QST',
   'HST rate': 'Ставка HST',
   'Federal GST rate — applied to GST-eligible lines': 'Федеральная ставка GST — для строк с GST',
+  '{0} rate — applied to {1}-eligible lines': 'Ставка {0} — для строк с этим налогом',
   'Provincial PST rate — applied to PST-eligible lines': 'Ставка провинции PST — для строк с PST',
   'Auto-invoiced each visit': 'Счёт за каждый визит автоматически',
   'next: {d}': 'следующий: {d}',
