@@ -324,7 +324,7 @@ create or replace function wf.is_doubled(shift time_entries) returns boolean lan
       and t.clock_in between shift.clock_in - interval '2 days' and greatest(wf.end_of(shift), shift.punched_until) and wf.ran_at_once(t, shift))
 $$;
 
--- Its hours would be paid twice, so the office looks at them, whoever wrote them.
+-- Hours that overlap would be paid twice, so the office looks at them, whoever wrote them.
 create or replace function wf.doubt_doubled() returns trigger language plpgsql as $$
 begin
   if tg_op = 'UPDATE' and (new.worker, new.clock_in, new.clock_out) is not distinct from (old.worker, old.clock_in, old.clock_out) then
