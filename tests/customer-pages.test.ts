@@ -54,12 +54,15 @@ test('a payment that takes a while to arrive is shown once it is there', async (
   const page = await openPage(backend, `share.html?t=${linkTo('invoice 469')}&paid=1&session_id=late`, PHONE)
   await page.getByText('Your payment is being confirmed.').waitFor()
   await page.clock.install()
-  const look = () => Promise.all([page.waitForResponse(/shared_doc_public/), page.clock.runFor('05:00')])
+  let looks = 0
+  page.on('request', (request) => void (request.url().endsWith('shared_doc_public') && looks++))
+  // The page plans its next look when it has read the answer to the last one, which is at no certain time.
+  const letTimePass = (until: () => boolean | Promise<boolean>) =>
+    expect.poll(() => page.clock.runFor('05:00').then(until)).toBe(true)
   // Long after the first looks it still looks again.
-  for (let looks = 0; looks < 8; looks++) await look()
+  await letTimePass(() => looks > 8)
   await backend.sql('update invoices set amount_paid = amount where id = $1', [idOf('invoice 469')])
-  await look()
-  await page.getByText('✓ Payment received — thank you!').waitFor()
+  await letTimePass(() => page.getByText('✓ Payment received — thank you!').isVisible())
   expect(await page.locator('.pill').innerText()).toBe('PAID')
 })
 

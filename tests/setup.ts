@@ -25,6 +25,8 @@ function seedVersion(): string {
 /** The same on a Postgres server, as the template that each test's own database is made from. */
 export async function preparedTemplate(server: string): Promise<void> {
   const admin = await openDatabase({ url: server })
+  // The last run's may be of an older schema.
+  await admin.query('drop database if exists wrenfold_prepared')
   await admin.query('create database wrenfold_prepared')
   await admin.close()
   const database = await openDatabase({ url: Object.assign(new URL(server), { pathname: '/wrenfold_prepared' }).href })
