@@ -128,8 +128,8 @@ async function report(id: string, write: typeof reportWork, day?: string): Promi
     // Whoever has nothing to report of such a day has finished it all the same.
     const filed = (await write(shown)) || (isForgotten && (await tell(shown, 'done', null, rightNow().toISOString())))
     if (!filed) return
-    if (day) crew().keepJob(job)
-    else learn(id, filed)
+    // Its stages are those of the day that is over.
+    learn(id, day ? { waits: filed.waits } : filed)
     redraw()
   } catch (error) {
     toast(`Couldn't save: ${explain((error as Error).message)}`)

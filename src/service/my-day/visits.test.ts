@@ -216,10 +216,13 @@ test('whoever was there reports of their day also once the next one is planned, 
   await page.getByLabel('extras used').fill('Grout')
   await page.getByRole('button', { name: 'Save report' }).click()
   await page.locator('dialog[open]').waitFor({ state: 'detached' })
-  await page.reload()
-  await card.getByRole('button', { name: 'My report' }).click()
-  await expect.poll(() => page.getByLabel('extras used').inputValue()).toBe('Grout')
-  await page.getByRole('button', { name: 'Cancel' }).click()
+  // The office can be read, and doesn't have it yet.
+  for (const app of ['still open', 'opened again']) {
+    if (app === 'opened again') await page.reload()
+    await card.getByRole('button', { name: 'My report' }).click()
+    expect(await page.getByLabel('extras used').inputValue(), app).toBe('Grout')
+    await page.getByRole('button', { name: 'Cancel' }).click()
+  }
   await page.locator(`#sched-root [data-id="${id}"]`).getByRole('button', { name: 'On my way' }).waitFor()
   await page.unroute('**/rpc/worker_visit_report')
   await page.evaluate(() => window.WF.flushSync())

@@ -18,7 +18,8 @@ const pnl = view<Books>({ id: partOf('jd-pnl'), ofRecord: true, read: loadProjPn
 
 sections.push({
   open(job) {
-    if (job !== pnl.business) draw($('jd-pnl-figures'), html`<span class="sk"></span>`)
+    // They take their place at once, so that nothing below them moves when they have come.
+    if (job !== pnl.business) draw($('jd-pnl-figures'), figuresOf({ work: null, materials: null, estimates: null }))
     return pnl.open(job)
   },
 })
@@ -64,11 +65,6 @@ const UNREAD: Record<keyof Books, string> = {
 }
 
 function drawPnl(books: Books): void {
-  const project = current()
-  const { people } = projects.data ?? {}
-  if (!project || !people) return
-  const contract = Number(project.contract_value) || 0
-  const figures = pnlOf({ contract, ...billedOf(project) }, books, people, settingsOf(projects.business))
   const unread = Object.entries(UNREAD).flatMap(([part, name]) => (books[part as keyof Books] ? [] : name))
   draw(
     $('jd-pnl-figures'),
@@ -76,11 +72,20 @@ function drawPnl(books: Books): void {
       unread.length > 0 &&
       html`<p class="msg err" role="alert">The ${new Intl.ListFormat('en').format(unread)} of this project could not be loaded, so what rests on them is left out. <button type="button" class="mini" data-read-again>Try again</button></p>`
     }
-    <div class="cards">
+    ${figuresOf(books)}`,
+  )
+}
+
+function figuresOf(books: Books): Markup {
+  const project = current()
+  const { people } = projects.data ?? {}
+  if (!project || !people) return html`<span class="sk"></span>`
+  const contract = Number(project.contract_value) || 0
+  const figures = pnlOf({ contract, ...billedOf(project) }, books, people, settingsOf(projects.business))
+  return html`<div class="cards">
       ${tile('Contract', contract, 'before tax')}${tile('Billed to date', figures.billed, 'before tax')}${tile('Outstanding', figures.outstanding, 'not yet billed')}
     </div>
-    ${statement(contract, figures)}${divisions(figures)}`,
-  )
+    ${statement(contract, figures)}${divisions(figures)}`
 }
 
 const amount = (value: number | null) => (value === null ? '—' : money(value))
