@@ -43,8 +43,9 @@ test('a project is made, grows by a change order that its customer signs, is dra
   await expectAccessible(office, '#jobdocs-panel')
 
   const customer = await openPage(backend, link, { ...PHONE, expectedErrors: /ERR_FAILED/ })
-  await expectAccessible(customer)
   const sign = customer.getByRole('button', { name: 'Approve & sign' })
+  await sign.waitFor()
+  await expectAccessible(customer)
   await customer.fill('#signer', '  ')
   await sign.tap()
   await customer.getByText('Please type your name to sign.').waitFor()

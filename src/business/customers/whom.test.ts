@@ -11,6 +11,7 @@ test('whoever is chosen when it is saved is charged like whoever was picked, and
     [firm],
   )
   const page = await openPage(backend, 'dashboard.html#view-estimates', { as: 'owner' })
+  await page.waitForFunction(() => window.__showView)
   const second = page.locator('.sheet').getByRole('button', { name: 'two@example.com' })
   for (const [view, form, table] of [
     ['view-estimates', 'eb', 'estimates'],

@@ -90,6 +90,7 @@ test.each([
   await page.evaluate(async () => void (await load('/src/shell/i18n/index.ts')))
   await page.click('#opener')
   await page.getByText('Facture INV-9').waitFor()
+  await expect.poll(() => page.inputValue('#share-email')).toBe('dana@whitlock.test')
   await page.click('#share-send')
   await expect.poll(() => backend.sql('select subject from local.outbox')).toHaveLength(1)
   const [mail] = await backend.sql('select subject, body from local.outbox')

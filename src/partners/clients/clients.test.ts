@@ -47,6 +47,7 @@ test('partners who keep books find their clients among their own pages, and othe
     await page.press('#agc-email', 'Enter')
     await page.press('#agc-email', 'Enter')
     await page.getByText(`✓ ${name} created`).waitFor()
+    await page.locator('#agc-form [aria-busy]').waitFor({ state: 'detached' })
   }
   await add('Kananaskis Rofing')
   await add('Kananaskis Roofing')

@@ -182,8 +182,9 @@ test('overtime and lunch decide what is earned from their day on', async () => {
 test('rules of pay that could not be read can’t be changed until they are', async () => {
   await backend.sql('update client_settings set ot_enabled = true, ot_daily_reg = 7.5 where client_id = $1', [firm])
   const page = await openPage(backend, 'dashboard.html', { as: 'owner', expectedErrors: /Failed to load/ })
+  await page.waitForFunction(() => window.__showView)
   await page.route('**/rest/v1/client_settings*', (route) => route.abort())
-  await page.evaluate(() => window.__showView?.('view-team-payroll'))
+  await page.evaluate(() => window.__showView!('view-team-payroll'))
   await page.getByRole('button', { name: 'Settings', exact: true }).click()
   await page.getByText('could not be loaded.', { exact: false }).first().waitFor()
   const controls = page.locator('#ot-panel, #labor-panel').locator('input, select')
