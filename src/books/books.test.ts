@@ -191,8 +191,10 @@ test('a payment is corrected and taken back, and a sale on the spot gets its rec
   await press(page, 'Save')
   await row(page, 'INV-000465').waitFor({ state: 'detached' })
   await expect.poll(total).toBeCloseTo(before - 1234.8, 2)
-  const [audit] = await backend.sql(`select target_label from admin_audit where action = 'payment_reversed'`)
-  expect(audit!.target_label).toBe('Payment on INV-000465 reversed — was $1,234.80 — cheque bounced')
+  const trail = () => backend.sql(`select target_label from admin_audit where action = 'payment_reversed'`)
+  await expect
+    .poll(trail)
+    .toEqual([{ target_label: 'Payment on INV-000465 reversed — was $1,234.80 — cheque bounced' }])
 
   await page.evaluate(() => window.__showView!('view-receipts'))
   await page.getByText('+ New receipt').click()

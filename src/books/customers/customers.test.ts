@@ -97,10 +97,11 @@ test('a correction leaves alone what somebody else changed meanwhile', async () 
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
   await expect.poll(() => rowOf(page, 'Dana Whitford').count()).toBe(0)
   expect(await stored('Dana Whitford')).toEqual([])
-  const trail = await backend.sql(
-    `select action from admin_audit where module = 'customer' and target_label = 'Dana Whitford' order by created_at`,
-  )
-  expect(trail.map(({ action }) => action).slice(-2)).toEqual(['updated', 'deleted'])
+  const trail = () =>
+    backend.sql(
+      `select action from admin_audit where module = 'customer' and target_label = 'Dana Whitford' order by created_at desc limit 2`,
+    )
+  await expect.poll(trail).toEqual([{ action: 'deleted' }, { action: 'updated' }])
 })
 
 test('the search reaches every customer of a long list', async () => {

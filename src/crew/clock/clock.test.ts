@@ -72,19 +72,20 @@ test('a day on two jobs, with a break', async () => {
   await status(page, "You're clocked out.")
   await page.getByRole('button', { name: 'Not now' }).click()
 
-  const [first, second, ...more] = await shifts()
-  expect(more).toEqual([])
-  expect(first).toMatchObject({
-    employer: firm,
-    job_id: known.project.id,
-    cost_category: 'Rough-In',
-    geo_distance: '0',
-    geo_flag: false,
-    task_notes: 'Switched job',
-    breaks: [{ start_time: expect.any(String), end_time: expect.any(String) }],
-    active_break_start: null,
-  })
-  expect(second).toMatchObject({ job_id: altadore.id, task_notes: 'Hung the boiler', flagged_review: false })
+  await expect.poll(shifts).toMatchObject([
+    {
+      employer: firm,
+      job_id: known.project.id,
+      cost_category: 'Rough-In',
+      geo_distance: '0',
+      geo_flag: false,
+      task_notes: 'Switched job',
+      breaks: [{ start_time: expect.any(String), end_time: expect.any(String) }],
+      active_break_start: null,
+    },
+    { job_id: altadore.id, task_notes: 'Hung the boiler', flagged_review: false },
+  ])
+  const [first, second] = await shifts()
   expect(second!.clock_in.getTime() - first!.clock_out.getTime()).toBeLessThan(5000)
 })
 

@@ -19,7 +19,7 @@ test('a partner and Wrenfold write to each other, each message once', async () =
   await field.press('Enter')
   const own = page.locator('.thread .mine', { hasText: 'Is <b>this</b> right?' })
   await own.waitFor()
-  expect([await own.count(), await field.inputValue()]).toEqual([1, ''])
+  await expect.poll(async () => [await own.count(), await field.inputValue()]).toEqual([1, ''])
   await expectAccessible(page, '#view-account')
 
   const reply = { affiliate_user_id: idOf('affiliate'), sender: 'admin', body: 'It is.' }
