@@ -538,6 +538,8 @@ test('shifts that an older backup lost are sent again, those that the office del
   await showClock(page)
   await status(page, 'On the clock since')
   await page.getByText('Synced to office').waitFor()
+  // By then it knows from the office, too, that they are there.
+  await page.waitForLoadState('networkidle')
 
   await backend.sql('delete from time_entries where id = any ($1)', [before])
   await page.reload()
