@@ -73,6 +73,8 @@ test('whatever is begun for one of two Jeans asks the office which of them it is
     await page.evaluate((id) => window.__showView!(id), view)
     await page.locator(`#${view}`).getByText(open).first().click()
     for (const [id, text] of Object.entries(texts)) await page.fill(`#${id}`, text)
+    // The list of customers may open over the button.
+    await page.locator(':focus').blur()
   }
   await enter('view-services', 'New recurring service', { 'svc-customer': 'Jean Gagnon' })
   // Where nobody could read whoever was chosen, the form says so, and asks again.
