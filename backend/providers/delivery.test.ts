@@ -19,10 +19,15 @@ const bell = async (backend: TestBackend) =>
       [idOf('owner')],
     )
   ).map(({ title }) => title)
+/** What is due goes out, and its service answers: the outbox itself waits for none that takes longer than a moment. */
+async function sendDue(backend: TestBackend): Promise<void> {
+  await lookAfter(backend.context)
+  await expect.poll(() => backend.sql(`select from local.outbox where state = 'sending'`)).toEqual([])
+}
 /** Time passes: what waits for another try gets it, and what was being sent has taken too long. */
 async function later(backend: TestBackend): Promise<void> {
   await backend.sql(`update local.outbox set due_at = now() - interval '1 second' where due_at is not null`)
-  await lookAfter(backend.context)
+  await sendDue(backend)
 }
 
 test('a mail server gets each mail once; what it refuses is told, what it puts off comes again', async () => {
@@ -98,7 +103,7 @@ test('a mail waits while the password is wrong, and one whose answer got lost go
   expect(await ask(true)).toEqual({ ok: true, waiting: true })
   isRight = true
   await hurry(backend.context.database)
-  await lookAfter(backend.context)
+  await sendDue(backend)
   expect(await ask(true)).toEqual({ ok: true })
   expect(got).toBe(1)
   // A reminder that is sent twice on purpose.
@@ -151,7 +156,7 @@ test('a service that is down gets the mail when it is back, and again only what 
   await send(backend, 'kim@marlow.test')
   state = 'picky'
   await later(backend)
-  expect(await bell(backend)).toEqual(['Your email to kim@marlow.test wasn’t delivered'])
+  await expect.poll(() => bell(backend)).toEqual(['Your email to kim@marlow.test wasn’t delivered'])
   const links = await backend.sql(`select link from notifications where title like '%kim@marlow.test%'`)
   expect(links).toEqual([{ link: 'view-customers' }])
 })
@@ -210,7 +215,7 @@ test('a text goes out in the form that crosses borders, and never to somebody wh
     `insert into notifications (recipient, title, body, link) values ($1, 'New task', 'Today · Friday, Dec 25', 'view-tasks')`,
     [idOf('crew')],
   )
-  await lookAfter(backend.context)
+  await sendDue(backend)
   expect(new URLSearchParams(twilio.asked.at(-1)!.body).get('Body')!.replaceAll('\u00a0', ' ')).toBe(
     'Nouvelle tâche\nAujourd’hui · vendredi 25 déc.',
   )
@@ -278,7 +283,7 @@ test('what the bell shows reaches the person’s devices, until a device is gone
       `insert into notifications (recipient, title, body, link) values ($1, 'New task', repeat('📷', 5000), 'view-tasks')`,
       [idOf(who)],
     )
-    await lookAfter(backend.context)
+    await sendDue(backend)
   }
   await ring('owner')
   await ring('crew')
