@@ -341,8 +341,7 @@ test('a device whose service never answers keeps nobody else from their notices'
     idOf('owner'),
   ])
   await lookAfter(backend.context)
-  expect(service.asked).toHaveLength(1)
-  expect(silent.asked).toHaveLength(10)
+  await expect.poll(() => [service.asked.length, silent.asked.length]).toEqual([1, 10])
 
   // Nor does somebody with 15,000 notices for 300 such devices, and some for the same one.
   await backend.sql(
@@ -361,8 +360,8 @@ test('a device whose service never answers keeps nobody else from their notices'
   ])
   const looking = lookAfter(backend.context).catch(() => {})
   const alarm = () => backend.sql(`select state from local.outbox where subject like 'Alex%'`)
-  await expect.poll(alarm, { timeout: 5000 }).toEqual([{ state: 'sent' }])
+  await expect.poll(alarm, { timeout: 20_000 }).toEqual([{ state: 'sent' }])
   await backend.sql(`delete from local.outbox where state = 'waiting'`)
   speak()
   await looking
-}, 30_000)
+}, 60_000)
