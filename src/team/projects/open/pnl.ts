@@ -19,7 +19,8 @@ const pnl = view<Books>({ id: partOf('jd-pnl'), ofRecord: true, read: loadProjPn
 sections.push({
   open(job) {
     // They take their place at once, so that nothing below them moves when they have come.
-    if (job !== pnl.business) draw($('jd-pnl-figures'), figuresOf({ work: null, materials: null, estimates: null }))
+    const unknown = { work: null, materials: null, estimates: null }
+    if (job !== pnl.business) draw($('jd-pnl-figures'), figuresOf(unknown) ?? html`<span class="sk"></span>`)
     return pnl.open(job)
   },
 })
@@ -65,6 +66,8 @@ const UNREAD: Record<keyof Books, string> = {
 }
 
 function drawPnl(books: Books): void {
+  const figures = figuresOf(books)
+  if (!figures) return
   const unread = Object.entries(UNREAD).flatMap(([part, name]) => (books[part as keyof Books] ? [] : name))
   draw(
     $('jd-pnl-figures'),
@@ -72,14 +75,15 @@ function drawPnl(books: Books): void {
       unread.length > 0 &&
       html`<p class="msg err" role="alert">The ${new Intl.ListFormat('en').format(unread)} of this project could not be loaded, so what rests on them is left out. <button type="button" class="mini" data-read-again>Try again</button></p>`
     }
-    ${figuresOf(books)}`,
+    ${figures}`,
   )
 }
 
-function figuresOf(books: Books): Markup {
+/** Nothing while the project itself isn't known. */
+function figuresOf(books: Books): Markup | null {
   const project = current()
   const { people } = projects.data ?? {}
-  if (!project || !people) return html`<span class="sk"></span>`
+  if (!project || !people) return null
   const contract = Number(project.contract_value) || 0
   const figures = pnlOf({ contract, ...billedOf(project) }, books, people, settingsOf(projects.business))
   return html`<div class="cards">
