@@ -12,7 +12,7 @@ declare
   travel jsonb;
   made invoices;
 begin
-  if not visit.began_as_visit and told.contract_value(visit) > 0 and (select to_draw from wf.contracts(array[visit.id])) = 0 then
+  if not visit.began_as_visit and wf.price_of(visit) > 0 and (select to_draw from wf.contracts(array[visit.id])) = 0 then
     raise exception 'Nothing new to bill — raise the progress %% or contract value first.%', coalesce((
       select ' Its latest invoice is ' || number || '.' from invoices where job_id = visit.id and status not in ('void', 'cancelled')
       order by created_at desc limit 1), '');

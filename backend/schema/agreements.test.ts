@@ -276,6 +276,11 @@ test('a day of a project without a contract is priced on its draft, which a late
     await office.from('invoices').update({ status }).eq('id', first).throwOnError()
   await set('private.jobs', shop, { contract_value: 10_000 })
   expect(await draw(shop)).toBe(9660)
+
+  // Extra work is no contract.
+  const shed = await project({ contract_value: null, progress: 0, ...there })
+  await put('private.change_orders', { employer: firm, job_id: shed, title: 'Tap', amount: 300, status: 'approved' })
+  expect(await billVisit(shed)).toBe(0)
 })
 
 test('a draw stays one of its project, wherever it is costed, and stays void once its share is drawn again', async () => {
