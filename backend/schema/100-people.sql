@@ -126,7 +126,7 @@ create or replace trigger after_50_take_work_along after insert or update of ema
 -- Sales follow up the addresses that they wrote to.
 create or replace trigger after_60_tie_business after insert or update of email, role on private.profiles for each row
   when (new.role = 'client' and new.email <> '') execute function wf.tie_business();
--- Pages that are open go by the rights from before. Whoever joins gets theirs with the business.
+-- Whoever joins gets their rights with the business.
 create or replace trigger after_70_tell_rights after update of role, staff_role on private.profiles for each row
   when (new.employer = old.employer and (new.role, new.staff_role) is distinct from (old.role, old.staff_role)) execute function wf.tell_rights();
 

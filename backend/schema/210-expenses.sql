@@ -42,7 +42,6 @@ create or replace trigger before_20_keep_paid_back before update or delete on ex
   when (old.reimbursed_at is not null and current_user in ('anon', 'authenticated')) execute function wf.keep_paid_back();
 create or replace trigger before_30_leave_business before update of client_id on expenses for each row when (old.client_id <> new.client_id)
   execute function wf.leave_business();
--- Approved, it is owed to whoever bought it.
 create or replace trigger before_40_note_buyer before insert on expenses for each row when (current_user = 'authenticated')
   execute function wf.note_buyer();
 create or replace trigger after_10_drop_receipt after delete on expenses for each row

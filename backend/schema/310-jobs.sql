@@ -88,7 +88,7 @@ create or replace trigger before_010_give_work before insert or update of lead_w
   for each row execute function wf.give_work('lead_worker');
 create or replace trigger before_020_give_work_too before insert or update of assigned_to on private.jobs
   for each row execute function wf.give_work('assigned_to');
--- A later day begins anew, before the crew hears of it.
+-- The crew hears of the job as it is by then.
 create or replace trigger before_030_begin_day before update on private.jobs for each row
   when ((old.scheduled_date, old.lead_worker) is distinct from (new.scheduled_date, new.lead_worker))
   execute function wf.begin_day();

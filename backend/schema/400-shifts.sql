@@ -96,7 +96,6 @@ create or replace trigger after_20_log_changes after update on time_entries for 
   execute function wf.log_activity('employer', 'cost_category', 'Shift');
 -- A late punch doesn't bring a deleted shift back.
 create or replace trigger after_30_remember_deleted after delete on time_entries for each row execute function wf.remember_deleted();
--- A device without signal may have gone on in a shift that had ended, while the next one ran.
 create or replace trigger after_40_doubt_both after insert or update on time_entries for each row
   when (current_user = 'authenticated' and new.worker = auth.uid()) execute function wf.doubt_both();
 create or replace trigger after_50_tell_injury after insert on time_entries for each row when (new.injured) execute function wf.tell_injury();

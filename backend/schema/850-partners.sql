@@ -71,7 +71,7 @@ create or replace trigger before_10_note_suspension before update of is_active o
 -- Nobody needs the papers after the decision.
 create or replace trigger after_10_drop_papers after update of kyc_status on affiliate_profiles for each row
   when (new.kyc_status in ('verified', 'rejected') and old.kyc_status <> new.kyc_status) execute function wf.drop_partner_papers();
--- The partner waits for it.
+-- The partner waits for the decision.
 create or replace trigger after_20_tell_judged after update of kyc_status on affiliate_profiles for each row
   when (new.kyc_status in ('verified', 'rejected') and old.kyc_status <> new.kyc_status) execute function wf.tell_partner_judged();
 
@@ -214,7 +214,7 @@ select wf.name_steps('drop_decided', 'tell_firm');
 -- Nobody needs the papers after the decision.
 create or replace trigger after_10_drop_decided after update of kyc_status on agency_accounts for each row
   when (new.kyc_status in ('verified', 'rejected') and old.kyc_status <> new.kyc_status) execute function wf.drop_decided();
--- The firm waits for it.
+-- The firm waits for the decision.
 create or replace trigger after_20_tell_firm after update of kyc_status on agency_accounts for each row
   when (new.kyc_status in ('verified', 'rejected') and old.kyc_status <> new.kyc_status) execute function wf.tell_firm();
 alter table agency_accounts enable row level security;
