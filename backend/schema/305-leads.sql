@@ -10,7 +10,8 @@ begin
     where c.owner = business
       and (lower(c.email) = lower(known_customer.email) or lower(c.name) = lower(known_customer.name) and coalesce(c.email, '') = ''
         and (coalesce(known_customer.email, '') = '' or nullif(wf.phone_key(known_customer.phone), '') in (wf.phone_key(c.phone), wf.phone_key(c.mobile))))
-    order by lower(c.email) = lower(known_customer.email) desc nulls last, c.created_at limit 1);
+    order by lower(c.email) = lower(known_customer.email) desc nulls last, wf.as_sought(c.name) = wf.as_sought(known_customer.name) desc nulls last,
+      c.created_at limit 1);
 end $$;
 
 -- The same, or a new customer. `chosen` is whom the office means, or "new". Where it is empty the office can be asked: then it is nobody yet

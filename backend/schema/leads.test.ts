@@ -89,6 +89,20 @@ test('a namesake on file is somebody else, unless their phone number says that t
   ])
 })
 
+test('of two buildings with one manager a request is for the one that it names, else for the older', async () => {
+  await backend.sql(
+    `insert into customers (owner, name, email, created_at)
+     values ($1, 'Alder Court', 'manager@homes.test', '2026-01-01'), ($1, 'Birch Court', 'manager@homes.test', '2026-02-01')`,
+    [firm],
+  )
+  const found = await backend.sql(
+    `select c.name from unnest(array['Alder Court', 'birch court ', 'Jo Manager', null]) with ordinality asked (name, place)
+     join customers c on c.id = wf.known_customer($1, asked.name, 'Manager@homes.test', null) order by place`,
+    [firm],
+  )
+  expect(found.map(({ name }) => name)).toEqual(['Alder Court', 'Birch Court', 'Alder Court', 'Alder Court'])
+})
+
 test('a request of somebody whose name alone is on file waits until the office has said who it is', async () => {
   const office = backend.client('office')
   const [request] = await backend.sql(
