@@ -35,7 +35,7 @@ interface Named {
   picked: string
   /** What the form is about, as it is stored. */
   paper: Paper | null
-  isOut: Out
+  out: Out
 }
 
 /** Whom the office has called another customer than a paper's. Saved again after a failure, it isn't asked again. */
@@ -45,32 +45,33 @@ const others = new WeakMap<Paper, string | null>()
  * The id of the customer whom a paper names, found or made by `custIdFor`. Where nobody but the office can know who is meant, it is asked: of
  * several with one name, and when a paper that is out would get another record than its own. Undefined when it thinks better of it.
  */
-export async function customerOf({ business, name, picked, paper, isOut }: Named): Promise<string | null | undefined> {
+export async function customerOf({ business, name, picked, paper, out }: Named): Promise<string | null | undefined> {
   const written = whenWritten(paper, name)
   const typed = name.trim()
+  if (!typed && paper?.customer_name && out) throw new Error(NOBODY_MEANT)
   const isRenamed = !isSameName(paper?.customer_name ?? '', typed)
   // Whoever leaves the name as it was means the same customer.
-  const whom = picked || (!isRenamed && paper?.customer_id) || (await whomNamed(business, typed, written, isOut))
+  const whom = picked || (!isRenamed && paper?.customer_id) || (await whomNamed(business, typed, written, out))
   if (whom === undefined) return
   const find = () => (whom === 'new' ? addCustomer(business, typed) : custIdFor(business, name, whom, written))
 
   // Whoever has no record is known by their name.
-  const isOther = paper?.customer_id ? whom !== paper.customer_id : isRenamed && typeof isOut === 'string'
-  if (!typed || !paper?.customer_name || !isOut || !isOther || whom === others.get(paper)) return find()
+  const isOther = paper?.customer_id ? whom !== paper.customer_id : isRenamed && typeof out === 'string'
+  if (!typed || !paper?.customer_name || !out || !isOther || whom === others.get(paper)) return find()
   const isSame = await askIfSame(paper, typed, whom)
   if (isSame === undefined) return
   const own = isSame && (await correctName(paper, typed))
   if (own) return own
   const id = await find()
-  if (isSame) await giveRecord(paper, isOut, id)
+  if (isSame) await giveRecord(paper, out, id)
   else others.set(paper, id)
   return id
 }
 
 /** Who has a name: the only one, whom the office chooses, or nobody yet. Undefined when it was asked and didn't say. */
-async function whomNamed(business: string, name: string, written: string | null | undefined, isOut: Out) {
+async function whomNamed(business: string, name: string, written: string | null | undefined, out: Out) {
   const named = await allNamed(business, name).catch((error) => {
-    if (isOut) throw error
+    if (out) throw error
     return []
   })
   const alike = named.filter((customer) => meansThem(customer, written))
@@ -81,44 +82,23 @@ async function whomNamed(business: string, name: string, written: string | null 
 /** What a form does with whoever is picked in its field: they bring their e-mail, taxes and terms. */
 export const takers = new WeakMap<HTMLElement, (customer: Customer) => void>()
 
-/** Who was added in a field, as long as they are what it says. */
-export const added = new WeakMap<HTMLElement, string>()
-
 /** The same for the field of a form, where they count as picked. Saved again after a failure, it is the same customer unasked. */
 export async function customerIn(
   field: HTMLElement,
   business: string,
   paper: Paper | null = null,
-  isOut: Out = false,
+  out: Out = false,
 ): Promise<string | null | undefined> {
   const { value, dataset } = field as HTMLInputElement
   const name = value.trim()
   const picked = (name && dataset.custId) || ''
-  const id = await customerOf({ business, name, picked, paper, isOut })
+  const id = await customerOf({ business, name, picked, paper, out })
   if (id === undefined) return
-  if (picked && id && id !== picked && added.get(field) === picked) await keepOnce(id, picked)
   const take = takers.get(field)
   if (take && id && id !== picked) (await recordsOf([id])).forEach(take)
   // By now the field may be about another record.
   if (value === (field as HTMLInputElement).value) dataset.custId = id ?? ''
   return id
-}
-
-const FACTS = ['email', 'phone', 'address', 'sms_consent'] as const
-
-/** Whoever was added although they are on file stays there once, with what was entered of them. Where the two differ, both stay. */
-async function keepOnce(id: string, twin: string): Promise<void> {
-  const { data } = await supa.from('customers').select('id, email, phone, address, sms_consent').in('id', [id, twin])
-  const [known, entered] = [id, twin].map((one) => data?.find((customer) => customer.id === one))
-  if (!known || !entered) return
-  const news = FACTS.filter((fact) => entered[fact] && entered[fact] !== known[fact])
-  if (news.some((fact) => known[fact])) return
-  const learned = Object.fromEntries(news.map((fact) => [fact, entered[fact]]))
-  const { error } = await supa
-    .from('customers')
-    .update({ id, ...learned })
-    .eq('id', id)
-  if (!error) await supa.from('customers').delete().eq('id', twin)
 }
 
 async function askIfSame(paper: Paper, name: string, whom: string): Promise<boolean | undefined> {

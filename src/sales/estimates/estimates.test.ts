@@ -210,7 +210,6 @@ test('an answer stays with the customer whose name is corrected, and goes when t
     await page.fill('#eb-customer', name)
     if (isAdded) {
       await page.getByText(`＋ Add new client “${name}”`).click()
-      await page.fill('#dlg-address', '7 Elm Street')
       await page.getByRole('button', { name: 'Save client' }).click()
       await page.locator('dialog[open]').waitFor({ state: 'detached' })
     }
@@ -219,6 +218,11 @@ test('an answer stays with the customer whose name is corrected, and goes when t
     await page.getByRole('button', { name: whom }).click()
   }
   await rename('Lin Dao', 'Close')
+  await page.fill('#eb-customer', '')
+  await page.click('#eb-save')
+  await page.getByText('Nothing was saved yet: say who is meant').waitFor()
+  expect(signed(await now('199'))).toEqual(before)
+  await page.fill('#eb-customer', 'Lin Dao')
   await page.click('#eb-save')
   await page.getByRole('button', { name: 'Same customer, name corrected' }).click()
   await page.getByText('Estimate updated ✓').waitFor()
@@ -227,12 +231,9 @@ test('an answer stays with the customer whose name is corrected, and goes when t
   expect(await backend.sql('select name from customers where id = $1', [before.customer_id])).toEqual([
     { name: 'Lin Dao' },
   ])
-  await backend.sql('update customers set address = null where id = $1', [before.customer_id])
   await rename('Linh T. Dao', 'Same customer, name corrected', true)
   await expect.poll(async () => (await now('199')).customer_name).toBe('Linh T. Dao')
   expect(signed(await now('199'))).toEqual(before)
-  const known = `select id, address from customers where name = 'Linh T. Dao'`
-  expect(await backend.sql(known), 'on file once').toEqual([{ id: before.customer_id, address: '7 Elm Street' }])
   // Their record may be gone by the time that the name is corrected.
   await backend.sql('delete from customers where id = $1', [before.customer_id])
   await rename('Linh Dao', 'Same customer, name corrected')

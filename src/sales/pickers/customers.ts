@@ -1,5 +1,5 @@
 import { allNamed, type Customer, customerNamed, findCustomers, meansThem } from '../../business/customers/customers'
-import { added, askWhich, NOBODY_MEANT, takers } from '../../business/customers/whom'
+import { askWhich, NOBODY_MEANT, takers } from '../../business/customers/whom'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -30,7 +30,6 @@ export function mountCustomerPicker(input: HTMLInputElement | null | undefined, 
 
   const link = (customer: Customer) => {
     input.dataset.custId = customer.id
-    added.delete(input)
     attempt(() => options.onSelect?.(customer))
   }
   const choose = (customer: Customer) => {
@@ -39,10 +38,8 @@ export function mountCustomerPicker(input: HTMLInputElement | null | undefined, 
     link(customer)
   }
   const addNew = async (name = '') => {
-    const id = uuid()
-    const customer = await askForCustomer(business(), name, id)
+    const customer = await askForCustomer(business(), name)
     if (customer) choose(customer)
-    if (customer?.id === id) added.set(input, id)
   }
   const list = suggest<Customer>(input, {
     label: 'Customers',
@@ -103,7 +100,8 @@ export function mountCustomerPicker(input: HTMLInputElement | null | undefined, 
 }
 
 /** Asks for a new customer and saves them. Where the name is on file already, the office says whether it means somebody else. */
-async function askForCustomer(business: string, proposed: string, id: string): Promise<Customer | null> {
+async function askForCustomer(business: string, proposed: string): Promise<Customer | null> {
+  const id = uuid()
   let customer: Customer | null = null
   await openDialog({
     title: '＋ Add new client',

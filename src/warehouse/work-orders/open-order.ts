@@ -159,8 +159,8 @@ async function store(columns: object): Promise<string | undefined> {
 
 /** Undefined when the office is asked whom it means, and thinks better of it. */
 function customerMeant(name: string | null): Promise<string | null | undefined> {
-  const isOut = Boolean(order.client_signed_at)
-  return customerOf({ business: order.employer, name: name ?? '', picked: '', paper: order, isOut })
+  const out = Boolean(order.client_signed_at)
+  return customerOf({ business: order.employer, name: name ?? '', picked: '', paper: order, out })
 }
 
 async function save(): Promise<boolean> {

@@ -141,7 +141,7 @@ async function billProgress(): Promise<void> {
   const { id, name, customer_id, customer_name } = project
   const customer = customer_name || (await askForCustomer(name))
   if (!customer) return
-  const named = { name: customer, picked: (customer_name && customer_id) || '', paper: project, isOut: false }
+  const named = { name: customer, picked: (customer_name && customer_id) || '', paper: project, out: false }
   const p_customer = await customerOf({ business: projects.business, ...named })
   if (p_customer === undefined) return
   if (next.project !== id) next = { project: id, invoice: uuid() }
