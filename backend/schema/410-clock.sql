@@ -12,10 +12,10 @@ end $$;
 create or replace function office_time() returns timestamptz language sql stable as $$ select now() $$;
 
 -- One list and no rows, of which the interface would cut off all beyond the first thousand. The clock asks for the
--- latest only, and always hears of a shift that is still open.
+-- latest only, and always hears of a shift that is still open. Whoever is archived hears nothing, and keeps what the phone knows.
 create or replace function my_time_entries(p_since timestamptz default null, p_before timestamptz default null) returns jsonb
 language sql stable security definer set search_path = public as $$
-  select coalesce(jsonb_agg(to_jsonb(t) - 'punched_breaks' order by clock_in desc), '[]') from time_entries t
+  select case when wf.person() is not null then coalesce(jsonb_agg(to_jsonb(t) - 'punched_breaks' order by clock_in desc), '[]') end from time_entries t
   where worker = any ((select wf.selves())::uuid[]) and (p_since is null or clock_in >= p_since or clock_out is null)
     and (p_before is null or clock_in < p_before and clock_out is not null)
 $$;

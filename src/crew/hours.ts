@@ -61,7 +61,7 @@ export async function _myTes(
   const [from, until] = [since, before].map((at) => at?.toISOString() ?? null)
   const all = supa.rpc('my_time_entries', { p_since: from, p_before: until }).retry(false)
   const { data, error } = await within<{ data: unknown; error: unknown }>(all, { data: null, error: 'too slow' })
-  if (!error && Array.isArray(data)) return newestFirst(data)
+  if (!error) return Array.isArray(data) ? newestFirst(data) : null
   if (error === 'too slow') return null
   const own = pageAll((first, last) => {
     const read = supa.from('time_entries').select('*').eq('worker', person).order('clock_in').order('id')

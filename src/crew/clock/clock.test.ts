@@ -304,10 +304,14 @@ test('who was archived by mistake is still on the clock once that is taken back'
   const page = await openClock()
   await page.locator('#clock-btn').click()
   await page.getByText('Synced to office').waitFor()
-  for (const active of [false, true]) {
-    await backend.sql('update private.profiles set active = $2 where id = $1', [idOf('crew'), active])
-  }
+  const activate = (active: boolean) =>
+    backend.sql('update private.profiles set active = $2 where id = $1', [idOf('crew'), active])
+  await activate(false)
   expect(await shifts()).toMatchObject([{ clock_out: expect.any(Date) }])
+  // They open the app once more before the office hears of it.
+  await page.reload({ waitUntil: 'networkidle' })
+  await page.getByText('Your account is switched off').waitFor()
+  await activate(true)
   await page.reload()
   await showClock(page)
   await status(page, 'On the clock since')
