@@ -90,14 +90,14 @@ async function jobReport(job: Job, owner: string | null | undefined, to = '') {
     ${told('Condition on arrival', arrival_notes)}${told('Work performed', notes)}
     ${followup && html`<p style="margin:20px 0;padding:10px 14px;border:2px solid #b45309;border-radius:6px"><b>⚠ Follow-up needed</b>${followup_note && `: ${followup_note}`}</p>`}
     ${photos.length > 0 && html`<div style="margin-top:20px">${photos}</div>`}
-    ${days.map((day) => told(at(day.work_done_at) || 'Earlier', doneOn(day)))}`
+    ${days.map((day) => told(at(day.arrived_at ?? day.work_done_at) || 'Earlier', doneOn(day)))}`
   return { label, whom: job.customer_name || job.name || '', body }
 }
 
-/** The days on which somebody was there before and has finished, the latest first, for work that takes several. */
+/** The days on which somebody was there before and has finished, the latest first, for work that takes several. Some say so days later. */
 export async function earlierDays({ id, day_id }: Job & { day_id?: string }): Promise<EarlierDay[]> {
   const done = supa.from('job_days').select('*').eq('job_id', id!).not('work_done_at', 'is', null)
-  const { data } = await done.order('work_done_at', { ascending: false })
+  const { data } = await done.order('scheduled_date', { ascending: false }).order('work_done_at', { ascending: false })
   // The crew sees the visit as it stood on that day.
   return (data ?? []).filter((day) => day.id !== day_id)
 }

@@ -69,7 +69,7 @@ export async function openVisitRecord(job: Job, owner = job.employer): Promise<v
     [job, ...days].find(({ scheduled_date }) => scheduled_date === day.scheduled_date) === day
   const before = days.map(
     (day) =>
-      html`<div><dt>${moment(day.work_done_at, settingsOf(owner ?? ''))}</dt><dd>${written(doneOn(day))}${WF.editJobReport && !onlyLooks() && isLast(day) && correction(day.scheduled_date)}</dd></div>`,
+      html`<div><dt>${moment(day.arrived_at ?? day.work_done_at, settingsOf(owner ?? ''))}</dt><dd>${written(doneOn(day))}${WF.editJobReport && !onlyLooks() && isLast(day) && correction(day.scheduled_date)}</dd></div>`,
   )
   draw(
     dialog.querySelector('[data-rest]'),

@@ -27,6 +27,13 @@ test('a visit’s report reaches the customer, and its record tells only what it
     .select()
     .single()
   const report = { notes: 'New <valve>', followup: true }
+  // Somebody said a week later that they had finished the first day.
+  await backend.sql(
+    `insert into job_days (employer, job_id, scheduled_date, arrived_at, work_done_at, report)
+     values ($1, $2, '2026-02-01', '2026-02-01T02:00Z', '2026-02-08T02:00Z', '{"notes": "Shut off"}'),
+       ($1, $2, '2026-02-02', '2026-02-02T02:00Z', '2026-02-02T03:00Z', '{"notes": "Drained"}')`,
+    [firm, job!.id],
+  )
   // The office travels; the customer reads the time that their own clock showed.
   await backend.sql(`update client_settings set time_zone = 'Asia/Tokyo' where client_id = $1`, [firm])
   // An older visit says its customer's name alone.
@@ -39,7 +46,7 @@ test('a visit’s report reaches the customer, and its record tells only what it
   await expect.poll(() => backend.sql(trail)).toEqual([{ target_label: 'Visit report emailed to ann@home.test' }])
 
   const [mail] = await backend.sql(`select body from local.outbox where recipient = 'ann@home.test'`)
-  expect(mail!.body).toMatch(/Arrived.*7:00/s)
+  expect(mail!.body).toMatch(/Arrived.*7:00.*Feb 2.*Drained.*Feb 1.*Shut off/s)
 
   const namesake = { owner: firm, name: 'Ann_Lee' }
   const { data: other } = await owner.from('customers').insert(namesake).select('id').single()
