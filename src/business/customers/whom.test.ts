@@ -45,6 +45,10 @@ test('whoever is chosen when it is saved is charged like whoever was picked, and
   await page.getByRole('button', { name: 'Another customer' }).click()
   const served = () => backend.sql('select customer_id from private.jobs where id = $1', [project!.id])
   await expect.poll(served).toEqual([{ customer_id: exempt!.id }])
+  await page.fill('#jd-customer', '')
+  await page.locator('[data-do="save"]:visible').first().click()
+  await page.locator('.toast', { hasText: 'say who is meant, or enter another name' }).waitFor()
+  expect(await served()).toEqual([{ customer_id: exempt!.id }])
 })
 
 test('whatever is begun for one of two Jeans asks the office which of them it is for', async () => {
