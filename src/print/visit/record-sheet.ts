@@ -97,7 +97,7 @@ async function billing({ id }: Job): Promise<Markup> {
   const invoice = data?.[0]
   if (invoice) {
     const { number, amount, status } = invoice
-    return html`<p><b>${pictured(`🧾 ${number || 'Invoice'}`)}</b>${amount && ` · ${money(amount)}`} <span class="pill ${status}">${status || 'draft'}</span>
+    return html`<p><b>${pictured(`🧾 ${number || 'Invoice'}`)}</b>${!!amount && ` · ${money(amount)}`} <span class="pill ${status}">${status || 'draft'}</span>
       <br><a href="#${INVOICES}">Open in Invoices →</a></p>`
   }
   if (error || !hasView(INVOICES)) return html`<p class="muted">Billing is handled by the office.</p>`

@@ -23,7 +23,13 @@ test('a visit’s report reaches the customer, and its record tells only what it
   await owner.from('customers').insert({ owner: firm, name: 'Ann_Lee', email: 'ann@home.test' })
   const { data: job } = await owner
     .from('jobs')
-    .insert({ employer: firm, name: 'Valve', customer_name: 'ann_lee', arrived_at: '2026-02-03T10:00Z' })
+    .insert({
+      employer: firm,
+      name: 'Valve',
+      customer_name: 'ann_lee',
+      scheduled_date: '2026-02-03',
+      arrived_at: '2026-02-03T10:00Z',
+    })
     .select()
     .single()
   const report = { notes: 'New <valve>', followup: true }
@@ -66,5 +72,12 @@ test('a visit’s report reaches the customer, and its record tells only what it
   await page.evaluate(() => document.getElementById('view-invoices')!.remove())
   await open()
   await record.getByText('Billing is handled by the office.').waitFor()
+  await record.getByRole('button', { name: 'Close' }).click()
+  const { data: draft } = await owner
+    .rpc('bill_job', { p_job: job!.id!, p_invoice: crypto.randomUUID() })
+    .throwOnError()
+  await open()
+  const billed = record.locator('p', { hasText: draft.number })
+  expect(await billed.innerText(), 'nobody has priced it yet').toContain(`${draft.number} Draft`)
   await backend.close()
 })

@@ -43,6 +43,8 @@ test('a payment adds to what came in while its dialog was open, and the history 
   await act('PART-1', 'Record payment')
   await page.getByText('Balance due $100.00').waitFor()
   await backend.sql(`select wf.record_payment($1, 30, 'Credit card')`, [id])
+  // Its connection fee went back whole.
+  await backend.sql('update invoice_payments set connection_fee = 0 where invoice_id = $1', [id])
   for (const [typed, told] of [
     ['0', 'Enter an amount greater than 0.'],
     ['1.190', 'Enter 1190.00 or 1.19 in place of 1.190.'],
@@ -68,7 +70,10 @@ test('a payment adds to what came in while its dialog was open, and the history 
   await page.keyboard.press('Escape')
   const payments = page.locator('#inv-detail li')
   await payments.first().waitFor()
-  expect(await payments.allInnerTexts()).toEqual([expect.stringContaining('$30.00'), expect.stringContaining('$70.00')])
+  expect(await payments.allInnerTexts()).toEqual([
+    expect.stringMatching(/Credit card\s+\$30\.00/),
+    expect.stringContaining('$70.00'),
+  ])
   await payments.last().getByTitle('Correct this payment').click()
   await page.fill('#dlg-amount', '60')
   await press('Save changes')

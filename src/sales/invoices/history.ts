@@ -116,7 +116,7 @@ function line(payment: Payment, all: Received): Markup {
   // It stays where its books are locked, and nothing is left to take back.
   const isOver = isLocked(paid_on, all) && goneBackOf(id, all) >= amount
   return html`<li data-id="${id}"><div>${fmtDate(paid_on || created_at)}${method && ` · ${method}`}
-      ${recorder && html`<small>${pictured(`🧾 ${recorder}`)}</small>`}${fee && html`<small>Connection fee ${invMoney(fee)}</small>`}</div>
+      ${recorder && html`<small>${pictured(`🧾 ${recorder}`)}</small>`}${!!fee && html`<small>Connection fee ${invMoney(fee)}</small>`}</div>
     <b class="num">${invMoney(amount)}</b>
     <span class="acts">
       ${!isOver && html`<button type="button" class="mini" data-do="correct" title="Correct this payment"><i data-ic=edit></i>Edit</button>`}
