@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { optionOf } from '../../src/sales/estimates/builder/row'
+import { copied } from '../../src/sales/invoices/copied'
 import { totalsOf } from '../../src/sales/tax'
 import { convert } from '../../src/warehouse/work-orders/billing'
 import { type Client, startBackend, type TestBackend } from '../../tests/backend'
@@ -210,6 +211,11 @@ class Customer {
       .throwOnError()
   }
 
+  async copy(id: string): Promise<void> {
+    const { data } = await office.from('invoices').select('*').eq('id', id).single().throwOnError()
+    await this.bill((copy) => office.rpc('make_invoice', { p_invoice: { ...copied(data), id: copy } }))
+  }
+
   invoices = async () =>
     (await office.from('invoices').select('*').eq('customer_id', this.id).throwOnError()).data!.filter(
       ({ status }) => status !== 'void',
@@ -394,6 +400,26 @@ const CASES: [what: string, asked: number, roads: Road[]][] = [
       const billDays = await customer.plan(200, offer)
       for (const days of bills) await billDays(days)
     }),
+  ],
+  [
+    'a copy of an invoice that took off what was billed before, be it a season, a visit or a deposit',
+    5040,
+    (
+      [
+        async (customer, offer) => {
+          await customer.convert(offer)
+          return (await customer.plan(200, offer))(12)
+        },
+        async (customer, offer) => {
+          await customer.billVisit(await customer.visit(1000, offer))
+          return customer.billOrder(await customer.order(offer))
+        },
+        async (customer, offer) => {
+          await customer.deposit(offer, 50)
+          return customer.convert(offer)
+        },
+      ] as ((customer: Customer, offer: string) => Promise<string>)[]
+    ).map((last) => async (customer) => customer.copy(await last(customer, await customer.estimate(2400)))),
   ],
   [
     'a day of a plan whose estimate of 200 was corrected to 150 once it was done',
