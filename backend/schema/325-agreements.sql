@@ -297,8 +297,8 @@ begin
   draft := wf.make_invoice(draft, wf.paid_ahead(offers), more);
   perform wf.take_off(draft, offers);
   if has_base then perform wf.bill(draft, what, job.id, due, offer.id, part.gst_amount, part.tax_2_amount); end if;
-  -- What other invoices ask for of its price may become free again, whatever the catalogue says by then.
-  if what = 'job' and offer.id is null and due < wf.price_of(job) then
+  -- What other invoices ask for of its price may become free again, and a draw leaves some for the next, whatever the catalogue says by then.
+  if has_base and offer.id is null and wf.price_of(job) > (case what when 'job' then due else 0 end) then
     update private.jobs set contract_value = wf.price_of(job) + wf.extras_of(id) where id = job.id and contract_value is null;
   end if;
   perform wf.bill(draft, 'change_order', id, e.due) from jsonb_to_recordset(extras) e (id uuid, due numeric);

@@ -543,6 +543,34 @@ const CASES: [what: string, asked: number, roads: Road[]][] = [
     ],
   ],
   [
+    'a visit at 150 by the catalogue, which rises before the last of it and its extra work of 400 is billed',
+    577.5,
+    (
+      [
+        async (customer, visit) => {
+          await customer.billVisit(visit)
+          await customer.extra(visit, 400)
+        },
+        async (customer, visit) => {
+          await customer.extra(visit, 400)
+          await customer.draw(visit, 50)
+        },
+        async (customer, visit) => {
+          await customer.extra(visit, 400)
+          await customer.draw(visit, 100)
+        },
+      ] as ((customer: Customer, visit: string) => Promise<void>)[]
+    ).map((begin) => async (customer) => {
+      const price = (rate: number) =>
+        office.from('items').upsert({ id: customer.id, owner: firm, name: customer.name, rate }).throwOnError()
+      await price(150)
+      const visit = await customer.visit(null, null, customer.name)
+      await begin(customer, visit)
+      await price(180)
+      for (const _press of [1, 2]) await customer.billVisit(visit)
+    }),
+  ],
+  [
     'two deposits that make up an estimate of 1,000',
     1050,
     [
