@@ -309,7 +309,8 @@ begin
   return exists (select from billed_items where record = job.id and kind = 'job' and stands);
 end $$;
 
--- Of deposits, draws and extra work their own lines count, as they stand on the invoice. What else is changed there concerns that invoice alone.
+-- Of deposits, draws and extra work their own lines count, as they stand on the invoice, and so does that of a visit without a price, which it gets
+-- there. What else is changed there concerns that invoice alone.
 create or replace function wf.follow_correction() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   update billed_items b set amount = case kind when 'deposit' then 0 else asked end, ahead = case kind when 'deposit' then asked else 0 end,
@@ -317,7 +318,8 @@ begin
   from (select distinct bills from jsonb_to_recordset(old.line_items) line (bills uuid)) own cross join lateral (
     select coalesce(round(sum(line.amount), 2), 0) as asked from jsonb_to_recordset(new.line_items) line (bills uuid, amount numeric)
     where line.bills = own.bills) now
-  where invoice_id = new.id and record = own.bills and kind in ('deposit', 'draw', 'change_order');
+  where invoice_id = new.id and record = own.bills and (kind in ('deposit', 'draw', 'change_order')
+    or kind = 'job' and (select wf.price_of(j) is null from private.jobs j where id = record));
   perform wf.claim_job(new);
   return null;
 end $$;
@@ -348,8 +350,8 @@ begin
   return case
     when asked.ahead < 0 then -case asked.kind when 'deposit' then asked.ahead else asked.amount end <= wf.paid_ahead(array[asked.record], asked.kind)
     when asked.kind in ('job', 'part', 'draw') then (
-      -- Without a contract the office has priced each draw by itself.
-      select asked.kind = 'draw' and wf.price_of(j) is null
+      -- Without a price the office has priced each draw by itself, and a visit on its own invoice.
+      select wf.price_of(j) is null and (asked.kind = 'draw' or asked.kind = 'job' and not wf.has_own_invoice(j))
         or asked.amount <= wf.due_of(j, case asked.kind when 'draw' then coalesce(progress, 0) / 100 else 1 end)
       from private.jobs j where id = asked.record)
     when asked.kind = 'change_order' then asked.amount <= wf.left_of_extra(asked.record)

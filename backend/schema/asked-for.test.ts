@@ -571,6 +571,20 @@ const CASES: [what: string, asked: number, roads: Road[]][] = [
     }),
   ],
   [
+    'a visit that was priced at 500 on its draft, and extra work of 300, once somebody types the contract',
+    840,
+    [
+      async (customer) => {
+        const visit = await customer.visit(null)
+        const draft = await customer.billVisit(visit)
+        await customer.correct(draft, ([line]) => [{ ...line!, rate: 500, amount: 500 }])
+        await customer.extra(visit, 300)
+        await office.from('jobs').update({ contract_value: 800 }).eq('id', visit).throwOnError()
+        await customer.billVisit(visit)
+      },
+    ],
+  ],
+  [
     'two deposits that make up an estimate of 1,000',
     1050,
     [

@@ -207,6 +207,16 @@ const CASES: [what: string, asked: number, ...ways: (() => unknown)[]][] = [
       },
     ),
   ],
+  [
+    'a visit that got its price on its draft, and extra work, once somebody types the contract',
+    840,
+    () => {
+      const visit = job()
+      books.correct(bill(visit)!, { priced: 500, net: 500, total: 525 })
+      Object.assign(visit, { price: 500, extras: [{ price: 300, isAgreed: true }] })
+      bill(visit)
+    },
+  ],
   ...(
     [
       ['a discount of 500 on the first of two draws', 9975, 1, 4725],

@@ -42,6 +42,8 @@ export interface Job {
   drive?: { cost: number }
 }
 
+const isUnpriced = ({ price, estimate }: Job) => price === undefined && !estimate
+
 export interface Extra {
   price: number
   isAgreed: boolean
@@ -76,8 +78,6 @@ export interface Invoice {
   visit?: Job
   /** The visit that asked for it. */
   settles?: Job
-  /** Somebody has priced that visit there. */
-  isPriced?: boolean
   isVoid?: boolean
   /** When it was written, or became void. */
   at?: number
@@ -241,10 +241,16 @@ export class Books {
     return this.priceOf(job) > 0 || this.rowsOf(job).length > 0 || (!!offer && !this.leftOf(offer).net)
   }
 
+  /** The own invoices of a visit that ask for more than its extra work. */
+  private pricedOn(visit: Job): Invoice[] {
+    return this.standing().filter(
+      ({ settles, rows }) => settles === visit && rows.some(({ to, sum }) => to.includes(visit) && sum.net),
+    )
+  }
+
   /** What keeps the hours on a job from being ticked for an invoice. Nobody looks for those of a price that is billed. */
   hoursOf(job: Job): 'price' | 'settled' | null {
-    const isPriced = this.standing().some(({ settles, isPriced }) => settles === job && isPriced)
-    if (job.price === undefined && !job.estimate) return isPriced ? 'settled' : null
+    if (isUnpriced(job)) return this.pricedOn(job).length ? 'settled' : null
     const isBilled = this.isSettled(job) && (this.priceOf(job) > 0 || this.rowsOf(job).length)
     return job.isClosed || isBilled ? 'settled' : 'price'
   }
@@ -356,24 +362,22 @@ export class Books {
   }
 
   /**
-   * Somebody changes a draft, and keeps so much of each of its own lines. Of deposits, draws and extra work those count as they stand, and all of
-   * what was written by hand.
+   * Somebody changes a draft, and keeps so much of each of its own lines. Of deposits, draws, extra work and visits without a price those count as
+   * they stand, and all of what was written by hand.
    */
   correct(
     invoice: Invoice,
     { kept = 1, priced, net, total }: { kept?: number; priced?: number; net: number; total: number },
   ): void {
     invoice.total = total
-    if (priced) {
-      invoice.isPriced = true
-      for (const row of invoice.isCounted ? invoice.rows : []) if (!row.sum.net) row.sum = plain(priced)
-    }
     if (invoice.visit) {
       invoice.rows = []
       invoice.rows = [this.partBy(invoice.visit, net)]
     }
-    const isExtra = (one: object | string) => typeof one === 'object' && 'isAgreed' in one
-    for (const row of invoice.rows) if (invoice.isCounted || row.to.some(isExtra)) row.sum = times(row.sum, kept)
+    const isCounted = (one: object | string) =>
+      typeof one === 'object' && ('isAgreed' in one || (one === invoice.settles && isUnpriced(invoice.settles)))
+    for (const row of invoice.rows.filter(({ to }) => invoice.isCounted || to.some(isCounted)))
+      row.sum = priced && !row.sum.net ? plain(priced) : times(row.sum, kept)
     for (const one of invoice.isCounted ? invoice.ahead : []) {
       if (one.amount > 0) one.amount = money2(one.amount * kept)
     }
@@ -424,8 +428,8 @@ export class Books {
       )
     }
     const job = this.jobs.find((one) => one === agreed)
-    // Nothing was agreed that could be asked for twice.
-    if (job && job.price === undefined && !job.estimate) return false
+    // Nothing was agreed that could be asked for twice, unless two invoices have priced the same visit.
+    if (job && isUnpriced(job)) return this.pricedOn(job).length > 1
     if (job) return net > this.priceOf(job) * (job.progress / 100 || 1) + 0.005
     return 'isAgreed' in agreed && net > (agreed as Extra).price + 0.005
   }

@@ -29,6 +29,9 @@ const FOUND = [
   'project 3, bill day of project, correct invoice 0 4, bill day of project, void 1, change contract',
   'estimate, convert, plan 1, day of a plan',
   'estimate, plan 1 0 2, day of a plan, deposit',
+  'visit 0 0 0 1, bill visit, correct invoice 0 4, extra work, approve, change contract',
+  'visit 0 0 0 1, bill visit, correct invoice 0 4, void, bill visit, correct invoice 0 4, restore',
+  'visit 0 0 0 1, bill visit, correct invoice 0 4, write invoice, void, restore',
 ]
 
 let backend: TestBackend
