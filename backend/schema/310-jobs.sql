@@ -268,10 +268,12 @@ begin
   -- What was opened without a date is a visit once it has one, unless somebody has made a project of it.
   if tg_op = 'INSERT' or new.visit_no is distinct from old.visit_no then
     new.began_as_visit := new.visit_no is not null and new.status is null;
-    -- Extra work and papers that came before the date are kept with the projects, and stay in sight there.
-    if exists (select from private.change_orders where job_id = new.id union all select from permits where job_id = new.id
+    -- A budget, tickets, a crew, extra work and papers that came before the date are kept with the projects, and stay in sight there.
+    if tg_op = 'UPDATE' and (num_nonnulls(new.budget_hours, new.required_specialties) > 0 or exists (
+      select from job_crew where job_id = new.id
+      union all select from private.change_orders where job_id = new.id union all select from permits where job_id = new.id
       union all select from submittals where job_id = new.id union all select from punch_items where job_id = new.id
-      union all select from project_docs where job_id = new.id union all select from site_logs where job_id = new.id)
+      union all select from project_docs where job_id = new.id union all select from site_logs where job_id = new.id))
     then new.status := coalesce(new.status, 'Active'); end if;
   end if;
   return new;

@@ -209,8 +209,8 @@ test('the list holds the projects of one’s own business, and no visits', async
   await backend.sql('update private.jobs set scheduled_date = current_date where id = $1', [
     jobNamed('Altadore infill'),
   ])
-  // A job that was opened without a date is a visit once it has one, unless somebody has saved it as a project. Its papers stay in sight,
-  // and extra work on a visit is seen through with the projects, whenever it comes.
+  // A job that was opened without a date is a visit once it has one, unless somebody has saved it as a project. Its papers, crew, tickets and budget
+  // stay in sight, and extra work on a visit is seen through with the projects, whenever it comes.
   const dated = { scheduled_date: '2026-05-04' }
   const add = async (job: object) =>
     (
@@ -220,15 +220,23 @@ test('the list holds the projects of one’s own business, and no visits', async
         .select('id')
         .single()
     ).data!.id
-  const [request, saved, extended, permitted] = [await add({}), await add({}), await add({}), await add({})]
+  const [request, saved, extended, permitted, manned] = await Promise.all([1, 2, 3, 4, 5].map(() => add({})))
+  const planned = [await add({ budget_hours: 40 }), await add({ required_specialties: ['gas_b'] })]
   const visit = await add(dated)
   await office.from('jobs').update({ status: 'Active' }).eq('id', saved)
   await changeOrder(extended)
   await office.from('permits').insert({ employer: firm, job_id: permitted }).throwOnError()
-  await office.from('jobs').update(dated).in('id', [request, saved, extended, permitted])
+  await office
+    .from('job_crew')
+    .insert({ employer: firm, job_id: manned!, worker: idOf('crew') })
+    .throwOnError()
+  const kept = [saved, extended, permitted, manned, ...planned]
+  await office
+    .from('jobs')
+    .update(dated)
+    .in('id', [request, ...kept])
   const ids = async () => (await listed(office)).jobs.map(({ id }: { id: string }) => id)
-  const shown = [jobNamed('Altadore infill'), saved, extended, permitted]
-  expect(await ids()).toEqual(expect.arrayContaining(shown))
+  expect(await ids()).toEqual(expect.arrayContaining([jobNamed('Altadore infill'), ...kept]))
   for (const id of [request, visit]) expect(await ids()).not.toContain(id)
   await changeOrder(visit)
   expect(await ids()).toContain(visit)
