@@ -19,6 +19,7 @@ declare
   taxed constant numeric := greatest(0, owed.amount - coalesce(owed.shipping, 0) - coalesce(owed.adjustment, 0));
   net constant numeric := taxed - coalesce(owed.gst_amount, 0) - coalesce(owed.tax_2_amount, 0);
   off numeric := coalesce(least(net, ceil(lost * net / nullif(taxed, 0) * 100) / 100), 0);
+  deposit numeric;
 begin
   if wf.locked_until(owed.owner, least(owed.issued_on, (select min(received_on) from wf.received where invoice_id = owed.id))) is not null then
     return 'open the invoice and press "Not owed" in its payment history: its books are locked, so its figures stay.';
@@ -26,9 +27,12 @@ begin
   -- Each tax is rounded by itself: the least that leaves not a cent to ask for may be a little more or less.
   off := coalesce((select min(tried) from generate_series(off - 0.02, off + 0.02, 0.01) tried
     where wf.total_at(owed, discount + tried) <= owed.amount - lost), off);
+  -- A discount leaves the deposit to be taken off, and so lowers the price of the work.
+  select least(lost, ahead) into deposit from billed_items where invoice_id = owed.id and kind = 'deposit' and ahead > 0 and wf.taken_off_on(owed) is null;
   return 'edit the invoice and enter ' || wf.money(discount + off, owed.owner) || ' (not %) under Discount'
     || case when discount > 0 then ' in place of ' || wf.money(discount, owed.owner) else '' end
-    || case when lost - taxed > 0.005 then ', and take ' || wf.money(lost - taxed, owed.owner) || ' off its Shipping or Adjustment' else '' end || '.';
+    || case when lost - taxed > 0.005 then ', and take ' || wf.money(lost - taxed, owed.owner) || ' off its Shipping or Adjustment' else '' end || '.'
+    || coalesce(' If it is to be paid with the next invoice instead, lower the line by ' || wf.money(deposit, owed.owner) || '.', '');
 end $$;
 
 -- Brings the ledger to what the provider says of a payment now: told twice or in any order, it is noted once.

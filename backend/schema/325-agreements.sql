@@ -332,15 +332,19 @@ create or replace function wf.take_off(made invoices, offers uuid[]) returns voi
   where taken > 0
 $$;
 
+-- The later invoice that has taken off what one asked for ahead of the work.
+create or replace function wf.taken_off_on(asked invoices) returns text language sql stable as $$
+  select coalesce(i.number, '') from billed_items own join billed_items taken using (kind, record) join invoices i on i.id = taken.invoice_id
+  where own.invoice_id = asked.id and own.ahead > 0 and own.stands and taken.ahead < 0 and taken.stands and i.created_at >= asked.created_at limit 1
+$$;
+
 -- A deposit that a later invoice has taken off stays as it is until that one is void or deleted. So does the invoice of an estimate that was asked
 -- for ahead of the days of its plan.
 create or replace function wf.keep_deposit() returns trigger language plpgsql security definer set search_path = public as $$
 declare
-  later text;
+  later constant text := wf.taken_off_on(old);
 begin
-  select coalesce(i.number, '') into later from billed_items own join billed_items taken using (kind, record) join invoices i on i.id = taken.invoice_id
-  where own.invoice_id = old.id and own.ahead > 0 and own.stands and taken.ahead < 0 and taken.stands and i.created_at >= old.created_at limit 1;
-  if found then raise exception 'This deposit was taken off invoice %. Delete that one first.', later; end if;
+  if later is not null then raise exception 'This deposit was taken off invoice %. Delete that one first.', later; end if;
   return coalesce(new, old);
 end $$;
 

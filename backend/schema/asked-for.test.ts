@@ -216,6 +216,16 @@ class Customer {
     await this.bill((copy) => office.rpc('make_invoice', { p_invoice: { ...copied(data), id: copy } }))
   }
 
+  /** All that was paid for an invoice goes back to the card. Answers what the office is told of it. */
+  async refund(id: string): Promise<string> {
+    await office.from('invoices').update({ status: 'unpaid' }).eq('id', id).throwOnError()
+    await backend.sql(`insert into card_checkouts (id, invoice_id, account) values ($1, $2::uuid, 'acct')`, [id, id])
+    const steps = ['wf.record_card_payment($1, amount)', 'wf.return_card_payment($1, amount, 0)']
+    for (const step of steps) await backend.sql(`select ${step} from invoices where id = $1::uuid`, [id])
+    const told = `select body from notifications where title like '%Refunded to the card' order by created_at desc limit 1`
+    return (await backend.sql(told))[0]!.body
+  }
+
   invoices = async () =>
     (await office.from('invoices').select('*').eq('customer_id', this.id).throwOnError()).data!.filter(
       ({ status }) => status !== 'void',
@@ -371,6 +381,28 @@ const CASES: [what: string, asked: number, roads: Road[]][] = [
     }),
   ],
   ['an estimate of 1,000 at a tax of 0', 1000, carriedOut((customer) => customer.estimate(1000, { gst: 0 }))],
+  [
+    'a deposit that went back to the card, and is paid with the next invoice as the office is told',
+    1050,
+    [
+      async (customer) => {
+        const offer = await customer.estimate(1000)
+        const deposit = await customer.deposit(offer, 50)
+        const [, lower] = (await customer.refund(deposit)).match(/ lower the line by \$([\d.]+)\.$/)!
+        await customer.correct(deposit, ([line]) => {
+          const rate = line!.rate - Number(lower)
+          return [{ ...line!, rate, amount: rate }]
+        })
+        await customer.convert(offer)
+      },
+      async (customer) => {
+        const offer = await customer.estimate(1000)
+        const deposit = await customer.deposit(offer, 50)
+        await customer.convert(offer)
+        expect(await customer.refund(deposit), 'it was taken off already').toMatch(/under Discount\.$/)
+      },
+    ],
+  ],
   [
     'three days of a weekly plan, after a deposit on its estimate',
     630,
