@@ -275,11 +275,10 @@ export class Books {
     return { ...this.draft(customer, { ...terms, offers }), isCounted: true }
   }
 
-  /** What is done of a project, or a line at 0 where nothing was agreed. */
+  /** What is done of a project, or a line at 0 where nothing but extra work was agreed. */
   forDay(project: Job): Invoice | undefined {
-    const isAgreed = this.priceOf(project) || project.extras.some((extra) => extra.isAgreed)
     const unpriced = { ...this.draft(project.customer, { usual: [{ to: [project], sum: plain(0) }] }), isCounted: true }
-    return this.forDraw(project) ?? (isAgreed ? undefined : unpriced)
+    return this.forDraw(project) ?? (this.priceOf(project) ? undefined : unpriced)
   }
 
   forExtra(job: Job, extra: Extra): Invoice | undefined {

@@ -32,6 +32,7 @@ const FOUND = [
   'visit 0 0 0 1, bill visit, correct invoice 0 4, extra work, approve, change contract',
   'visit 0 0 0 1, bill visit, correct invoice 0 4, void, bill visit, correct invoice 0 4, restore',
   'visit 0 0 0 1, bill visit, correct invoice 0 4, write invoice, void, restore',
+  'project 3, extra work, approve, bill day of project',
 ]
 
 let backend: TestBackend
