@@ -26,3 +26,8 @@ export async function openStored(
   viewer.opener = null
   viewer.location.replace(data.signedUrl)
 }
+
+/** How the address of a public file is stored: one of this server without its name, so that it holds when that changes. */
+export function lastingAddress(address: string): string {
+  return address.replace(`${window.location.origin}/`, '/')
+}

@@ -230,7 +230,12 @@ test('the platform’s settings are saved whole, and not over what could not be 
   await page.setInputFiles('#set-logo', logo)
   await page.locator('#set-form .btn').click()
   await page.getByText("This file can't be shown as a picture.").waitFor()
-  expect(await backend.sql('select logo_url from app_settings')).toEqual([{ logo_url: null }])
+  const kept = () => backend.sql('select logo_url from app_settings')
+  expect(await kept()).toEqual([{ logo_url: null }])
+  await page.setInputFiles('#set-logo', 'public/static/logo-192.png')
+  await page.locator('#set-form .btn').click()
+  // The server may get another address.
+  await expect.poll(kept).toEqual([{ logo_url: expect.stringMatching(/^\/storage\/.+logo-192\.png$/) }])
 })
 
 test('a document that an admin files is opened by its business, and a link only when it leads onto the web', async () => {

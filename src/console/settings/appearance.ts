@@ -4,6 +4,7 @@ import { supa } from '../../core/client'
 import { explain, whyUnsaved } from '../../core/failure'
 import { lacksColumn } from '../../core/missing-column'
 import { $ } from '../../core/page'
+import { lastingAddress } from '../../core/stored-file'
 import { setAccent } from '../../shell/accent'
 import { run } from '../../shell/areas'
 import { settingsForm } from './form'
@@ -81,7 +82,7 @@ async function upload(logo: File, business: string): Promise<string> {
   const files = supa.storage.from('branding')
   const path = `${business}/${Date.now()}_${logo.name.replace(/[^\w.-]/g, '_')}`
   const { error } = await files.upload(path, logo, { upsert: true })
-  if (!error) return files.getPublicUrl(path).data.publicUrl
+  if (!error) return lastingAddress(files.getPublicUrl(path).data.publicUrl)
   throw new Error(
     /row-level security|violates|not authorized|policy/i.test(error.message)
       ? "Logo storage isn't set up yet — run migration-branding-rls.sql in Supabase, then try again."

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { tokenOf as linkTo } from '../../../backend/seed/settings'
 import { firm, idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
@@ -56,6 +57,20 @@ test('a business that no homeowner knows yet finds its settings, too', async () 
   await page.locator('#hoc-empty:not([hidden])').waitFor({ state: 'attached' })
   await page.getByLabel('Find a setting').fill('connections')
   await page.getByRole('option', { name: 'Homeowner connections' }).first().waitFor()
+})
+
+test('a logo that was chosen at this machine’s own address shows at any other that the server has', async () => {
+  const page = await openSettings()
+  await section(page, 'Organization profile')
+  await page.getByRole('button', { name: 'Branding' }).click()
+  await page.getByLabel('Logo').setInputFiles('public/static/logo-192.png')
+  await page.getByRole('button', { name: 'Save branding' }).click()
+  await page.getByText('Branding saved ✓').waitFor()
+  const elsewhere = backend.url.replace('localhost', '127.0.0.1')
+  const invoice = await openPage(backend, `${elsewhere}/app/share.html?t=${linkTo('invoice 467')}`)
+  const logo = invoice.locator('.inv-from img')
+  await logo.waitFor()
+  await expect.poll(() => logo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(192)
 })
 
 test('an industry and hidden modules change the menu at once, and the books are locked', async () => {

@@ -4,6 +4,7 @@ import { mountAliasFill } from '../../business/messages'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { $ } from '../../core/page'
+import { lastingAddress } from '../../core/stored-file'
 import { platformForm } from './form'
 
 /** The platform's own name, logo, colour and address. */
@@ -40,5 +41,5 @@ async function upload(logo: File): Promise<string> {
   const path = `logo_${Date.now()}_${logo.name.replace(/[^\w.-]/g, '_')}`
   const { error } = await files.upload(path, logo, { upsert: true })
   if (error) throw new Error(`Logo upload failed: ${explain(error.message)}`)
-  return files.getPublicUrl(path).data.publicUrl
+  return lastingAddress(files.getPublicUrl(path).data.publicUrl)
 }

@@ -64,12 +64,12 @@ test('a photo is kept and taken away again', async () => {
   await choose('Me.PNG', 'image/png', picture)
   await page.getByText('Photo updated ✓').waitFor()
   await page.waitForFunction(() => document.querySelector<HTMLImageElement>('#acc-photo img')?.naturalWidth === 1)
+  const kept = () => backend.sql('select avatar_url from profiles where id = $1', [idOf('other')])
+  expect(await kept()).toEqual([{ avatar_url: expect.stringMatching(/^\/storage\/.+\.png$/) }])
   await page.getByRole('button', { name: 'Remove' }).click()
   await page.getByText('Photo removed.').waitFor()
   expect(await page.locator('#acc-photo').textContent()).toBe('B')
-  expect(await backend.sql('select avatar_url from profiles where id = $1', [idOf('other')])).toEqual([
-    { avatar_url: null },
-  ])
+  expect(await kept()).toEqual([{ avatar_url: null }])
 })
 
 test('a profile that could not be read is not offered for saving; e-mail and password stay in reach', async () => {

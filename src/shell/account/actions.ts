@@ -7,6 +7,7 @@ import { explain } from '../../core/failure'
 import { draw } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { $, say, untilGone } from '../../core/page'
+import { lastingAddress } from '../../core/stored-file'
 import { setPassword } from '../new-password'
 import { emailProblem, type Profile, passwordProblem, photoPath, photoProblem } from './facts'
 import { portrait, profileArea } from './panel'
@@ -37,7 +38,7 @@ export function actionsOf(client: Client, user: User, profile: Profile | null) {
     if (error) return { error }
     const { publicUrl } = bucket.getPublicUrl(path).data
     if (!publicUrl) return { error: { message: "Couldn't get the image URL — please try again." } }
-    return keepPhoto(publicUrl)
+    return keepPhoto(lastingAddress(publicUrl))
   }
 
   return {
