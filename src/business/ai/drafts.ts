@@ -21,7 +21,7 @@ const FIELDS: Record<string, string[]> = {
     'pay-instructions',
     'cu-notes',
     'sup-body',
-    'jobdocs-note-body',
+    'note-text',
     'ct-instr',
     'wtc-notes',
     'dlg-what',

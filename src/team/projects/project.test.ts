@@ -21,6 +21,7 @@ test('office and site share the papers and photos of a project, and its customer
   const openProject = () => office.locator('.stages button', { hasText: project.name }).click()
   await openProject()
   await office.getByRole('button', { name: 'Documents' }).click()
+  await office.locator('#note-form').getByRole('button', { name: 'Draft with AI' }).waitFor()
   await office.setInputFiles('#doc-file', { ...photo, name: 'plan (rev 2).gif' })
   await office.getByRole('button', { name: 'Upload', exact: true }).click()
   await office.locator('#jd-doc-list', { hasText: 'plan (rev 2).gif' }).waitFor()
