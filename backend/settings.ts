@@ -37,11 +37,13 @@ export function readSettings(environment: Record<string, string | undefined> = p
       'The setting SUPABASE_ANON_KEY holds a secret key, and every visitor gets this one: with it they would read and change everything. Use the publishable key, and make the secret one anew if it has been here before.',
     )
   }
-  const origin = environment.WRENFOLD_ORIGIN
-  if (origin && !(URL.canParse(origin) && /^https?:$/.test(new URL(origin).protocol))) {
-    throw new StartFailure(
-      `The setting WRENFOLD_ORIGIN is the address that people type, like https://wrenfold.example, not "${origin}".`,
-    )
+  for (const name of ['WRENFOLD_ORIGIN', 'CLIENT_BASE', 'SITE_URL'] as const) {
+    const address = environment[name]
+    if (address && !(URL.canParse(address) && /^https?:$/.test(new URL(address).protocol))) {
+      throw new StartFailure(
+        `The setting ${name} is the address that people type, like https://wrenfold.example, not "${address}".`,
+      )
+    }
   }
   // Whatever reads it later would name the whole address in its complaint, with the password in it.
   if (environment.SMTP_URL && !isMailServer(environment.SMTP_URL)) {
@@ -65,6 +67,9 @@ export function readSettings(environment: Record<string, string | undefined> = p
     throw new StartFailure(
       `The setting WRENFOLD_OWNER is the email address of who runs the platform, not "${environment.WRENFOLD_OWNER}".`,
     )
+  }
+  if (!/^[01]?$/.test(environment.WRENFOLD_DEMO ?? '')) {
+    throw new StartFailure(`The setting WRENFOLD_DEMO is 0 or 1, not "${environment.WRENFOLD_DEMO}".`)
   }
   const demo = environment.WRENFOLD_DEMO !== '0'
   return {

@@ -49,7 +49,11 @@ test('what keeps it from starting is said in a sentence', async () => {
     [{ WRENFOLD_DATA: data }, `Another Wrenfold is running on the data in ${data}/database.\n`],
     [{ PORT: port }, `Port ${port} is taken by another program. `],
     [{ PORT: 'http' }, 'The setting PORT is a number up to 65535, not "http".\n'],
-    [{ WRENFOLD_ORIGIN: 'wrenfold.example' }, 'The setting WRENFOLD_ORIGIN is the address that people type, like '],
+    ...['WRENFOLD_ORIGIN', 'CLIENT_BASE', 'SITE_URL'].map((name): [Record<string, string>, string] => [
+      { [name]: 'firm.example' },
+      `The setting ${name} is the address that people type, like `,
+    ]),
+    [{ WRENFOLD_DEMO: 'false' }, 'The setting WRENFOLD_DEMO is 0 or 1, not "false".\n'],
     ...['sb_secret_x', makeToken({ role: 'service_role' }, randomBytes(32))].map(
       (key): [Record<string, string>, string] => [
         { SUPABASE_URL: 'https://hosted.test', SUPABASE_ANON_KEY: key },
