@@ -32,6 +32,6 @@ function row({ id, type, display_name, last_body, unread }: Channel, query: stri
   const count = countText(unread ?? 0)
   return html`<li><button type="button" data-do="open" data-id="${id}">
     <span class="sign" aria-hidden="true"><i data-ic=${ICONS[type ?? ''] ?? 'users'}></i></span>
-    <span><b data-no-tr>${marked(display_name, query)}</b><small data-no-tr>${last_body ? marked(last_body, query) : 'No messages yet'}</small></span>
+    <span><b data-no-tr>${marked(display_name, query)}</b>${last_body ? html`<small data-no-tr>${marked(last_body, query)}</small>` : html`<small>No messages yet</small>`}</span>
     ${count && html`<span class="badge" aria-label="${count} unread">${count}</span>`}</button></li>`
 }

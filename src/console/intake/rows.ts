@@ -42,7 +42,7 @@ function receivedCell({ created_at }: QuoteRequest): Markup {
 
 function nameCell(request: QuoteRequest): Markup {
   const { customer_name, address } = request
-  return html`<span data-no-tr><b>${customer_name || '—'}</b>${referred(request)}${address && html`<small>${address}</small>`}</span>`
+  return html`<b data-no-tr>${customer_name || '—'}</b>${referred(request)}${address && html`<small data-no-tr>${address}</small>`}`
 }
 
 function needsCell({ service, message }: QuoteRequest): Markup {

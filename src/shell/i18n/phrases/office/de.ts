@@ -2082,7 +2082,7 @@ export const phrases: Phrases = {
   'Billed #': 'Abgerechnet #',
   'Out {0}, not yet billed': 'Offen {0}, noch nicht abgerechnet',
   'Assigned by {0}': 'Zugewiesen von {0}',
-  'Done by {0}': 'Erledigt von {0}',
+  'Completed by {0}': 'Erledigt von {0}',
   'Reviewed by {0}': 'Geprüft von {0}',
   'by {0}': 'von {0}',
   'shown to #': '# gezeigt',

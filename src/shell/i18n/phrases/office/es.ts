@@ -2077,7 +2077,7 @@ export const phrases: Phrases = {
   'Billed #': 'Facturado #',
   'Out {0}, not yet billed': 'Falta {0}, aún sin facturar',
   'Assigned by {0}': 'Asignada por {0}',
-  'Done by {0}': 'Hecha por {0}',
+  'Completed by {0}': 'Hecha por {0}',
   'Reviewed by {0}': 'Revisada por {0}',
   'by {0}': 'por {0}',
   'shown to #': 'mostrado a #',

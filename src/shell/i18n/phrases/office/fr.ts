@@ -2082,7 +2082,7 @@ export const phrases: Phrases = {
   'Billed #': 'Facturé #',
   'Out {0}, not yet billed': 'Reste {0}, pas encore facturé',
   'Assigned by {0}': 'Confiée par {0}',
-  'Done by {0}': 'Faite par {0}',
+  'Completed by {0}': 'Faite par {0}',
   'Reviewed by {0}': 'Vérifiée par {0}',
   'by {0}': 'par {0}',
   'shown to #': 'montré à #',

@@ -2057,7 +2057,7 @@ export const phrases: Phrases = {
   'Billed #': 'बिल किया #',
   'Out {0}, not yet billed': 'बाक़ी {0}, अभी बिल नहीं हुआ',
   'Assigned by {0}': '{0} ने सौंपा',
-  'Done by {0}': '{0} ने पूरा किया',
+  'Completed by {0}': '{0} ने पूरा किया',
   'Reviewed by {0}': '{0} ने जाँचा',
   'by {0}': '{0} द्वारा',
   'shown to #': '# को दिखाया',

@@ -2071,7 +2071,7 @@ export const phrases: Phrases = {
   'Billed #': 'Выставлено #',
   'Out {0}, not yet billed': 'Осталось {0}, счёт ещё не выставлен',
   'Assigned by {0}': 'Поручил(а) {0}',
-  'Done by {0}': 'Выполнил(а) {0}',
+  'Completed by {0}': 'Выполнил(а) {0}',
   'Reviewed by {0}': 'Проверил(а) {0}',
   'by {0}': '{0}',
   'shown to #': 'показано: #',

@@ -2031,7 +2031,7 @@ export const phrases: Phrases = {
   'Billed #': '已开票 #',
   'Out {0}, not yet billed': '剩余 {0}，尚未开票',
   'Assigned by {0}': '由 {0} 指派',
-  'Done by {0}': '由 {0} 完成',
+  'Completed by {0}': '由 {0} 完成',
   'Reviewed by {0}': '由 {0} 审核',
   'by {0}': '{0}',
   'shown to #': '已展示给 # 家',
