@@ -3,7 +3,7 @@ import { fixed } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { $ } from '../../core/page'
 import { view } from '../../core/view'
-import { dollars } from '../words'
+import { counted, dollars } from '../words'
 import { percent, type Tile, tiles } from './tiles'
 
 interface Overview {
@@ -73,13 +73,17 @@ function stepsOf(all: Overview): Tile[] {
 function homeApp(home: Record<string, number>): Tile {
   const n = (name: string) => home[name] ?? 0
   const parts = [
-    `${n('requests_to_contractor')} requests to contractors`,
+    `${counted(n('requests_to_contractor'), 'request')} to contractors`,
     `${n('requests_to_marketplace')} to marketplace`,
     `${n('contractors_opted_out')} opted out`,
-    `${n('managers')} managers`,
-    `${n('occupants')} occupants`,
+    counted(n('managers'), 'manager'),
+    counted(n('occupants'), 'occupant'),
     `${n('issues_open')}/${n('issues')} issues open`,
-    `${n('projects')} projects`,
+    counted(n('projects'), 'project'),
   ]
-  return ['Wrenfold Home', `${n('homeowners')} homeowners · ${n('homes')} homes`, parts.join(' · ')]
+  return [
+    'Wrenfold Home',
+    `${counted(n('homeowners'), 'homeowner')} · ${counted(n('homes'), 'home')}`,
+    parts.join(' · '),
+  ]
 }

@@ -7,6 +7,7 @@ import { publish } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { view } from '../../core/view'
 import { lazyView } from '../../core/views'
+import { counted } from '../words'
 
 declare module '../../core/namespace' {
   interface Namespace {
@@ -93,7 +94,7 @@ const summary = view<{ homeowners: number; named: number; signed_up: number; pay
   },
   draw({ homeowners, named, signed_up, paying }) {
     $('homeowner-refs-summary')!.textContent =
-      `${homeowners} homeowners · ${named} contractors named · ${signed_up} signed up · ${paying} paying`
+      `${counted(homeowners, 'homeowner')} · ${counted(named, 'contractor')} named · ${signed_up} signed up · ${paying} paying`
   },
 })
 
