@@ -57,8 +57,8 @@ export const posted = table<Posted>({
     {
       head: 'Homeowner',
       text: ({ homeowner, email }) => [homeowner, email].filter(Boolean).join(' · '),
-      cell: ({ homeowner, email }) => html`${homeowner || '—'}<small>${mailAddress(email)}</small>`,
-      as: 'wraps',
+      cell: ({ homeowner, email }) => html`${homeowner || '—'} <small>${mailAddress(email)}</small>`,
+      as: 'wraps ac-off',
     },
     { head: 'Interest', text: ({ interests }) => String(interests), as: 'num ac-off' },
     { head: 'Conn.', text: ({ connections }) => String(connections), as: 'num ac-off' },
