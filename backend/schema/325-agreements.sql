@@ -310,16 +310,16 @@ begin
 end $$;
 
 -- Of deposits, draws and extra work their own lines count, as they stand on the invoice, and so does that of a visit without a price, which it gets
--- there. What else is changed there concerns that invoice alone.
+-- there, at most what is agreed by then. What else is changed there concerns that invoice alone.
 create or replace function wf.follow_correction() returns trigger language plpgsql security definer set search_path = public as $$
 begin
-  update billed_items b set amount = case kind when 'deposit' then 0 else asked end, ahead = case kind when 'deposit' then asked else 0 end,
+  update billed_items b set amount = case kind when 'deposit' then 0 when 'job' then least(asked, price) else asked end, ahead = case kind when 'deposit' then asked else 0 end,
     gst = coalesce(round(gst * asked / nullif(amount, 0), 2), 0), pst = coalesce(round(pst * asked / nullif(amount, 0), 2), 0)
   from (select distinct bills from jsonb_to_recordset(old.line_items) line (bills uuid)) own cross join lateral (
     select coalesce(round(sum(line.amount), 2), 0) as asked from jsonb_to_recordset(new.line_items) line (bills uuid, amount numeric)
-    where line.bills = own.bills) now
+    where line.bills = own.bills) now left join lateral (select wf.price_of(j) as price from private.jobs j where id = own.bills) job on true
   where invoice_id = new.id and record = own.bills and (kind in ('deposit', 'draw', 'change_order')
-    or kind = 'job' and (select wf.price_of(j) is null from private.jobs j where id = record));
+    or kind = 'job' and (price is null or amount = 0 and b.estimate is null));
   perform wf.claim_job(new);
   return null;
 end $$;

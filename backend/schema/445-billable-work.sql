@@ -13,7 +13,8 @@ begin
     select j.id, closed is true or wf.due_of(j) = 0 and (wf.price_of(j) > 0 or exists (select from billed_items b where b.record = j.id and stands)) as settled
     from private.jobs j where j.id in (select s.job_id from shift s) and (wf.price_of(j) is not null
       -- A visit may get its price on its own line of its invoice.
-      or exists (select from billed_items b where b.record = j.id and b.kind = 'job' and b.stands and b.amount > 0))),
+      or exists (select from billed_items b join invoices i on i.id = b.invoice_id, jsonb_to_recordset(i.line_items) line (bills uuid, amount numeric)
+        where b.record = j.id and b.kind = 'job' and b.stands and bills = j.id and line.amount > 0))),
   ordered as materialized (
     select (jsonb_path_query(line_items, '$[*].shifts[*]') #>> '{}')::uuid as id from work_orders o
     where employer = business and status <> 'rejected' and line_items @? '$[*].shifts')

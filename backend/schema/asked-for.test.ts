@@ -614,6 +614,13 @@ const CASES: [what: string, asked: number, roads: Road[]][] = [
         await office.from('jobs').update({ contract_value: 800 }).eq('id', visit).throwOnError()
         await customer.billVisit(visit)
       },
+      async (customer) => {
+        const visit = await customer.visit(null)
+        const draft = await customer.billVisit(visit)
+        await office.from('jobs').update({ contract_value: 800 }).eq('id', visit).throwOnError()
+        await customer.correct(draft, ([line]) => [{ ...line!, rate: 800, amount: 800 }])
+        await customer.billVisit(visit)
+      },
     ],
   ],
   [

@@ -1,5 +1,4 @@
 import { customerIn as whomIn } from '../../business/customers/whom'
-import { isSameName } from '../../business/name-match'
 import { $ } from '../../core/page'
 import { forgetEmail, offerEmail, textIn } from '../fields'
 
@@ -17,17 +16,13 @@ const TABLES = { ib: 'invoices', eb: 'estimates' } as const
 
 /** Who is billed or gets the offer, in the form whose ids begin with a prefix. Undefined when somebody was asked and didn't say. */
 export async function customerIn(prefix: 'ib' | 'eb', business: string, paper: Paper | null) {
-  const field = $<HTMLInputElement>(`${prefix}-customer`)!
+  const field = $(`${prefix}-customer`)!
   const picked = field.dataset.custId ?? ''
   const isOut = Boolean(paper?.sent_at || (paper?.status ?? 'draft') !== 'draft')
   const id = await whomIn(field, business, paper, isOut && TABLES[prefix])
-  if (picked !== id && isStillTheirs(paper, id, field.value)) offerEmail(`${prefix}-custemail`, paper!.customer_email)
+  if (picked !== id && id && id === paper?.customer_id) offerEmail(`${prefix}-custemail`, paper.customer_email)
   return id
 }
-
-/** Whoever was deleted is on file anew by now, where nobody knows their address. */
-const isStillTheirs = (paper: Paper | null, id: string | null | undefined, name: string) =>
-  id === paper?.customer_id ? id : paper?.customer_email && isSameName(paper.customer_name ?? '', name)
 
 /** While another name is typed, the address goes that came with the one before. */
 export function followName(prefix: 'ib' | 'eb', paper: Paper | null): void {

@@ -1,7 +1,6 @@
 import { logAudit } from '../../../business/audit'
 import { registerItems } from '../../../business/catalogue'
 import { postalAddress } from '../../../business/customers/customers'
-import { isSameName } from '../../../business/name-match'
 import { salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { supa } from '../../../core/client'
@@ -95,7 +94,7 @@ async function write(business: string, customer: string | null, draft: Draft, to
   const row = {
     ...rowOf(draft, totals, settings),
     ...kind,
-    ...(await billTo(customer, draft.customer)),
+    ...(await billTo(customer)),
     owner: business,
     attachments: [...keptFiles(), ...stored],
   }
@@ -131,18 +130,15 @@ async function add(id: string, row: { owner: string; number: string }): Promise<
 }
 
 /** The customer's record, and how it says to reach them today. */
-async function billTo(customer_id: string | null, name: string) {
+async function billTo(customer_id: string | null) {
   if (!customer_id) return { customer_id }
   const record = supa.from('customers').select('address, city, province, postal_code, phone, mobile')
   const { data } = await record.eq('id', customer_id).maybeSingle()
   if (!data) return { customer_id }
-  const { invoice } = writing
-  // Whoever was deleted is on file anew, and only the invoice knows how to reach them.
-  const known = invoice && !invoice.customer_id && isSameName(invoice.customer_name ?? '', name) ? invoice : null
   return {
     customer_id,
-    customer_address: postalAddress(data) ?? known?.customer_address ?? null,
-    customer_phone: data.phone?.trim() || data.mobile?.trim() || known?.customer_phone || null,
+    customer_address: postalAddress(data),
+    customer_phone: data.phone?.trim() || data.mobile?.trim() || null,
   }
 }
 
