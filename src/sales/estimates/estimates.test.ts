@@ -181,6 +181,18 @@ test('what a customer accepts while the office rewrites it stays what they accep
   await page.click('#eb-save')
   await page.getByText('this estimate has been changed, billed or answered meanwhile').waitFor()
   expect(await now('202')).toMatchObject({ status: 'accepted', amount })
+
+  // Nor does it go with the customer's name.
+  const { customer_name } = await now('208')
+  await page.reload()
+  await act(page, '208', 'Edit')
+  await expect.poll(() => page.inputValue('#eb-customer')).toBe(customer_name)
+  await page.fill('#eb-customer', 'Somebody Else')
+  await backend.sql(`update estimates set status = 'accepted', responded_at = now() where number = 'EST-000208'`)
+  await page.click('#eb-save')
+  await page.getByText('this estimate has been changed, billed or answered meanwhile').waitFor()
+  expect(await now('208')).toMatchObject({ status: 'accepted', customer_name })
+  await backend.sql(`update estimates set status = 'draft', responded_at = null where number = 'EST-000208'`)
 })
 
 test('an estimate that turns to another customer leaves the address of the one before behind', async () => {

@@ -43,9 +43,13 @@ export async function changesSince(table: Table, stored: Row & { id: string }, r
   const now: Row | null = data
   if (!now) throw new Error(goneFrom(table))
   const changes = changesTo<Row>(stored, row)
-  if (!SUMS.some((column) => column in changes)) return changes
+  const hasSums = SUMS.some((column) => column in changes)
+  // An answer that came meanwhile would go with the name.
+  if (!hasSums && !(table === 'estimates' && 'customer_name' in changes)) return changes
   if (WATCHED.some((column) => !isSame(now[column], stored[column]))) throw new Error(MEANWHILE[table])
-  return { ...changes, ...Object.fromEntries(SUMS.filter((column) => column in row).map((sum) => [sum, row[sum]])) }
+  return !hasSums
+    ? changes
+    : { ...changes, ...Object.fromEntries(SUMS.filter((column) => column in row).map((sum) => [sum, row[sum]])) }
 }
 
 const MEANWHILE: Record<Table, string> = {
