@@ -122,10 +122,15 @@ export async function custIdFor(
   }
 }
 
+/** Whom this page has put on file by their name alone. */
+export const justNamed = new Set<string | null>()
+
 /** Nothing where the record couldn't be made. */
 export async function addCustomer(owner: string, name: string): Promise<string | null> {
   const made = await saveNew('customers', { id: uuid(), owner, name })
-  return made.error ? null : made.id
+  if (made.error) return null
+  justNamed.add(made.id)
+  return made.id
 }
 
 interface Payer {

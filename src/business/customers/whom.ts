@@ -2,7 +2,16 @@ import { supa } from '../../core/client'
 import { html } from '../../core/html'
 import { chooseAction } from '../../core/sheet'
 import { isSameName } from '../name-match'
-import { addCustomer, allNamed, type Customer, custIdFor, meansThem, recordsOf, whenWritten } from './customers'
+import {
+  addCustomer,
+  allNamed,
+  type Customer,
+  custIdFor,
+  justNamed,
+  meansThem,
+  recordsOf,
+  whenWritten,
+} from './customers'
 
 export const NOBODY_MEANT = 'Nothing was saved yet: say who is meant, or enter another name.'
 
@@ -48,7 +57,8 @@ const others = new WeakMap<Paper, string | null>()
 export async function customerOf({ business, name, picked, paper, out }: Named): Promise<string | null | undefined> {
   const written = whenWritten(paper, name)
   const typed = name.trim()
-  if (!typed && paper?.customer_name && out) throw new Error(NOBODY_MEANT)
+  // With the name link and answer would go, which nobody has asked for.
+  if (!typed && paper?.customer_name && typeof out === 'string') throw new Error(NOBODY_MEANT)
   const isRenamed = !isSameName(paper?.customer_name ?? '', typed)
   // Whoever leaves the name as it was means the same customer.
   const whom = picked || (!isRenamed && paper?.customer_id) || (await whomNamed(business, typed, written, out))
@@ -95,7 +105,9 @@ export async function customerIn(
   const id = await customerOf({ business, name, picked, paper, out })
   if (id === undefined) return
   const take = takers.get(field)
-  if (take && id && id !== picked) (await recordsOf([id])).forEach(take)
+  // Whose record was deleted has a new one, and only the paper knows their address, taxes and terms.
+  const isAnew = justNamed.has(id) && (id === paper?.customer_id || isSameName(paper?.customer_name ?? '', name))
+  if (take && id && id !== picked && !isAnew) (await recordsOf([id])).forEach(take)
   // By now the field may be about another record.
   if (value === (field as HTMLInputElement).value) dataset.custId = id ?? ''
   return id

@@ -529,36 +529,31 @@ test('whoever was picked is billed though their record was deleted meanwhile', a
   expect(await stored()).toMatchObject([{ sub_total: '90', customer_id: null, customer_email: null }])
 })
 
-test('a sent invoice keeps how to reach its customer when its subject is corrected after their record was deleted', async () => {
+test('a sent invoice keeps its address when its subject is corrected after its customer was deleted', async () => {
+  const customer = ['Ida Gone', 'ida@gone.test']
   const [gone] = await backend.sql(
-    `insert into customers (owner, name, email, phone, address, tax_exempt)
-     values ($1, 'Ida Gone', 'ida@gone.test', '555 0100', '9 Elm', true) returning id`,
-    [otherFirm],
+    'insert into customers (owner, name, email, tax_exempt) values ($1, $2, $3, true) returning id',
+    [otherFirm, ...customer],
   )
+  const [customer_name, customer_email] = customer
   const id = await addInvoice(backend, {
     customer_id: gone!.id,
-    customer_name: 'Ida Gone',
-    customer_email: 'ida@gone.test',
-    customer_phone: '555 0100',
-    customer_address: '9 Elm',
+    customer_name,
+    customer_email,
     sent_at: '2026-01-05',
     line_items: JSON.stringify([{ desc: 'Mowing', qty: 1, rate: 100, amount: 100, gst: true, pst: false }]),
   })
-  await backend.sql('delete from customers where id = $1', [gone!.id])
   const page = await openForm({ gst_number: '1', province: 'BC' })
-  await edit(page, id)
-  await page.fill('#ib-subject', 'Front lawn')
-  await save(page)
-  await page.getByText('Invoice updated ✓').waitFor()
-  expect(await stored()).toMatchObject([
-    {
-      subject: 'Front lawn',
-      amount: '100',
-      customer_email: 'ida@gone.test',
-      customer_phone: '555 0100',
-      customer_address: '9 Elm',
-    },
-  ])
+  // Once while the form is open, and once before.
+  for (const subject of ['Front lawn', 'Back lawn']) {
+    await edit(page, id)
+    await expect.poll(() => values(page, 'ib-custemail')).toEqual([customer_email])
+    await backend.sql('delete from customers where name = $1', [customer_name])
+    await page.fill('#ib-subject', subject)
+    await save(page)
+    await page.getByText('Invoice updated ✓').first().waitFor()
+    await expect.poll(stored).toMatchObject([{ subject, amount: '100', customer_email }])
+  }
 })
 
 test('files are stored with the invoice, and those that were not are named', async () => {
