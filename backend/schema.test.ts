@@ -4,6 +4,7 @@ import { type Database, openDatabase } from './database'
 import renewal from './renewal.sql?raw'
 import rights from './rights.sql?raw'
 import { applySchema, schemaFiles } from './schema'
+import { firm, idOf } from './seed/world'
 
 const server = process.env.TEST_DATABASE_URL
 
@@ -160,6 +161,15 @@ test('every table finds the rows of one business without reading those of all', 
     where relkind = 'r' and relnamespace in ('public'::regnamespace, 'private'::regnamespace)
       and not exists (select from pg_index where indrelid = attrelid and indkey[0] = attnum)`)
   expect(scanned).toEqual([])
+
+  // Nor where somebody has nearly all of them.
+  await backend.sql(`insert into items (owner, name) select $1, 'Item' from generate_series(1, 30000)`, [idOf('other')])
+  const plan = await backend.context.database.transaction(async (connection) => {
+    await connection.execute(`analyze items; set local plan_cache_mode = force_generic_plan;
+      prepare priced (uuid) as select rate from items where owner = $1 limit 50`)
+    return (await connection.query(`explain execute priced ('${firm}')`)).rows
+  })
+  expect(JSON.stringify(plan)).toContain('Index')
 })
 
 // There the sign-in users, the stored files and the roles belong to the service; the schema's own role may use them only.

@@ -122,3 +122,19 @@ begin
       when (current_user = ''anon'' and octet_length(new::text) > 20000) execute function wf.refuse_long()', place);
   end loop;
 end $$;
+
+-- The planner goes by a sample of each table. Where one business has nearly all of the rows, it would expect as many of any other, and read
+-- the whole table for a few. So it expects a thousand of each, from the next `analyze` on.
+do $$
+declare
+  place record;
+begin
+  for place in
+    select c.oid::regclass as held_in, wf.business_column(c.oid) as business
+    from pg_class c where relkind = 'r' and relnamespace in ('public'::regnamespace, 'private'::regnamespace)
+  loop
+    if place.business is not null then
+      execute format('alter table %s alter %I set (n_distinct = -0.001)', place.held_in, place.business);
+    end if;
+  end loop;
+end $$;
