@@ -14,7 +14,7 @@ export const LARGEST = 20 * 1024 * 1024
 export const LARGEST_FROM_STRANGERS = 900 * 1024
 
 /** Each row runs the rules of its table, and everybody else waits for the embedded database meanwhile. */
-export const MOST_ROWS = 5000
+const MOST_ROWS = 5000
 
 /** Takes in what comes with a request, which a phone may need a while to send. */
 export async function receive({ request, caller }: Pick<Query, 'request' | 'caller'>): Promise<string> {
@@ -60,7 +60,7 @@ function givenIn(sent: string, caller: Caller, { many = false, listed = null }: 
 }
 
 /** What a change says is stored in each record that it touches: a long text in thousands of them would fill the disk. */
-export const recordsFor = (length: number) => Math.floor(LARGEST / length)
+const recordsFor = (length: number) => Math.floor(LARGEST / length)
 
 export function requireFew(records: number, length: number): void {
   if (records <= recordsFor(length)) return

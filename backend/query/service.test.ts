@@ -393,6 +393,24 @@ test('nor with a long pattern in a long text, or more rows than anybody has', as
   expect((await customers.select('id').ilike('name', notes.slice(0, 300))).data).toHaveLength(1)
 })
 
+test('nor by changing thousands of rows again and again', async () => {
+  const parts: any = backend.client('affiliate').from('parts')
+  await backend.sql('insert into parts (id) select generate_series(5, 20001)')
+  const change = async (from: number) => (await parts.update({ sold: true }).gte('id', from)).error?.message
+  expect(await change(1)).toContain('too many records')
+  const answers: unknown[] = []
+  while (answers.length < 20) answers.push(await change(2))
+  expect(answers[0]).toBeUndefined()
+  expect(answers.at(-1)).toContain('That was a lot at once.')
+  // The notifications of a busy year are read all at once.
+  await backend.sql(
+    `insert into notifications (recipient, title) select $1, 'A message' from generate_series(1, 20001)`,
+    [idOf('owner')],
+  )
+  const read = backend.client('owner').from('notifications').update({ read_at: new Date().toISOString() })
+  expect((await read.is('read_at', null)).error).toBeNull()
+})
+
 test('nesting without end harms nobody', async () => {
   const ask = async (path: string, body?: string) => {
     const headers = { apikey: backend.context.keys.anon, 'content-type': 'application/json' }

@@ -1,14 +1,17 @@
 import type { Connection } from '../database'
 import { Refusal } from '../http'
 import { answerRows, requireOne } from './answer'
-import { MOST_ROWS, readGiven, recordsFor, requireFew } from './body'
+import { readGiven, requireFew } from './body'
 import type { Relation } from './catalogue'
 import { type Asked, columnsIn, readAsked, readNames } from './grammar'
 import { findTable } from './read'
 import type { Query } from './service'
 import { fetchRows } from './size'
 import { columnList, columnsOf, type Give, giver, quoted, whereClause } from './sql'
-import { limitNumber } from './strangers'
+import { limitNumber, limitRows } from './strangers'
+
+/** Records that one change may touch. */
+const MOST_CHANGED = 20_000
 
 export async function insertRows(query: Query): Promise<Response> {
   const { parameters, prefers } = query
@@ -80,13 +83,19 @@ async function change(
   return answerRows(request, rows, { total: count, status: made ?? 200 })
 }
 
-async function limitCopies({ sent }: Query, connection: Connection, relation: Relation, asked: Asked): Promise<void> {
-  const most = recordsFor(sent.length)
-  if (most >= MOST_ROWS) return
+async function limitCopies(query: Query, connection: Connection, relation: Relation, asked: Asked): Promise<void> {
   const { give, values } = giver()
   const where = whereClause(asked.conditions, relation, give)
-  const { count } = await connection.query(`select 1 from ${tableOf(relation)}${where} limit ${most + 1}`, values)
-  requireFew(count, sent.length)
+  const rows = `select 1 from ${tableOf(relation)}${where} limit ${MOST_CHANGED + 1}`
+  const { rows: found } = await connection.query<{ count: number }>(`select count(*)::int from (${rows}) found`, values)
+  const { count } = found[0]!
+  requireFew(count, query.sent.length)
+  // Whoever marks all their notifications read may have had more of them.
+  if (count > MOST_CHANGED && relation.name !== 'notifications') {
+    const message = 'These are too many records to change at once. Change fewer.'
+    throw new Refusal(413, { code: '413', message, details: null, hint: null })
+  }
+  limitRows(query, count)
 }
 
 /** What other tables tell of a row may be another by the time that somebody else lets go of it, so it's asked again then. */
