@@ -89,6 +89,8 @@ export async function readJson(request: Request, limit = 1024 * 1024): Promise<a
 export const DEEPEST_JSON = 500
 /** Thousands of long rows have some hundred thousand values. Millions, of two signs each, would stop everybody for many seconds. */
 const MOST_VALUES = 200_000
+/** Rows have the names of their columns. One that was never used takes ten times as long as a known one. */
+const MOST_NAMES = 5000
 
 /** Signs of a body that is long to parse: full of names that were never used it takes up to a second, in which nobody else is heard. */
 const LONG = 500_000
@@ -116,9 +118,16 @@ export function parseJson(text: string): any {
 function requireSimple(text: string): void {
   let depth = 0
   let values = 0
+  const names = new Set<string>()
+  let latest = ''
   for (let at = 0; at < text.length; at++) {
     const sign = text[at]
-    if (sign === '"') at = endOfString(text, at)
+    if (sign === '"') {
+      const start = at
+      at = endOfString(text, at)
+      latest = text.slice(start, at)
+    }
+    if (sign === ':' && names.add(latest).size > MOST_NAMES) throw new SyntaxError('The JSON has too many names')
     if (sign === ']' || sign === '}') depth--
     if (sign === '[' || sign === '{') depth++
     else if (sign !== ',') continue

@@ -443,12 +443,18 @@ test('a body of millions of values is refused before it becomes them', async () 
   }
 })
 
+test('rows have few names, and a body full of others is refused before they are learnt', async () => {
+  const named = (names: number) => Object.fromEntries(Array.from({ length: names }, (_name, at) => [`name ${at}`, 1]))
+  const add = (names: number) => owner.from('parts').insert({ id: 9, data: named(names) })
+  expect((await add(5000)).error?.message).toBe('Empty or invalid json')
+  expect((await add(4900)).error).toBeNull()
+})
+
 test('others are heard between long bodies that take their time to parse, and an import of 5,000 rows is stored', async () => {
   const headers = { apikey: backend.context.keys.anon, authorization: `Bearer ${tokenOf(backend.context, 'owner')}` }
-  // Names that were never used take longest.
-  const bodies = Array.from({ length: 8 }, (_body, at) => {
-    const names = Array.from({ length: 190_000 }, (_name, place) => `"${at} ${place}":1`)
-    return `{"list":{${names.join()}}}`
+  // Short texts that were never used take longest.
+  const bodies = Array.from({ length: 16 }, (_body, at) => {
+    return JSON.stringify({ list: Array.from({ length: 190_000 }, (_text, place) => `${at} ${place}`) })
   })
   const waits: number[] = []
   let isOver = false
