@@ -92,8 +92,8 @@ const MOST_VALUES = 200_000
 /** Rows have the names of their columns. One that was never used takes ten times as long as a known one. */
 const MOST_NAMES = 5000
 
-/** Signs of a body that is long to parse: full of names that were never used it takes up to a second, in which nobody else is heard. */
-const LONG = 500_000
+/** Signs of a body that is long to parse: full of short texts it takes up to a fifth of a second, in which nobody else is heard. */
+const LONG = 100_000
 const parsing = new Turns({ together: 1, each: 1, waiting: Number.POSITIVE_INFINITY })
 
 /** Parses a whole body. Long ones come one at a time, and after each everybody else has as long as it took. */
