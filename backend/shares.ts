@@ -38,14 +38,13 @@ export interface Engine extends Omit<Database, 'as'> {
   as<T>(caller: Caller, seconds: number, work: (connection: Connection) => Promise<T>): Promise<T>
 }
 
-/** How much is at work at the same time, how much of it slow, and the seconds that a statement has at first. */
+/** How much is at work at the same time, how much of it slow, and the seconds that a statement has at first and as a slow one. */
 const PLACES = {
-  embedded: { together: 1, slow: 1, quick: 0.5 },
+  // Nobody else is heard until it ends.
+  embedded: { together: 1, slow: 1, quick: 0.5, longest: 4 },
   // The other connections are for what never waits in line.
-  server: { together: 12, slow: 3, quick: 1 },
+  server: { together: 12, slow: 3, quick: 1, longest: 10 },
 }
-/** Seconds of a slow statement. */
-const LONGEST = 10
 /** As the database says it of a statement. */
 const TOOK_TOO_LONG = '57014'
 
@@ -63,7 +62,7 @@ interface Turn {
 }
 
 export function shareOut(engine: Engine): Database {
-  const { together, slow, quick } = PLACES[engine.kind]
+  const { together, slow, quick, longest } = PLACES[engine.kind]
   const waiting = new Map<Turn, () => void>()
   const working = new Set<Turn>()
   const known = new Map<string, { taken: number; at: number }>()
@@ -127,20 +126,20 @@ export function shareOut(engine: Engine): Database {
 
   async function inTurn<T>(work: (seconds: number) => Promise<T>): Promise<T> {
     const share = asking.getStore()
-    if (!share) return work(LONGEST)
+    if (!share) return work(longest)
     const turn = { share, isAnew: false }
     for (;;) {
       await new Promise<void>((start) => {
         waiting.set(turn, start)
         startNext()
       })
-      const seconds = isSlow(turn) ? LONGEST : quick
+      const seconds = isSlow(turn) ? longest : quick
       const begun = performance.now()
       try {
         // What it asks in between is part of its turn.
         return await inShare(null, () => work(seconds))
       } catch (error) {
-        if (seconds === LONGEST || (error as { code?: string }).code !== TOOK_TOO_LONG) throw error
+        if (seconds === longest || (error as { code?: string }).code !== TOOK_TOO_LONG) throw error
         turn.isAnew = true
         count(share, UNDONE)
       } finally {
