@@ -398,10 +398,10 @@ test('nor by changing thousands of rows again and again', async () => {
   await backend.sql('insert into parts (id) select generate_series(5, 20001)')
   const change = async (from: number) => (await parts.update({ sold: true }).gte('id', from)).error?.message
   expect(await change(1)).toContain('too many records')
-  const answers: unknown[] = []
-  while (answers.length < 20) answers.push(await change(2))
-  expect(answers[0]).toBeUndefined()
-  expect(answers.at(-1)).toContain('That was a lot at once.')
+  expect(await change(2)).toBeUndefined()
+  let refusal: string | undefined
+  for (let time = 0; !refusal && time < 20; time++) refusal = await change(2)
+  expect(refusal).toContain('That was a lot at once.')
   // The notifications of a busy year are read all at once.
   await backend.sql(
     `insert into notifications (recipient, title) select $1, 'A message' from generate_series(1, 20001)`,
