@@ -271,7 +271,9 @@ export class Books {
     const offers = this.estimates.filter(
       (one) => one === offer || (one.project === project && one.customer === customer),
     )
-    const terms = offer ? { agreed: [base], usual: extras } : { usual: [base, ...extras] }
+    // Work that has no price yet stays to be billed.
+    const own = base.sum.net ? [base] : []
+    const terms = offer ? { agreed: own, usual: extras } : { usual: [...own, ...extras] }
     return { ...this.draft(customer, { ...terms, offers }), isCounted: true }
   }
 

@@ -33,6 +33,7 @@ const FOUND = [
   'visit 0 0 0 1, bill visit, correct invoice 0 4, void, bill visit, correct invoice 0 4, restore',
   'visit 0 0 0 1, bill visit, correct invoice 0 4, write invoice, void, restore',
   'project 3, extra work, approve, bill day of project',
+  'visit 0 0 0 1, extra work, approve, progress, draw',
 ]
 
 let backend: TestBackend
