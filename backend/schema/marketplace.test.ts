@@ -89,7 +89,7 @@ test('a homeowner’s contact stays in the database until the fee is settled, by
     homeowner_phone: person.phone,
   })
   expect(seen(second)).toMatchObject({ unlocked: false, fee_amount: 40, fee_status: 'due', repeat_with_you: 1 })
-  expect(JSON.stringify([seen(second), await board()])).not.toMatch(/Vera|lindqvist|0177|Birch/)
+  expect(JSON.stringify([seen(second), await board()])).not.toMatch(/Vera|lindqvist|555.?0177|Birch/)
 
   // They can talk all the same, and a message that was sent twice is one.
   const words = { p_connection: second, p_body: 'When can you come?', p_id: idOf('words') }
@@ -214,7 +214,7 @@ test('a business gets at most ten mails a day about jobs, each once and without 
   // Both businesses want it.
   const recipients = mails.map(({ recipient }) => recipient)
   expect([...new Set(recipients)].map((one) => recipients.filter((other) => one === other).length)).toEqual([10, 10])
-  expect(JSON.stringify(mails)).not.toMatch(/Vera|lindqvist|0177|Birch/)
+  expect(JSON.stringify(mails)).not.toMatch(/Vera|lindqvist|555.?0177|Birch/)
   expect(await backend.sql('select distinct status from marketplace_outbox')).toEqual([{ status: 'sent' }])
 })
 

@@ -269,6 +269,7 @@ test('the dispatcher puts work on days and people, by hand and by dialog', async
   // The crew was faster.
   const finish = (at: string | null) =>
     backend.sql(`update private.jobs set work_done_at = $1 where name = 'Leaking tap'`, [at])
+  await page.locator('.sheet').waitFor()
   await finish(new Date().toISOString())
   await page.locator('.sheet').getByRole('button', { name: 'Archive' }).click()
   await page.getByText('This visit is finished by now').click()
