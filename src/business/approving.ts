@@ -7,8 +7,8 @@ import { workDate } from './calendar'
 import type { LunchRule } from './hours'
 import { doubtsAbout, type Waiting } from './hours-approval'
 
-/** The backend takes some thousand rows at once. */
-const AT_ONCE = 1000
+/** So many take the database a moment, also on a slow computer. A statement that needs seconds is stopped there. */
+const AT_ONCE = 250
 
 /** Which of some shifts their worker has another one beside, at the same time. */
 export async function readDoubled(shifts: { id: string }[]): Promise<Set<string>> {
