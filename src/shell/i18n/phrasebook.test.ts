@@ -18,6 +18,7 @@ const look = phrasebook(
     'Paid {d}.': 'Bezahlt am {d}.',
     'Open {0}': '{0} öffnen',
     'Join {0}?': '{0} beitreten?',
+    'Hi {p},': 'Guten Tag {p},',
     Open: 'Öffnen',
     'state: Open': 'Offen',
     'Nothing is lost.': 'Nichts ist verloren.',
@@ -56,6 +57,7 @@ test.each([
   ['Saved · Friday, Dec 25', 'Gespeichert · Freitag,\u00a025.\u00a0Dez.'],
   ['proof: both ✓', 'Nachweis: Foto und Unterschrift ✓'],
   ['Join Acme?', 'Acme beitreten?'],
+  ['Hi Today,', 'Guten Tag Today,'],
   // Somebody's own words stay whole.
   ['Everybody left', undefined],
   ['Open the trench', undefined],

@@ -3,8 +3,9 @@ import { digitsIn } from '../../core/money'
 import { dayIn } from './days'
 
 /**
- * Translations by their English text. In it stand "#" for a figure, "{d}" for a day or a time and "{0}" for a value that may
- * be anything or nothing. A translation names them again, in its own order; its first "#" is the first of the English.
+ * Translations by their English text. In it stand "#" for a figure, "{d}" for a day or a time, "{p}" for the name of somebody,
+ * who may be called June, and "{0}" for a value that may be anything or nothing. A translation names them again, in its own order;
+ * its first "#" is the first of the English.
  *
  * What follows the first figure has a form for each: "[tâche|tâches]", in Russian "[задача|задачи|задач]".
  *
@@ -89,7 +90,8 @@ export function phrasebook(phrases: Iterable<readonly [string, string]>, languag
       const fillings = new Map(
         values.map((name, at) => {
           const value = found[at]!
-          return [name, look(value) ?? (name[1] === 'n' ? figureIn(value, language) : value)]
+          const own = name === '{p}' ? value : look(value)
+          return [name, own ?? (name[1] === 'n' ? figureIn(value, language) : value)]
         }),
       )
       const count = Number(digitsIn(found[values.indexOf('{n0}')] ?? '', Infinity, language) ?? undefined)

@@ -396,9 +396,9 @@ export const phrases: Phrases = {
     'Schaffen Sie Platz oder suchen Sie Empfang, dann noch einmal.',
   "This couldn't be saved.": 'Das konnte nicht gespeichert werden.',
   'What you see here may be out of date.': 'Was Sie hier sehen, ist vielleicht nicht aktuell.',
-  'Good morning, {0}': 'Guten Morgen, {0}',
-  'Good afternoon, {0}': 'Guten Tag, {0}',
-  'Good evening, {0}': 'Guten Abend, {0}',
+  'Good morning, {p}': 'Guten Morgen, {p}',
+  'Good afternoon, {p}': 'Guten Tag, {p}',
+  'Good evening, {p}': 'Guten Abend, {p}',
   'Hi,': 'Hallo,',
   'Toggle light or dark theme': 'Hell oder dunkel umschalten',
   'Toggle light / dark': 'Hell / dunkel',
@@ -2579,7 +2579,7 @@ export const phrases: Phrases = {
   'New Zealand': 'Neuseeland',
 
   // Letters to customers
-  'Hi {0},': 'Guten Tag {0},',
+  'Hi {p},': 'Guten Tag {p},',
   'Hi there,': 'Guten Tag,',
   'Payment reminder — Invoice {0}': 'Zahlungserinnerung – Rechnung {0}',
   'This is a friendly reminder that invoice <b>{0}</b> for <b>{1}</b> is now past due (was due {2}).':

@@ -390,9 +390,9 @@ export const phrases: Phrases = {
   'Free up some space or find a signal, then try again.': 'Libera espacio o busca señal y vuelve a intentarlo.',
   "This couldn't be saved.": 'No se pudo guardar.',
   'What you see here may be out of date.': 'Puede que lo que ves no esté al día.',
-  'Good morning, {0}': 'Buenos días, {0}',
-  'Good afternoon, {0}': 'Buenas tardes, {0}',
-  'Good evening, {0}': 'Buenas noches, {0}',
+  'Good morning, {p}': 'Buenos días, {p}',
+  'Good afternoon, {p}': 'Buenas tardes, {p}',
+  'Good evening, {p}': 'Buenas noches, {p}',
   'Hi,': 'Hola,',
   'Toggle light or dark theme': 'Cambiar entre claro y oscuro',
   'Toggle light / dark': 'Claro / oscuro',
@@ -2551,7 +2551,7 @@ export const phrases: Phrases = {
   'New Zealand': 'Nueva Zelanda',
 
   // Letters to customers
-  'Hi {0},': 'Hola, {0}:',
+  'Hi {p},': 'Hola, {p}:',
   'Hi there,': 'Hola:',
   'Payment reminder — Invoice {0}': 'Recordatorio de pago: factura {0}',
   'This is a friendly reminder that invoice <b>{0}</b> for <b>{1}</b> is now past due (was due {2}).':

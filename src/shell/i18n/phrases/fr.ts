@@ -395,9 +395,9 @@ export const phrases: Phrases = {
   'Free up some space or find a signal, then try again.': 'Libérez de la place ou trouvez du réseau, puis réessayez.',
   "This couldn't be saved.": 'L’enregistrement a échoué.',
   'What you see here may be out of date.': 'Ce que vous voyez n’est peut-être plus à jour.',
-  'Good morning, {0}': 'Bonjour {0}',
-  'Good afternoon, {0}': 'Bon après-midi {0}',
-  'Good evening, {0}': 'Bonsoir {0}',
+  'Good morning, {p}': 'Bonjour {p}',
+  'Good afternoon, {p}': 'Bon après-midi {p}',
+  'Good evening, {p}': 'Bonsoir {p}',
   'Hi,': 'Bonjour,',
   'Toggle light or dark theme': 'Passer du clair au sombre',
   'Toggle light / dark': 'Clair / sombre',
@@ -2567,7 +2567,7 @@ export const phrases: Phrases = {
   'New Zealand': 'Nouvelle-Zélande',
 
   // Letters to customers
-  'Hi {0},': 'Bonjour {0},',
+  'Hi {p},': 'Bonjour {p},',
   'Hi there,': 'Bonjour,',
   'Payment reminder — Invoice {0}': 'Rappel de paiement — Facture {0}',
   'This is a friendly reminder that invoice <b>{0}</b> for <b>{1}</b> is now past due (was due {2}).':

@@ -377,9 +377,9 @@ export const phrases: Phrases = {
   'Free up some space or find a signal, then try again.': 'कुछ जगह खाली करें या सिग्नल ढूँढें, फिर कोशिश करें।',
   "This couldn't be saved.": 'यह सहेजा नहीं जा सका।',
   'What you see here may be out of date.': 'यहाँ दिख रही जानकारी पुरानी हो सकती है।',
-  'Good morning, {0}': 'सुप्रभात, {0}',
-  'Good afternoon, {0}': 'नमस्ते, {0}',
-  'Good evening, {0}': 'शुभ संध्या, {0}',
+  'Good morning, {p}': 'सुप्रभात, {p}',
+  'Good afternoon, {p}': 'नमस्ते, {p}',
+  'Good evening, {p}': 'शुभ संध्या, {p}',
   'Hi,': 'नमस्ते,',
   'Toggle light or dark theme': 'हल्की या गहरी थीम बदलें',
   'Toggle light / dark': 'हल्का / गहरा',
@@ -2474,7 +2474,7 @@ export const phrases: Phrases = {
   'New Zealand': 'न्यूज़ीलैंड',
 
   // Letters to customers
-  'Hi {0},': 'नमस्ते {0},',
+  'Hi {p},': 'नमस्ते {p},',
   'Hi there,': 'नमस्ते,',
   'Payment reminder — Invoice {0}': 'भुगतान की याद — बिल {0}',
   'This is a friendly reminder that invoice <b>{0}</b> for <b>{1}</b> is now past due (was due {2}).':

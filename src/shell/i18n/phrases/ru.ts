@@ -386,9 +386,9 @@ export const phrases: Phrases = {
   'Free up some space or find a signal, then try again.': 'Освободите место или найдите сигнал и повторите.',
   "This couldn't be saved.": 'Не удалось сохранить.',
   'What you see here may be out of date.': 'Данные здесь могут быть устаревшими.',
-  'Good morning, {0}': 'Доброе утро, {0}',
-  'Good afternoon, {0}': 'Добрый день, {0}',
-  'Good evening, {0}': 'Добрый вечер, {0}',
+  'Good morning, {p}': 'Доброе утро, {p}',
+  'Good afternoon, {p}': 'Добрый день, {p}',
+  'Good evening, {p}': 'Добрый вечер, {p}',
   'Hi,': 'Здравствуйте,',
   'Toggle light or dark theme': 'Светлая или тёмная тема',
   'Toggle light / dark': 'Светлая / тёмная',
@@ -2521,7 +2521,7 @@ export const phrases: Phrases = {
   'New Zealand': 'Новая Зеландия',
 
   // Letters to customers
-  'Hi {0},': 'Здравствуйте, {0}!',
+  'Hi {p},': 'Здравствуйте, {p}!',
   'Hi there,': 'Здравствуйте!',
   'Payment reminder — Invoice {0}': 'Напоминание об оплате — счёт {0}',
   'This is a friendly reminder that invoice <b>{0}</b> for <b>{1}</b> is now past due (was due {2}).':

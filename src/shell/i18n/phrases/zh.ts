@@ -368,9 +368,9 @@ export const phrases: Phrases = {
   'Free up some space or find a signal, then try again.': '请清理空间或找到信号后重试。',
   "This couldn't be saved.": '无法保存。',
   'What you see here may be out of date.': '此处显示的内容可能不是最新的。',
-  'Good morning, {0}': '早上好，{0}',
-  'Good afternoon, {0}': '下午好，{0}',
-  'Good evening, {0}': '晚上好，{0}',
+  'Good morning, {p}': '早上好，{p}',
+  'Good afternoon, {p}': '下午好，{p}',
+  'Good evening, {p}': '晚上好，{p}',
   'Hi,': '您好，',
   'Toggle light or dark theme': '切换浅色或深色主题',
   'Toggle light / dark': '浅色/深色',
@@ -2427,7 +2427,7 @@ export const phrases: Phrases = {
   'New Zealand': '新西兰',
 
   // Letters to customers
-  'Hi {0},': '{0}，您好：',
+  'Hi {p},': '{p}，您好：',
   'Hi there,': '您好：',
   'Payment reminder — Invoice {0}': '付款提醒——发票 {0}',
   'This is a friendly reminder that invoice <b>{0}</b> for <b>{1}</b> is now past due (was due {2}).':

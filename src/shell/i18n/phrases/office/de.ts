@@ -368,7 +368,7 @@ export const phrases: Phrases = {
   Unschedule: 'Aus dem Plan nehmen',
   'Follow up on all pending ({0})': 'Bei allen offenen Angeboten nachfassen ({0})',
   'Full P&L & job costing': 'Ganze Erfolgsrechnung und Auftragskosten',
-  'Welcome, {0}': 'Willkommen, {0}',
+  'Welcome, {p}': 'Willkommen, {p}',
   'Past preferred date — not yet scheduled': 'Wunschtermin vorbei – noch nicht eingeplant',
   'No date yet — put these on the calendar': 'Noch ohne Datum – bitte einplanen',
   'No preferred date given': 'Kein Wunschtermin',

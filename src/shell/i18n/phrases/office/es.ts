@@ -368,7 +368,7 @@ export const phrases: Phrases = {
   Unschedule: 'Quitar de la agenda',
   'Follow up on all pending ({0})': 'Dar seguimiento a todos los pendientes ({0})',
   'Full P&L & job costing': 'Resultados completos y costos por trabajo',
-  'Welcome, {0}': 'Te damos la bienvenida, {0}',
+  'Welcome, {p}': 'Te damos la bienvenida, {p}',
   'Past preferred date — not yet scheduled': 'Fecha preferida pasada: aún sin programar',
   'No date yet — put these on the calendar': 'Sin fecha: ponlos en la agenda',
   'No preferred date given': 'Sin fecha preferida',

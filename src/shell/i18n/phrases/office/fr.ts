@@ -368,7 +368,7 @@ export const phrases: Phrases = {
   Unschedule: 'Retirer du planning',
   'Follow up on all pending ({0})': 'Relancer tous les devis en attente ({0})',
   'Full P&L & job costing': 'Résultat complet et coûts par chantier',
-  'Welcome, {0}': 'Bienvenue, {0}',
+  'Welcome, {p}': 'Bienvenue, {p}',
   'Past preferred date — not yet scheduled': 'Date souhaitée passée — pas encore planifié',
   'No date yet — put these on the calendar': 'Sans date — à placer au calendrier',
   'No preferred date given': 'Aucune date souhaitée',

@@ -367,7 +367,7 @@ export const phrases: Phrases = {
   Unschedule: 'कार्यक्रम से हटाएँ',
   'Follow up on all pending ({0})': 'सभी लंबित अनुमानों पर फ़ॉलो-अप करें ({0})',
   'Full P&L & job costing': 'पूरा लाभ-हानि और काम की लागत',
-  'Welcome, {0}': 'स्वागत है, {0}',
+  'Welcome, {p}': 'स्वागत है, {p}',
   'Past preferred date — not yet scheduled': 'पसंदीदा तारीख निकल गई — अभी तय नहीं',
   'No date yet — put these on the calendar': 'अभी तारीख नहीं — इन्हें कैलेंडर पर रखें',
   'No preferred date given': 'कोई पसंदीदा तारीख नहीं दी',

@@ -367,7 +367,7 @@ export const phrases: Phrases = {
   Unschedule: 'Снять с расписания',
   'Follow up on all pending ({0})': 'Напомнить по всем ожидающим сметам ({0})',
   'Full P&L & job costing': 'Полный отчёт о прибыли и затраты по объектам',
-  'Welcome, {0}': 'Добро пожаловать, {0}',
+  'Welcome, {p}': 'Добро пожаловать, {p}',
   'Past preferred date — not yet scheduled': 'Желаемая дата прошла — ещё не запланировано',
   'No date yet — put these on the calendar': 'Пока без даты — внесите в календарь',
   'No preferred date given': 'Желаемая дата не указана',

@@ -366,7 +366,7 @@ export const phrases: Phrases = {
   Unschedule: '取消排期',
   'Follow up on all pending ({0})': '跟进所有待定报价（{0}）',
   'Full P&L & job costing': '完整损益与项目成本',
-  'Welcome, {0}': '欢迎，{0}',
+  'Welcome, {p}': '欢迎，{p}',
   'Past preferred date — not yet scheduled': '已过期望日期 — 尚未安排',
   'No date yet — put these on the calendar': '尚无日期 — 请排入日历',
   'No preferred date given': '未指定期望日期',
