@@ -66,6 +66,8 @@ export async function startBackend(environment: Record<string, string> = {}): Pr
     },
   })
   const context = running.context as Context
+  // The server works in the test's own process: while that is busy, a connection that ends is still used.
+  running.server.keepAliveTimeout = 600_000
   if (LATEST) answerLate(running.server)
   return {
     server: running.server,
