@@ -11,6 +11,8 @@ interface Share {
   of: string
   /** Comes first for as long as it is quick. */
   isUrgent: boolean
+  /** Looks for patterns, which can be made to take any time. */
+  isSearch: boolean
 }
 
 /** Sign-ins, and what the card company reports. */
@@ -19,11 +21,12 @@ const FREE = /^\/(auth\/v1\/|functions\/v1\/(stripe-webhook|subscription-events)
 export const URGENT = /^\/rest\/v1\/(time_entries|safety_checkins|rpc\/(wh_clock_(in|out)|clock_(in|out)_staff))$/
 
 /** Whose time a request takes: an account's, or without one an address's. That of a crowd has the shares of many. */
-export function shareOf({ method }: Request, { pathname }: URL, { role, claims }: Caller, place: Place): Share | null {
-  if (role === 'service_role' || FREE.test(pathname)) return null
+export function shareOf({ method }: Request, url: URL, { role, claims }: Caller, place: Place): Share | null {
+  if (role === 'service_role' || FREE.test(url.pathname)) return null
   const who = String(claims.sub ?? (place.isCrowd ? Math.floor(Math.random() * CROWD) : place.address))
-  const isUrgent = (method === 'POST' || method === 'PATCH') && URGENT.test(pathname)
-  return { of: isUrgent ? `${who}, urgent` : who, isUrgent }
+  const isUrgent = (method === 'POST' || method === 'PATCH') && URGENT.test(url.pathname)
+  const isSearch = [...url.searchParams.values()].some((value) => value.includes('like.'))
+  return { of: isUrgent ? `${who}, urgent` : who, isUrgent, isSearch }
 }
 
 const asking = new AsyncLocalStorage<Share | null>()
@@ -38,13 +41,15 @@ export interface Engine extends Omit<Database, 'as'> {
   as<T>(caller: Caller, seconds: number, work: (connection: Connection) => Promise<T>): Promise<T>
 }
 
-/** How much is at work at the same time, how much of it slow, and the seconds that a statement has at first and as a slow one. */
+/** How much is at work at the same time, how much of it slow, and the seconds that a statement has at first, and a slow search. */
 const PLACES = {
   // Nobody else is heard until it ends.
-  embedded: { together: 1, slow: 1, quick: 0.5, longest: 4 },
+  embedded: { together: 1, slow: 1, quick: 0.5, search: 4 },
   // The other connections are for what never waits in line.
-  server: { together: 12, slow: 3, quick: 1, longest: 10 },
+  server: { together: 12, slow: 3, quick: 1, search: 10 },
 }
+/** Seconds of any other slow statement. On a slow computer a lead of hundreds of jobs needs half of them. */
+const LONGEST = 10
 /** As the database says it of a statement. */
 const TOOK_TOO_LONG = '57014'
 
@@ -62,7 +67,7 @@ interface Turn {
 }
 
 export function shareOut(engine: Engine): Database {
-  const { together, slow, quick, longest } = PLACES[engine.kind]
+  const { together, slow, quick, search } = PLACES[engine.kind]
   const waiting = new Map<Turn, () => void>()
   const working = new Set<Turn>()
   const known = new Map<string, { taken: number; at: number }>()
@@ -126,7 +131,8 @@ export function shareOut(engine: Engine): Database {
 
   async function inTurn<T>(work: (seconds: number) => Promise<T>): Promise<T> {
     const share = asking.getStore()
-    if (!share) return work(longest)
+    if (!share) return work(LONGEST)
+    const longest = share.isSearch ? search : LONGEST
     const turn = { share, isAnew: false }
     for (;;) {
       await new Promise<void>((start) => {

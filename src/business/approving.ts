@@ -7,13 +7,10 @@ import { workDate } from './calendar'
 import type { LunchRule } from './hours'
 import { doubtsAbout, type Waiting } from './hours-approval'
 
-/** So many take the database a moment, also on a slow computer. A statement that needs seconds is stopped there. */
-const AT_ONCE = 250
-
 /** Which of some shifts their worker has another one beside, at the same time. */
 export async function readDoubled(shifts: { id: string }[]): Promise<Set<string>> {
   const doubled = new Set<string>()
-  for (const portion of portions(shifts, AT_ONCE)) {
+  for (const portion of portions(shifts)) {
     const { data, error } = await supa.rpc('list_doubled', { p_ids: portion.map(({ id }) => id) })
     if (error) throw new Error(error.message)
     for (const id of data ?? []) doubled.add(id)
@@ -44,7 +41,7 @@ export async function approveShown(
   })
   const tell = (approved: number) => toast(`${approved} time entries approved ✓`)
   let approved = 0
-  for (const p_shown of portions(shown, AT_ONCE)) {
+  for (const p_shown of portions(shown)) {
     const { data, error } = await supa.rpc('approve_time_entries', {
       p_shown,
       p_long: isLong,
