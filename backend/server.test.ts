@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { backendForTest } from '../tests/backend'
+import type { Context } from './context'
 import { keptSecret } from './secret'
 import { endRequests, startServer } from './server'
 import { StartFailure } from './start-failure'
@@ -58,12 +59,14 @@ test('a start that ends because of its settings is never well', async () => {
   const { port } = place.address() as { port: number }
   await new Promise((done) => place.close(done))
   const settings = { ...context.settings, port, databaseUrl: null, data: join(context.settings.data, 'another') }
-  const settle = async () => {
+  const settle = async ({ database }: Context) => {
     fetch(`http://localhost:${port}/health`).then(
       ({ status }) => asked.push(status),
       () => asked.push(0),
     )
     await wait(300)
+    // Here the process goes on.
+    await database.close()
     throw new StartFailure('EMAIL_FROM is missing.')
   }
   await expect(startServer(settings, { pages: 'public', settle })).rejects.toThrow('EMAIL_FROM')
