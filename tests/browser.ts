@@ -116,8 +116,10 @@ export async function loseNextAnswer(page: Page, address: string | RegExp): Prom
 /** Lets the backend tell the crew's app another time than this machine has. */
 export async function tellTime(page: Page, time: string): Promise<void> {
   await page.route('**/rpc/office_time', (route) => route.fulfill({ json: time }))
-  await page.route('**/rpc/crew_start', async (route) => {
+  const answer = async (route: Route) => {
     const response = await route.fetch()
     await route.fulfill({ response, json: { ...(await response.json()), time } })
-  })
+  }
+  // The app asks again and again, also while the page is closing.
+  await page.route('**/rpc/crew_start', (route) => answer(route).catch(() => {}))
 }
