@@ -16,6 +16,8 @@ const look = phrasebook(
     'You are # from {0}.': '# bis zu {0}.',
     'Due {d}': 'Fällig am {d}',
     'Paid {d}.': 'Bezahlt am {d}.',
+    'Paid {d}': 'Bezahlt am {d}',
+    'By {p} · {0}': 'Von {p} · {0}',
     'Open {0}': '{0} öffnen',
     'Join {0}?': '{0} beitreten?',
     'Hi {p},': 'Guten Tag {p},',
@@ -57,6 +59,7 @@ test.each([
   ['Saved · Friday, Dec 25', 'Gespeichert · Freitag,\u00a025.\u00a0Dez.'],
   ['proof: both ✓', 'Nachweis: Foto und Unterschrift ✓'],
   ['Join Acme?', 'Acme beitreten?'],
+  ['By June · Today', 'Von June · Heute'],
   ['Hi Today,', 'Guten Tag Today,'],
   // Somebody's own words stay whole.
   ['Everybody left', undefined],
@@ -64,6 +67,7 @@ test.each([
   ['Nothing is lost. The boiler leaks.', undefined],
   ['Nothing is lost.\nThe boiler leaks.', undefined],
   ['Acme · Elm St', undefined],
+  ['Paid to date: $500', undefined],
 ])('%s', (english, own) => {
   expect(look(english)).toBe(own)
 })

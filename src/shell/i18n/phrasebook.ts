@@ -142,7 +142,7 @@ function numbered(text: string): string {
 
 /** One word beside anything at all, as in "Open {0}", may be what somebody called a job. Nobody calls one by a question. */
 const isLoose = (english: string) =>
-  /\{\d\}/.test(english) && english.replace(VALUE, '').match(/\p{L}+|[:,?]/gu)!.length < 2
+  /\{\d\}/.test(english) && english.replace(VALUE, '').match(/\p{L}+|[:,?·“]/gu)!.length < 2
 
 const lettersIn = (english: string) => english.replace(VALUE, '').length
 
@@ -160,7 +160,8 @@ function figureIn(text: string, language: string): string {
 }
 
 const FIGURE = '([^ \\d]*\\d[^ ]*)'
-const DAY = '((?=[^·(]*\\d)[^ ·(]+(?: [^ ·(]+){0,4})'
+/** What ends with a colon is no day: “Paid to date: $500”. */
+const DAY = '((?=[^·(]*\\d)[^ ·(]*[^ ·(:](?: [^ ·(]*[^ ·(:]){0,4})'
 
 function matcher(english: string): RegExp {
   const literal = english.replace(/[.*+?^$()|[\]\\]/g, '\\$&')
