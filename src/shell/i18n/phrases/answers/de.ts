@@ -265,7 +265,6 @@ export const phrases: Phrases = {
   'Back to hours': 'Zurück zu den Stunden',
   'written: (No project)': '(Ohne Projekt)',
   'written: (No customer)': '(Ohne Kunden)',
-  '@ {0}/hr (auto)': 'zu {0}/Std. (von selbst)',
   '@ {0}/hr': 'zu {0}/Std.',
   'Component item name': 'Name des Bestandteils',
   'Refused: it has no name.': 'Abgelehnt: ohne Namen.',
@@ -1340,7 +1339,6 @@ export const phrases: Phrases = {
   "Couldn't void": 'Nicht storniert',
   "Couldn't un-void": 'Storno nicht zurückgenommen',
   "Couldn't cancel": 'Nicht abgebrochen',
-  '{0} added': '{0} hinzugefügt',
   "Couldn't add crew member: {0}": 'Die Person wurde nicht hinzugefügt: {0}',
   'Pay rate must be a positive number.': 'Der Lohnsatz muss größer als null sein.',
   'Text it to them': 'Als SMS schicken',
@@ -2663,4 +2661,26 @@ export const phrases: Phrases = {
   // A text message for the phone of whoever is invited
   "{0} has you set up on Wrenfold — clock in, see your hours and see what you're owed. Sign in with {1} here: {2}":
     '{0} hat Sie bei Wrenfold angelegt: einstempeln, Ihre Stunden sehen und was Ihnen noch zusteht. Melden Sie sich hier mit {1} an: {2}',
+  // Names and figures in what comes of it
+  '@ #/hr (auto)': 'zu #/Std. (von selbst)',
+  '@ #/hr': 'zu #/Std.',
+  '{p} added ✓': '{p} hinzugefügt ✓',
+  '# shift{1} over 16 h were SKIPPED': '# [Schicht|Schichten] über 16 Std. AUSGELASSEN',
+  'review those individually.': 'prüfen Sie diese einzeln.',
+  'Invoice # created': 'Rechnung # erstellt',
+  '# time {1} + # material{2} billed ✓': 'Berechnet: Zeiteinträge #, Materialien # ✓',
+  '{0} is over 10MB.': '{0} ist größer als 10 MB.',
+  'Refused: {0}': 'Abgelehnt: {0}',
+  'Option {0} (#)': 'Variante {0} (#)',
+  '{0} (suggested)': '{0} (Vorschlag)',
+  'Supplier: {0}': 'Lieferant: {0}',
+  'Pay {0}/hr': 'Lohn {0}/Std.',
+  'Other invoices for this job: {0} and # more.': 'Weitere Rechnungen für diesen Auftrag: {0} und # weitere.',
+  'View receipt of {0}': 'Beleg zu {0} ansehen',
+  'Delivery slip received · {d} — proof for this material order':
+    'Lieferschein eingegangen · {d} – Nachweis für diese Bestellung',
+  'no response from the server.': 'der Server hat nicht geantwortet.',
+  '{0}: {1}, nobody assigned yet': '{0}: {1}, noch niemandem zugeteilt',
+  'No payments recorded for {p} yet.': 'Noch keine Zahlungen an {p} erfasst.',
+  'No payments recorded for {p} yet': 'Noch keine Zahlungen an {p} erfasst',
 }

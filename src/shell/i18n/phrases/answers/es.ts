@@ -268,7 +268,6 @@ export const phrases: Phrases = {
   'Back to hours': 'Volver a las horas',
   'written: (No project)': '(Sin proyecto)',
   'written: (No customer)': '(Sin cliente)',
-  '@ {0}/hr (auto)': 'a {0}/h (auto)',
   '@ {0}/hr': 'a {0}/h',
   'Component item name': 'Nombre del componente',
   'Refused: it has no name.': 'Rechazado: no tiene nombre.',
@@ -1322,7 +1321,6 @@ export const phrases: Phrases = {
   "Couldn't void": 'No se anuló',
   "Couldn't un-void": 'No se restauró',
   "Couldn't cancel": 'No se canceló',
-  '{0} added': '{0}: agregado',
   "Couldn't add crew member: {0}": 'No se agregó a la persona: {0}',
   'Pay rate must be a positive number.': 'La tarifa debe ser un número positivo.',
   'Text it to them': 'Mándalo por SMS',
@@ -2625,4 +2623,26 @@ export const phrases: Phrases = {
   // A text message for the phone of whoever is invited
   "{0} has you set up on Wrenfold — clock in, see your hours and see what you're owed. Sign in with {1} here: {2}":
     '{0} te dio de alta en Wrenfold: ficha, mira tus horas y lo que se te debe. Entra con {1} aquí: {2}',
+  // Names and figures in what comes of it
+  '@ #/hr (auto)': 'a #/h (auto)',
+  '@ #/hr': 'a #/h',
+  '{p} added ✓': '{p}: agregado ✓',
+  '# shift{1} over 16 h were SKIPPED': '# [turno|turnos] de más de 16 h NO se [aprueba|aprueban]',
+  'review those individually.': 'revísalos uno por uno.',
+  'Invoice # created': 'Factura # creada',
+  '# time {1} + # material{2} billed ✓': 'Facturado: registros de horas #, materiales # ✓',
+  '{0} is over 10MB.': '{0} pesa más de 10 MB.',
+  'Refused: {0}': 'Rechazado: {0}',
+  'Option {0} (#)': 'Opción {0} (#)',
+  '{0} (suggested)': '{0} (sugerido)',
+  'Supplier: {0}': 'Proveedor: {0}',
+  'Pay {0}/hr': 'Pago {0}/h',
+  'Other invoices for this job: {0} and # more.': 'Otras facturas de este trabajo: {0} y # más.',
+  'View receipt of {0}': 'Ver el recibo de {0}',
+  'Delivery slip received · {d} — proof for this material order':
+    'Albarán recibido · {d}: prueba de este pedido de material',
+  'no response from the server.': 'el servidor no respondió.',
+  '{0}: {1}, nobody assigned yet': '{0}: {1}, sin asignar',
+  'No payments recorded for {p} yet.': 'Aún no hay pagos registrados de {p}.',
+  'No payments recorded for {p} yet': 'Aún no hay pagos registrados de {p}',
 }

@@ -266,7 +266,6 @@ export const phrases: Phrases = {
   'Back to hours': 'Retour aux heures',
   'written: (No project)': '(Sans projet)',
   'written: (No customer)': '(Sans client)',
-  '@ {0}/hr (auto)': 'à {0}/h (auto)',
   '@ {0}/hr': 'à {0}/h',
   'Component item name': 'Nom du composant',
   'Refused: it has no name.': 'Refusé : sans nom.',
@@ -1336,7 +1335,6 @@ export const phrases: Phrases = {
   "Couldn't void": 'Non annulé',
   "Couldn't un-void": 'Annulation non levée',
   "Couldn't cancel": 'Non annulé',
-  '{0} added': '{0} : ajouté',
   "Couldn't add crew member: {0}": 'La personne n’a pas été ajoutée : {0}',
   'Pay rate must be a positive number.': 'Le taux de paie doit être positif.',
   'Text it to them': 'Envoyez-lui un SMS',
@@ -2650,4 +2648,26 @@ export const phrases: Phrases = {
   // A text message for the phone of whoever is invited
   "{0} has you set up on Wrenfold — clock in, see your hours and see what you're owed. Sign in with {1} here: {2}":
     '{0} vous a inscrit sur Wrenfold : pointez, voyez vos heures et ce qu’on vous doit. Connectez-vous avec {1} ici : {2}',
+  // Names and figures in what comes of it
+  '@ #/hr (auto)': 'à #/h (auto)',
+  '@ #/hr': 'à #/h',
+  '{p} added ✓': '{p} : ajout fait ✓',
+  '# shift{1} over 16 h were SKIPPED': '# [poste|postes] de plus de 16 h [EXCLU|EXCLUS]',
+  'review those individually.': 'vérifiez-les un par un.',
+  'Invoice # created': 'Facture # créée',
+  '# time {1} + # material{2} billed ✓': 'Facturé : saisies d’heures #, matériaux # ✓',
+  '{0} is over 10MB.': '{0} dépasse 10 Mo.',
+  'Refused: {0}': 'Refusé : {0}',
+  'Option {0} (#)': 'Option {0} (#)',
+  '{0} (suggested)': '{0} (proposé)',
+  'Supplier: {0}': 'Fournisseur : {0}',
+  'Pay {0}/hr': 'Taux {0}/h',
+  'Other invoices for this job: {0} and # more.': 'Autres factures de ce chantier : {0} et # de plus.',
+  'View receipt of {0}': 'Voir le reçu de {0}',
+  'Delivery slip received · {d} — proof for this material order':
+    'Bon de livraison reçu · {d} — preuve pour cette commande',
+  'no response from the server.': 'le serveur n’a pas répondu.',
+  '{0}: {1}, nobody assigned yet': '{0} : {1}, pas encore attribué',
+  'No payments recorded for {p} yet.': 'Aucun paiement noté pour {p}.',
+  'No payments recorded for {p} yet': 'Aucun paiement noté pour {p}',
 }

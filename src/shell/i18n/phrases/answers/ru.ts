@@ -262,7 +262,6 @@ export const phrases: Phrases = {
   'Back to hours': 'Назад к часам',
   'written: (No project)': '(Без проекта)',
   'written: (No customer)': '(Без клиента)',
-  '@ {0}/hr (auto)': '{0}/ч (авто)',
   '@ {0}/hr': '{0}/ч',
   'Component item name': 'Название составной части',
   'Refused: it has no name.': 'Отклонено: нет названия.',
@@ -1299,7 +1298,6 @@ export const phrases: Phrases = {
   "Couldn't void": 'Не аннулировано',
   "Couldn't un-void": 'Не восстановлено',
   "Couldn't cancel": 'Не отменено',
-  '{0} added': '{0}: добавлено',
   "Couldn't add crew member: {0}": 'Человек не добавлен: {0}',
   'Pay rate must be a positive number.': 'Ставка должна быть положительной.',
   'Text it to them': 'Отправьте по SMS',
@@ -2586,4 +2584,26 @@ export const phrases: Phrases = {
   // A text message for the phone of whoever is invited
   "{0} has you set up on Wrenfold — clock in, see your hours and see what you're owed. Sign in with {1} here: {2}":
     '{0}: вас добавили в Wrenfold. Отмечайте приход, смотрите свои часы и сколько вам должны. Войдите с адресом {1}: {2}',
+  // Names and figures in what comes of it
+  '@ #/hr (auto)': 'по #/ч (авто)',
+  '@ #/hr': 'по #/ч',
+  '{p} added ✓': '{p}: добавлено ✓',
+  '# shift{1} over 16 h were SKIPPED': '# [смена|смены|смен] дольше 16 ч ПРОПУЩЕНО',
+  'review those individually.': 'проверьте их по одной.',
+  'Invoice # created': 'Счёт # создан',
+  '# time {1} + # material{2} billed ✓': 'В счёте: записей времени #, материалов # ✓',
+  '{0} is over 10MB.': '{0} больше 10 МБ.',
+  'Refused: {0}': 'Отклонено: {0}',
+  'Option {0} (#)': 'Вариант {0} (#)',
+  '{0} (suggested)': '{0} (советуем)',
+  'Supplier: {0}': 'Поставщик: {0}',
+  'Pay {0}/hr': 'Ставка {0}/ч',
+  'Other invoices for this job: {0} and # more.': 'Другие счета по этому объекту: {0} и ещё #.',
+  'View receipt of {0}': 'Открыть чек: {0}',
+  'Delivery slip received · {d} — proof for this material order':
+    'Накладная получена · {d} — подтверждение этого заказа',
+  'no response from the server.': 'сервер не ответил.',
+  '{0}: {1}, nobody assigned yet': '{0}: {1}, пока никому не назначено',
+  'No payments recorded for {p} yet.': 'Выплат пока нет: {p}.',
+  'No payments recorded for {p} yet': 'Выплат пока нет: {p}',
 }

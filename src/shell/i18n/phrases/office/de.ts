@@ -1783,7 +1783,6 @@ export const phrases: Phrases = {
     'Alle gemeldeten Verletzungen und Vorfälle, neueste zuerst. Kümmern Sie sich, bevor ein Schadensfall daraus wird.',
   'Daily site-hazard walks your foremen file before work starts — your legal record of due diligence.':
     'Tägliche Gefahrenchecks der Vorarbeiter vor Arbeitsbeginn – Ihr rechtlicher Nachweis der Sorgfalt.',
-  '# days since last recordable incident': '# [Tag|Tage] seit dem letzten meldepflichtigen Vorfall',
   "Your tool & asset register. Track what you own, who has it, where it is, and what's due for service — your crew checks items out from the field, so nothing walks off unaccounted for.":
     'Ihr Werkzeugverzeichnis: was Sie haben, wer es hat, wo es ist und was zur Wartung muss. Das Team trägt Ausleihen selbst ein, so verschwindet nichts.',
   'Track the warranties you give customers and the callbacks logged against them — so covered work never gets billed by mistake, nothing falls through the cracks, and you can nudge renewals before coverage lapses.':
@@ -2084,7 +2083,6 @@ export const phrases: Phrases = {
   'Assigned by {0}': 'Zugewiesen von {0}',
   'Completed by {0}': 'Erledigt von {0}',
   'Reviewed by {0}': 'Geprüft von {0}',
-  'by {0}': 'von {0}',
   'shown to #': '# gezeigt',
   '# opened': '# geöffnet',
   '# replied': '# geantwortet',
@@ -2294,4 +2292,134 @@ export const phrases: Phrases = {
   'Scope, contact, order numbers': 'Umfang, Ansprechpartner, Bestellnummern',
   'PO #, supplier, reason…': 'Bestellnummer, Lieferant, Grund …',
   '# deposited': '# angezahlt',
+  // What the bell tells an office
+  'Injury at clock-out: {p}': 'Verletzung beim Ausstempeln: {p}',
+  'Injury at clock-out: a worker': 'Verletzung beim Ausstempeln',
+  'Call them, and file the incident.': 'Rufen Sie dort an und legen Sie den Vorfall an.',
+  'Injury reported by {p}': 'Verletzung gemeldet von {p}',
+  'Near-miss reported by {p}': 'Beinahe-Unfall gemeldet von {p}',
+  'Hazard reported by {p}': 'Gefahr gemeldet von {p}',
+  'Incident reported by {p}': 'Vorfall gemeldet von {p}',
+  'Injury reported': 'Verletzung gemeldet',
+  'Near-miss reported': 'Beinahe-Unfall gemeldet',
+  'Hazard reported': 'Gefahr gemeldet',
+  'Incident reported': 'Vorfall gemeldet',
+  'Safety incident in a daily log by {p}': 'Sicherheitsvorfall im Tagesbericht von {p}',
+  'Problem in a daily log by {p}': 'Problem im Tagesbericht von {p}',
+  '{p} has not checked in': '{p} hat sich nicht gemeldet',
+  'A worker has not checked in': 'Jemand hat sich nicht gemeldet',
+  'They work alone and have missed their check-in.': 'Die Person arbeitet allein und hat ihre Meldung versäumt.',
+  'Call them now: {0}.': 'Rufen Sie jetzt an: {0}.',
+  'Call them now.': 'Rufen Sie jetzt an.',
+  'Urgent request: {0}': 'Dringende Anfrage: {0}',
+  'Follow-up needed: {0}': 'Noch etwas zu tun: {0}',
+  'Called off, but done: {0}': 'Abgesagt, aber erledigt: {0}',
+  'Message from Wrenfold': 'Nachricht von Wrenfold',
+  'New homeowner job: {0}': 'Neuer Auftrag eines Hausbesitzers: {0}',
+  'A homeowner chose you': 'Ein Hausbesitzer hat Sie ausgewählt',
+  'A homeowner hired you': 'Ein Hausbesitzer hat Sie beauftragt',
+  "A homeowner's contact is open to you": 'Der Kontakt eines Hausbesitzers ist für Sie offen',
+  "A homeowner's job was closed": 'Der Auftrag eines Hausbesitzers wurde geschlossen',
+  'Message from a homeowner': 'Nachricht von einem Hausbesitzer',
+  'Where your customers pay has changed': 'Wohin Ihre Kunden zahlen, hat sich geändert',
+  '{p} connected another account for card payments.': '{p} hat ein anderes Konto für Kartenzahlungen verbunden.',
+  '{p} changed the payment link of your invoices.': '{p} hat den Zahlungslink Ihrer Rechnungen geändert.',
+  '{p} changed how your invoices tell customers to pay.':
+    '{p} hat geändert, wie Kunden laut Ihren Rechnungen zahlen sollen.',
+  "If you didn't ask for it, look at your settings now.":
+    'Wenn Sie das nicht veranlasst haben, sehen Sie jetzt in Ihre Einstellungen.',
+  // Card payments gone wrong
+  'Invoice {0}: {1}': 'Rechnung {0}: {1}',
+  'paid by card, and deleted since': 'mit Karte bezahlt und seither gelöscht',
+  'paid by card by the wrong customer': 'vom falschen Kunden mit Karte bezahlt',
+  'paid too much by card': 'mit Karte zu viel bezahlt',
+  'perhaps paid by card': 'vielleicht mit Karte bezahlt',
+  'Refunded to the card': 'Auf die Karte zurückgezahlt',
+  'Refund taken back': 'Rückzahlung zurückgenommen',
+  'Invoice {0}: Refund taken back': 'Rechnung {0}: Rückzahlung zurückgenommen',
+  'Disputed by the cardholder': 'Vom Karteninhaber angefochten',
+  'Dispute won': 'Anfechtung abgewehrt',
+  '# went back.': '# gingen zurück.',
+  '# came in again.': '# kamen wieder herein.',
+  '# came in again, and # is more than the invoice asks for.':
+    '# kamen wieder herein; davon sind # mehr, als die Rechnung verlangt.',
+  'If you lowered it because this money had gone back, edit it and take that off the Discount again.':
+    'Falls Sie sie deswegen gesenkt hatten, bearbeiten Sie sie und nehmen Sie das wieder aus dem Rabatt.',
+  'Otherwise refund it with your card provider.': 'Sonst zahlen Sie es bei Ihrem Kartenanbieter zurück.',
+  '# went back, and # of the invoice is open.': '# gingen zurück, und # der Rechnung sind offen.',
+  'Nobody is reminded until you enter a due date again.':
+    'Niemand wird erinnert, bis Sie wieder eine Fälligkeit eintragen.',
+  "If the customer doesn't owe what went back, edit the invoice and enter # (not %) under Discount.":
+    'Schuldet der Kunde das nicht mehr, bearbeiten Sie die Rechnung und tragen Sie unter „Rabatt“ # ein (nicht in %).',
+  "If the customer doesn't owe what went back, edit the invoice and enter # (not %) under Discount in place of #.":
+    'Schuldet der Kunde das nicht mehr, bearbeiten Sie die Rechnung und tragen Sie unter „Rabatt“ # ein (nicht in %) statt #.',
+  "If the customer doesn't owe what went back, edit the invoice and enter # (not %) under Discount, and take # off its Shipping or Adjustment.":
+    'Schuldet der Kunde das nicht mehr, bearbeiten Sie die Rechnung, tragen Sie unter „Rabatt“ # ein (nicht in %) und ziehen Sie # von Versand oder Anpassung ab.',
+  "If the customer doesn't owe what went back, edit the invoice and enter # (not %) under Discount in place of #, and take # off its Shipping or Adjustment.":
+    'Schuldet der Kunde das nicht mehr, bearbeiten Sie die Rechnung, tragen Sie unter „Rabatt“ # ein (nicht in %) statt # und ziehen Sie # von Versand oder Anpassung ab.',
+  'If the customer doesn\'t owe what went back, open the invoice and press "Not owed" in its payment history: its books are locked, so its figures stay.':
+    'Schuldet der Kunde das nicht mehr, öffnen Sie die Rechnung und drücken Sie in ihren Zahlungen „Nicht geschuldet“: Ihre Bücher sind gesperrt, die Beträge bleiben.',
+  'If it is to be paid with the next invoice instead, lower the line by #.':
+    'Soll es stattdessen mit der nächsten Rechnung bezahlt werden, senken Sie die Zeile um #.',
+  '# came in for it.': 'Dafür kamen # herein.',
+  'Refund it with your card provider, or record it on the invoice that takes its place.':
+    'Zahlen Sie es bei Ihrem Kartenanbieter zurück oder buchen Sie es auf die Rechnung, die an ihre Stelle tritt.',
+  '# came in from the customer that this invoice was for before.':
+    '# kamen von dem Kunden, für den diese Rechnung vorher war.',
+  "It doesn't count as paid.": 'Sie gilt nicht als bezahlt.',
+  'Refund it with your card provider, or record it on the invoice that it was meant for.':
+    'Zahlen Sie es bei Ihrem Kartenanbieter zurück oder buchen Sie es auf die Rechnung, für die es gedacht war.',
+  '# came in that nobody asked for.': '# kamen herein, die niemand verlangt hat.',
+  'Refund it with your card provider, or remove the payment that was recorded twice.':
+    'Zahlen Sie es bei Ihrem Kartenanbieter zurück oder entfernen Sie die doppelt gebuchte Zahlung.',
+  'Refund it with your card provider, or press Mark unpaid if you marked the invoice as paid for the same money: the card payment stays.':
+    'Zahlen Sie es bei Ihrem Kartenanbieter zurück, oder drücken Sie „Als offen markieren“, wenn Sie die Rechnung für dasselbe Geld als bezahlt markiert hatten: Die Kartenzahlung bleibt.',
+  'Its customer had the payment page open when you disconnected your card account.':
+    'Ihr Kunde hatte die Zahlungsseite offen, als Sie Ihr Kartenkonto trennten.',
+  'Look there whether they paid, and record it on the invoice.':
+    'Sehen Sie dort nach, ob bezahlt wurde, und buchen Sie es auf die Rechnung.',
+  // Who did what, and when
+  '{d} · by {p}': '{d} · von {p}',
+  'by {p} · {d}': 'von {p} · {d}',
+  '{d} · by {p} · #h logged': '{d} · von {p} · # Std. erfasst',
+  '{d} · by {p} · #h logged / #h budget': '{d} · von {p} · # Std. erfasst / # Std. geplant',
+  'By {p} ·': 'Von {p} ·',
+  'driver {p}': 'Fahrer: {p}',
+  'Signed {d}': 'Unterschrieben am {d}',
+  'Approved on site by the customer{0}': 'Vor Ort vom Kunden freigegeben{0}',
+  // Counts and figures
+  '# day{1} since last recordable incident': '# [Tag|Tage] seit dem letzten meldepflichtigen Vorfall',
+  '# invoice(s)': 'Rechnungen: #',
+  '# estimate(s)': 'Angebote: #',
+  '# job(s)': 'Aufträge: #',
+  '# sales receipt(s) (#)': 'Quittungen: # (#)',
+  'Credit limit: #': 'Kreditlimit: #',
+  '# expired': '# abgelaufen',
+  'Connection fee #': 'Vermittlungsgebühr: #',
+  '# h logged': '# Std. erfasst',
+  '# rev': '# Erlös',
+  'reorder at #': 'nachbestellen ab #',
+  'avg cost #': 'Einkauf im Schnitt #',
+  '#d waiting ⚠': 'wartet seit # T. ⚠',
+  '{p} — # stop{1}': '{p} – # [Einsatz|Einsätze]',
+  // Words by themselves
+  blueprint: 'Plan',
+  visit: 'Einsatz',
+  'state: out': 'leer',
+  'if chosen you pay': 'bei Zuschlag zahlen Sie',
+  'PPE: {0}': 'Schutzausrüstung: {0}',
+  'Loading archived visits…': 'Archivierte Einsätze werden geladen …',
+  'Loading {d}…': '{d} wird geladen …',
+  '{p} — currently {d}': '{p} – derzeit {d}',
+  'New item / product': 'Neuer Artikel / neues Produkt',
+  'New support request': 'Neue Support-Anfrage',
+  'New team member': 'Neues Teammitglied',
+  'New time entry': 'Neue Zeit',
+  '{0} (site)': '{0} (Baustelle)',
+  '{0} (vehicle)': '{0} (Fahrzeug)',
+  // Names of buttons, for those who hear the page
+  'Reorder {0} at': '{0} nachbestellen ab',
+  'Manage → {0}': 'Verwalten → {0}',
+  'Bill {0}': '{0} berechnen',
+  'Review {0}': '{0} prüfen',
 }

@@ -1780,7 +1780,6 @@ export const phrases: Phrases = {
     'Blessures et incidents signalés sur place — les plus récents d’abord. Traitez-les avant qu’ils ne deviennent un litige.',
   'Daily site-hazard walks your foremen file before work starts — your legal record of due diligence.':
     'Tournées des dangers remises par les chefs avant le travail — votre preuve légale de diligence.',
-  '# days since last recordable incident': '# [jour|jours] depuis le dernier incident déclarable',
   "Your tool & asset register. Track what you own, who has it, where it is, and what's due for service — your crew checks items out from the field, so nothing walks off unaccounted for.":
     'Votre registre d’outils : ce que vous avez, qui l’a, où c’est et ce qui demande un entretien. L’équipe note ce qu’elle prend, rien ne disparaît.',
   'Track the warranties you give customers and the callbacks logged against them — so covered work never gets billed by mistake, nothing falls through the cracks, and you can nudge renewals before coverage lapses.':
@@ -2084,7 +2083,6 @@ export const phrases: Phrases = {
   'Assigned by {0}': 'Confiée par {0}',
   'Completed by {0}': 'Faite par {0}',
   'Reviewed by {0}': 'Vérifiée par {0}',
-  'by {0}': 'par {0}',
   'shown to #': 'montré à #',
   '# opened': '# [ouverture|ouvertures]',
   '# replied': '# [réponse|réponses]',
@@ -2291,4 +2289,132 @@ export const phrases: Phrases = {
   'Scope, contact, order numbers': 'Étendue, contact, numéros de commande',
   'PO #, supplier, reason…': 'Nº de commande, fournisseur, raison…',
   '# deposited': '# d’acompte facturé',
+  // What the bell tells an office
+  'Injury at clock-out: {p}': 'Blessure au départ : {p}',
+  'Injury at clock-out: a worker': 'Blessure au départ',
+  'Call them, and file the incident.': 'Appelez cette personne et déclarez l’incident.',
+  'Injury reported by {p}': 'Blessure signalée par {p}',
+  'Near-miss reported by {p}': 'Presque-accident signalé par {p}',
+  'Hazard reported by {p}': 'Danger signalé par {p}',
+  'Incident reported by {p}': 'Incident signalé par {p}',
+  'Injury reported': 'Blessure signalée',
+  'Near-miss reported': 'Presque-accident signalé',
+  'Hazard reported': 'Danger signalé',
+  'Incident reported': 'Incident signalé',
+  'Safety incident in a daily log by {p}': 'Incident de sécurité dans un journal de {p}',
+  'Problem in a daily log by {p}': 'Problème dans un journal de {p}',
+  '{p} has not checked in': '{p} n’a pas donné signe',
+  'A worker has not checked in': 'Un salarié n’a pas donné signe',
+  'They work alone and have missed their check-in.': 'Cette personne travaille seule et a manqué son contrôle.',
+  'Call them now: {0}.': 'Appelez maintenant : {0}.',
+  'Call them now.': 'Appelez maintenant.',
+  'Urgent request: {0}': 'Demande urgente : {0}',
+  'Follow-up needed: {0}': 'Suite à donner : {0}',
+  'Called off, but done: {0}': 'Annulée, mais faite : {0}',
+  'Message from Wrenfold': 'Message de Wrenfold',
+  'New homeowner job: {0}': 'Nouveau chantier de particulier : {0}',
+  'A homeowner chose you': 'Un particulier vous a choisi',
+  'A homeowner hired you': 'Un particulier vous a engagé',
+  "A homeowner's contact is open to you": 'Les coordonnées d’un particulier vous sont ouvertes',
+  "A homeowner's job was closed": 'Le chantier d’un particulier a été fermé',
+  'Message from a homeowner': 'Message d’un particulier',
+  'Where your customers pay has changed': 'L’endroit où vos clients paient a changé',
+  '{p} connected another account for card payments.': '{p} a relié un autre compte pour les paiements par carte.',
+  '{p} changed the payment link of your invoices.': '{p} a changé le lien de paiement de vos factures.',
+  '{p} changed how your invoices tell customers to pay.': '{p} a changé les instructions de paiement de vos factures.',
+  "If you didn't ask for it, look at your settings now.":
+    'Si vous ne l’avez pas demandé, vérifiez vos réglages maintenant.',
+  // Card payments gone wrong
+  'Invoice {0}: {1}': 'Facture {0} : {1}',
+  'paid by card, and deleted since': 'payée par carte, et supprimée depuis',
+  'paid by card by the wrong customer': 'payée par carte par un autre client',
+  'paid too much by card': 'trop payée par carte',
+  'perhaps paid by card': 'peut-être payée par carte',
+  'Refunded to the card': 'Remboursé sur la carte',
+  'Refund taken back': 'Remboursement annulé',
+  'Invoice {0}: Refund taken back': 'Facture {0} : Remboursement annulé',
+  'Disputed by the cardholder': 'Contesté par le titulaire de la carte',
+  'Dispute won': 'Contestation gagnée',
+  '# went back.': '# sont repartis.',
+  '# came in again.': '# sont revenus.',
+  '# came in again, and # is more than the invoice asks for.':
+    '# sont revenus, et # dépassent ce que la facture demande.',
+  'If you lowered it because this money had gone back, edit it and take that off the Discount again.':
+    'Si vous l’aviez baissée parce que cet argent était reparti, modifiez-la et retirez cela de la remise.',
+  'Otherwise refund it with your card provider.': 'Sinon, remboursez-le chez votre fournisseur de cartes.',
+  '# went back, and # of the invoice is open.': '# sont repartis, et # de la facture restent à payer.',
+  'Nobody is reminded until you enter a due date again.':
+    'Personne n’est relancé tant que vous n’entrez pas une nouvelle échéance.',
+  "If the customer doesn't owe what went back, edit the invoice and enter # (not %) under Discount.":
+    'Si le client ne doit pas ce qui est reparti, modifiez la facture et entrez # (pas en %) sous Remise.',
+  "If the customer doesn't owe what went back, edit the invoice and enter # (not %) under Discount in place of #.":
+    'Si le client ne doit pas ce qui est reparti, modifiez la facture et entrez # (pas en %) sous Remise au lieu de #.',
+  "If the customer doesn't owe what went back, edit the invoice and enter # (not %) under Discount, and take # off its Shipping or Adjustment.":
+    'Si le client ne doit pas ce qui est reparti, modifiez la facture, entrez # (pas en %) sous Remise et retirez # du port ou de l’ajustement.',
+  "If the customer doesn't owe what went back, edit the invoice and enter # (not %) under Discount in place of #, and take # off its Shipping or Adjustment.":
+    'Si le client ne doit pas ce qui est reparti, modifiez la facture, entrez # (pas en %) sous Remise au lieu de # et retirez # du port ou de l’ajustement.',
+  'If the customer doesn\'t owe what went back, open the invoice and press "Not owed" in its payment history: its books are locked, so its figures stay.':
+    'Si le client ne doit pas ce qui est reparti, ouvrez la facture et appuyez sur « Non dû » dans l’historique des paiements : ses livres sont verrouillés, ses chiffres restent.',
+  'If it is to be paid with the next invoice instead, lower the line by #.':
+    'Si elle doit être payée avec la prochaine facture, baissez la ligne de #.',
+  '# came in for it.': '# sont arrivés pour elle.',
+  'Refund it with your card provider, or record it on the invoice that takes its place.':
+    'Remboursez-le chez votre fournisseur de cartes, ou notez-le sur la facture qui la remplace.',
+  '# came in from the customer that this invoice was for before.':
+    '# sont venus du client à qui cette facture était d’abord destinée.',
+  "It doesn't count as paid.": 'Elle ne compte pas comme payée.',
+  'Refund it with your card provider, or record it on the invoice that it was meant for.':
+    'Remboursez-le chez votre fournisseur de cartes, ou notez-le sur la facture à laquelle il était destiné.',
+  '# came in that nobody asked for.': '# sont arrivés sans que personne les demande.',
+  'Refund it with your card provider, or remove the payment that was recorded twice.':
+    'Remboursez-le chez votre fournisseur de cartes, ou supprimez le paiement noté deux fois.',
+  'Refund it with your card provider, or press Mark unpaid if you marked the invoice as paid for the same money: the card payment stays.':
+    'Remboursez-le chez votre fournisseur de cartes, ou, si vous aviez marqué la facture payée pour cet argent, appuyez sur « Marquer impayée » : le paiement par carte reste.',
+  'Its customer had the payment page open when you disconnected your card account.':
+    'Son client avait la page de paiement ouverte quand vous avez déconnecté votre compte de cartes.',
+  'Look there whether they paid, and record it on the invoice.': 'Regardez-y s’il a payé, et notez-le sur la facture.',
+  // Who did what, and when
+  '{d} · by {p}': '{d} · par {p}',
+  'by {p} · {d}': 'par {p} · {d}',
+  '{d} · by {p} · #h logged': '{d} · par {p} · # h notées',
+  '{d} · by {p} · #h logged / #h budget': '{d} · par {p} · # h notées / # h prévues',
+  'By {p} ·': 'Par {p} ·',
+  'driver {p}': 'chauffeur : {p}',
+  'Signed {d}': 'Signé le {d}',
+  'Approved on site by the customer{0}': 'Approuvé sur place par le client{0}',
+  // Counts and figures
+  '# day{1} since last recordable incident': '# [jour|jours] depuis le dernier incident déclarable',
+  '# invoice(s)': 'Factures : #',
+  '# estimate(s)': 'Devis : #',
+  '# job(s)': 'Chantiers : #',
+  '# sales receipt(s) (#)': 'Reçus de vente : # (#)',
+  'Credit limit: #': 'Plafond de crédit : #',
+  '# expired': '# [expiré|expirés]',
+  'Connection fee #': 'Frais de mise en relation : #',
+  '# h logged': '# h notées',
+  '# rev': '# de recettes',
+  'reorder at #': 'commander à #',
+  'avg cost #': 'coût moyen #',
+  '#d waiting ⚠': 'attend depuis # j ⚠',
+  '{p} — # stop{1}': '{p} — # [arrêt|arrêts]',
+  // Words by themselves
+  blueprint: 'plan',
+  visit: 'visite',
+  'state: out': 'épuisé',
+  'if chosen you pay': 'si vous êtes choisi, vous payez',
+  'PPE: {0}': 'EPI : {0}',
+  'Loading archived visits…': 'Chargement des visites archivées…',
+  'Loading {d}…': 'Chargement : {d}…',
+  '{p} — currently {d}': '{p} — actuellement {d}',
+  'New item / product': 'Nouvel article / produit',
+  'New support request': 'Nouvelle demande d’aide',
+  'New team member': 'Nouveau membre de l’équipe',
+  'New time entry': 'Nouvelle saisie d’heures',
+  '{0} (site)': '{0} (chantier)',
+  '{0} (vehicle)': '{0} (véhicule)',
+  // Names of buttons, for those who hear the page
+  'Reorder {0} at': 'Commander {0} à',
+  'Manage → {0}': 'Gérer → {0}',
+  'Bill {0}': 'Facturer {0}',
+  'Review {0}': 'Vérifier {0}',
 }
