@@ -21,7 +21,8 @@ export async function renderWallet(): Promise<void> {
   // The next refresh tries again.
   if (!tickets) return card.remove()
   const own =
-    (cert_no || cert_expiry) && ticketRow(trade ? `${trade} ticket` : 'Certification', { expiry_date: cert_expiry })
+    (cert_no || cert_expiry) &&
+    ticketRow(trade ? html`<span>${trade}</span> ticket` : 'Certification', { expiry_date: cert_expiry })
   const others = tickets.map((ticket) => ticketRow(specialtyName(ticket.type!), ticket))
   const hours = shifts && totalHours(paidHours(shifts, crew.lunchCfg))
   const none = html`<li>No tickets on file yet — ask your office to add your certifications.</li>`
@@ -35,7 +36,7 @@ export async function renderWallet(): Promise<void> {
   card.hidden = false
 }
 
-function ticketRow(name: string, ticket: Partial<Ticket>): Markup {
+function ticketRow(name: string | Markup, ticket: Partial<Ticket>): Markup {
   const [text, kind] = ticketState(ticket)
   const { expiry_date: expiry } = ticket
   return html`<li><div><b>${name}</b>${expiry && html`<small>expires ${fmtDate(expiry)}</small>`}</div><span class="pill ${kind}">${text}</span></li>`
