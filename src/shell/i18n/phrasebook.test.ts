@@ -56,6 +56,7 @@ test.each([
   ['Elm St\nNothing is lost.\nNo job', 'Elm St\nNichts ist verloren.\nKein Auftrag'],
   ['Due Dec 25, 2026', 'Fällig am 25.\u00a0Dez.\u00a02026'],
   ['Paid Dec 25.', 'Bezahlt am 25.\u00a0Dez.'],
+  ['Invoice — Paid 25. Dez. 2026', 'Rechnung — Bezahlt am 25. Dez. 2026'],
   ['Saved · Friday, Dec 25', 'Gespeichert · Freitag,\u00a025.\u00a0Dez.'],
   ['proof: both ✓', 'Nachweis: Foto und Unterschrift ✓'],
   ['Join Acme?', 'Acme beitreten?'],

@@ -29,6 +29,8 @@ const MOST_KNOWN = 5000
 /** In markup a line begins with blanks. */
 const BETWEEN_LINES = /(\n+)(?=\S)/
 const BETWEEN_SENTENCES = /((?<=[.!?]) | — | · )/
+/** A day may have points of its own that end no sentence: “expired 3. Dez. 2026”. */
+const BETWEEN_PARTS = /( — | · )/
 const COLONS: Record<string, string> = { fr: '\u00a0:', zh: '：' }
 
 /** Our own translation of a text in its place. A label is surely the page's own; any other text may be somebody's. */
@@ -76,6 +78,7 @@ export function phrasebook(phrases: Iterable<readonly [string, string]>, languag
   const find = (text: string, place: string) =>
     word(text, place) ??
     sentences(text, place) ??
+    sentences(text, place, BETWEEN_PARTS) ??
     undressed(text, (words) => word(words, place)) ??
     filled(text) ??
     undressed(text, filled) ??
@@ -125,8 +128,8 @@ export function phrasebook(phrases: Iterable<readonly [string, string]>, languag
   }
 
   /** Only when all of them are ours: others may be somebody's message. */
-  function sentences(text: string, place: string): string | undefined {
-    const parts = text.split(BETWEEN_SENTENCES)
+  function sentences(text: string, place: string, between = BETWEEN_SENTENCES): string | undefined {
+    const parts = text.split(between)
     if (parts.length < 2) return undefined
     const own = parts.map((part, at) => (at % 2 ? part : look(part, place)))
     return own.includes(undefined) ? undefined : own.join('')

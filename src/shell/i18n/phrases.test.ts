@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import * as areas from './phrase-files'
+import { phrasebook } from './phrasebook'
+import { phrases } from './phrases/de'
 
 const valuesIn = (text: string): string[] => text.match(/\{\w\}|#/g) ?? []
 
@@ -19,3 +21,32 @@ test.each(Object.entries(areas))(
     }
   },
 )
+
+const german = phrasebook(Object.entries(phrases), 'de')
+
+/** They are put together from pieces, and each must find its phrase as it stands there. */
+test.each([
+  ['approved 29. Dez. 2026', 'freigegeben am 29. Dez. 2026'],
+  ['Verified by June · 29. Dez. 2026', 'Geprüft von June · 29. Dez. 2026'],
+  [
+    "⛔ This job requires certifications you don't have valid:\n\n• Gas A — expired 3. Dez. 2026\n• Fire Watch — not on file\n\nAsk the office to update your tickets before you clock in — you're not cleared for this work yet.",
+    '⛔ Für diesen Auftrag fehlen Ihnen gültige Nachweise:\n\n• Gas A — abgelaufen am 3. Dez. 2026\n• Brandwache — nicht hinterlegt\n\nBitten Sie das Büro, Ihre Nachweise zu erneuern – noch dürfen Sie diese Arbeit nicht machen.',
+  ],
+  [
+    "GPS puts you about 300 m from Elm St (site limit 150 m). You can still clock in — just tell the office why. It's recorded on this shift.",
+    'Laut GPS sind Sie etwa 300 m entfernt von: Elm St (Grenze 150 m). Sie können trotzdem einstempeln – sagen Sie dem Büro, warum. Es wird bei der Schicht vermerkt.',
+  ],
+  ['Approved on site by client · 29. Dez. 2026', 'Vor Ort freigegeben vom Kunden · 29. Dez. 2026'],
+  ['invoice INV-000471 from Bow & Elbow', 'Rechnung INV-000471 von Bow & Elbow'],
+  ['Account portal — Elm Lodge from Bow & Elbow', 'Kundenportal von Bow & Elbow – Elm Lodge'],
+  [
+    "Online payment isn't set up yet (this business doesn’t take cards here). Please contact the sender.",
+    'Online-Zahlung ist noch nicht eingerichtet (dieser Betrieb nimmt hier keine Karten an). Bitte wenden Sie sich an den Absender.',
+  ],
+  [
+    'Too many requests have come in within the last hour. Please try again later, or call (403) 555-0100.',
+    'In der letzten Stunde kamen zu viele Anfragen. Bitte versuchen Sie es später oder rufen Sie an: (403) 555-0100.',
+  ],
+])('%s', (english, own) => {
+  expect(german(english)).toBe(own)
+})
