@@ -335,8 +335,11 @@ begin
       select missed.employer, u.email::text, case when texts.allowed and reached.at is not null and not exists (
           select from wf.text_stops s where s.phone = wf.phone_key(reached.at)) and wf.spend(missed.employer, 'alarms') is null
         then reached.at end, title, body
-      from auth.users u join private.profiles p using (id) left join client_settings c on c.client_id = p.id,
-        lateral (select coalesce(nullif(trim(p.phone), ''), nullif(trim(c.contact_phone), '')) as at) reached,
+      from auth.users u join private.profiles p using (id)
+        -- Owners may have left their number with the business alone: with this one, or with their first.
+        left join client_settings c on c.client_id = missed.employer and p.employer is distinct from missed.employer
+        left join client_settings f on f.client_id = p.id,
+        lateral (select coalesce(nullif(trim(p.phone), ''), nullif(trim(c.contact_phone), ''), nullif(trim(f.contact_phone), '')) as at) reached,
         lateral (select exists (select from app_settings where id = 1 and sms_enabled) as allowed) texts
       where u.id = any (wf.office_of(missed.employer));
   end loop;

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Client, startBackend, type TestBackend } from '../../tests/backend'
-import { firm, idOf } from '../seed/world'
+import { firm, idOf, secondFirm } from '../seed/world'
 
 let backend: TestBackend
 let crew: Client
@@ -355,4 +355,31 @@ test('the office hears of what went wrong on site, and of no quiet day', async (
     { title: 'Problem in a daily log by Sam Okafor', body: 'Leak · The valve is stuck', link: 'view-schedule' },
     { title: 'Safety incident in a daily log by Sam Okafor', body: 'Leak', link: 'view-team-safety' },
   ])
+})
+
+test('the alarm of somebody who works alone reaches owners at their own number, or at one that they left with a business', async () => {
+  await backend.sql('insert into app_settings (id) values (1) on conflict (id) do update set sms_enabled = null')
+  await backend.sql('update app_settings set sms_enabled = true')
+  await backend.sql('insert into client_settings (client_id) values ($1) on conflict do nothing', [secondFirm])
+  const [own, second, first] = ['403 555 0111', '403 555 0122', '403 555 0133']
+  for (const [phones, texted] of [
+    [[own, second, first], own],
+    [['', second, first], second],
+    [[null, ' ', first], first],
+    [[null, null, null], null],
+  ] as const) {
+    await backend.sql('update private.profiles set phone = $2 where id = $1', [firm, phones[0]])
+    for (const [at, business] of [secondFirm, firm].entries()) {
+      await backend.sql('update client_settings set contact_phone = $2 where client_id = $1', [
+        business,
+        phones[at + 1],
+      ])
+    }
+    await backend.sql('delete from safety_checkins')
+    await backend.sql('insert into safety_checkins (employer, worker, due_at) values ($1, $2, now())', [
+      secondFirm,
+      idOf('marc'),
+    ])
+    expect(await backend.sql('select phone from lone_worker_sweep()'), texted ?? 'nobody').toEqual([{ phone: texted }])
+  }
 })
