@@ -98,6 +98,11 @@ export async function initWorker(): Promise<void> {
   followLanguage(user.id)
   if (crew.profile.employer) followNews(crew.profile.employer, { ofCrew: true })
   await drawn()
+  countWaiting()
+}
+
+/** Counts in the menu what is to be signed, and what waits for whoever leads a job. */
+function countWaiting(): void {
   if (crew.ledJobs.length) void run('initWorkerCrew')
   if (!crew.profile.employer) return
   void run('initWorkerSafety')
@@ -115,7 +120,10 @@ function keepLearning(user: SignedIn): void {
     const facts = await readFacts(user, kept, askStart(user))
     if (steps !== before) return learnAnew()
     // Without an answer the page knows more than the phone has kept.
-    if (facts.jobs !== kept?.jobs) learn(user, facts)
+    if (facts.jobs === kept?.jobs) return
+    const led = crew.ledJobs.length
+    learn(user, facts)
+    if (!led && crew.ledJobs.length) countWaiting()
   }
   crew.learn = () => {
     if (isOffline() || !isOld(JUST_NOW)) return learning

@@ -72,6 +72,6 @@ export function formPage(options: FormPageOptions): FormPage | undefined {
   })
   addBtn.addEventListener('click', page.open)
   pages.set(section, page)
-  page.close()
+  show(false)
   return page
 }

@@ -246,3 +246,16 @@ test('a lead who verifies all work at once passes over the own, under whatever r
     .in('id', ids)
   expect(await verified.select('worker')).toMatchObject({ error: null, data: [{ worker: idOf('crew') }] })
 })
+
+test('who becomes the lead of a job while the app is open sees what waits there, and runs its briefings', async () => {
+  const page = await openPage(backend, 'worker.html#view-safety', { as: 'crew', hearsNews: true, ...PHONE })
+  await page.locator('#safety-list [data-id]').first().waitFor()
+  const led = backend
+    .client('owner')
+    .from('jobs')
+    .update({ lead_worker: idOf('crew') })
+  await led.eq('id', known.project.id)
+  await page.getByRole('button', { name: 'New toolbox talk / checklist' }).click()
+  expect(await page.locator('#ws-job option').allTextContents()).toContain(known.project.name)
+  await expect.poll(() => page.locator('#badge-crewtime').textContent()).toMatch(/[1-9]/)
+})

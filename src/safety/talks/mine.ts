@@ -34,6 +34,8 @@ const talks = view<Papers<Talk>>({
   unread: 'Your toolbox talks could not be loaded.',
   read: () => readPapers('talk', `safety_items_${WF.worker!.profile.employer}`),
   draw(all) {
+    // The office may make somebody the lead of a job while their app is open.
+    if (!page && WF.worker!.ledJobs.length) offerForm()
     const { papers } = all
     const me = talks.business
     setBadge('badge-safety', papers.filter(({ id }) => standingOf(acksOf(all, id), me) !== 'signed').length)
@@ -47,10 +49,7 @@ const talks = view<Papers<Talk>>({
       layOpen(() => shown() && sheetOf(shown()!, talks.data!), talks.load)
     },
   },
-  wire() {
-    followSignatures(talks)
-    if (WF.worker!.ledJobs.length) offerForm()
-  },
+  wire: () => followSignatures(talks),
 })
 
 /** Counts what is to be signed; the view opens with it. */
