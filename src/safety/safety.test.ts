@@ -49,8 +49,13 @@ test('the office’s toolbox talk is read and signed without signal, and its she
   await talk.getByRole('button').click()
   await phone.getByRole('button', { name: 'I have read this form' }).click()
   await phone.getByLabel('I confirm I have the required PPE on site: Steel-toe boots').check()
+  // What lies on the phone waits for no answer.
+  const stored = '**/rest/v1/safety_ack?select=*'
+  await phone.route(stored, () => {})
   await sign(phone)
   await phone.getByText('You have read and signed this').waitFor()
+  await phone.getByAltText('Your signature').waitFor()
+  await phone.unroute(stored)
   await phone.getByRole('button', { name: 'Close' }).click()
   await talk.getByText('✓ Signed').waitFor()
   expect(Number(await phone.locator('#badge-safety').textContent())).toBe(waiting - 1)

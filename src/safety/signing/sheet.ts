@@ -158,8 +158,12 @@ function submissionMarkup({ submitted, acks }: Sheet, signers: string[] | null):
 
 /** They come when there is signal; what waits on the phone is there at once. */
 async function showSignatures(dialog: HTMLElement, { kind, id, acks }: Sheet): Promise<void> {
-  const stored = await readSignatures(kind, id).catch(() => [])
-  for (const { worker, signature } of [...stored, ...acks]) {
+  place(dialog, acks)
+  place(dialog, await readSignatures(kind, id).catch(() => []))
+}
+
+function place(dialog: HTMLElement, acks: Ack[]): void {
+  for (const { worker, signature } of acks) {
     if (!signature) continue
     for (const image of dialog.querySelectorAll<HTMLImageElement>(`[data-signature="${worker}"]`)) {
       image.src = signature
