@@ -179,3 +179,23 @@ test('a lead assesses the hazards, and submits them once everybody has signed wh
     ),
   ).toEqual([{ status: 'submitted', risks: ['hot_work'], gps_lat: 51.04, submitted_by: idOf('lead') }])
 })
+
+test('a general check names a site of the person’s own round, however many others there are', async () => {
+  await backend.sql(`update client_settings set industry_pack = 'cleaning' where client_id = $1`, [firm])
+  await backend.sql(`update private.service_schedules set worker = null where employer = $1`, [firm])
+  await backend.sql(
+    `insert into private.service_schedules (employer, customer_name, frequency) select $1, 'A ' || n, 'weekly' from generate_series(1, 1001) n`,
+    [firm],
+  )
+  const offered = async () => {
+    const phone = await openPage(backend, 'worker.html#view-flha', { as: 'crew', ...PHONE })
+    await phone.locator('#flha-site option').nth(1).waitFor({ state: 'attached' })
+    return phone.locator('#flha-site option').allTextContents()
+  }
+  expect((await offered()).length).toBeGreaterThan(1001)
+  await backend.sql(
+    `insert into private.service_schedules (employer, customer_name, frequency, worker) values ($1, 'Zoe Hart', 'weekly', $2)`,
+    [firm, idOf('crew')],
+  )
+  expect(await offered()).toEqual(['— Which site? —', 'Zoe Hart'])
+})

@@ -11,6 +11,7 @@ import { draw, html } from '../../core/html'
 import { type FormPage, formPage } from '../../core/lists/form-page'
 import { publish, WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
+import { pageAll } from '../../core/reading'
 import { saveNew } from '../../core/save-new'
 import type { View } from '../../core/view'
 import type { Assessment, Papers } from '../signing/papers'
@@ -112,22 +113,28 @@ export function renewHazards(): void {
 async function _applyPackSiteSelect(): Promise<void> {
   const select = $<HTMLSelectElement>('flha-site')!
   if (!WF._packHazards?.() || select.options.length) return
-  const { user, profile } = WF.worker!
-  const { data: plans, error } = await supa
-    .from('service_schedules')
-    .select('customer_name, address, worker')
-    .eq('employer', profile.employer!)
-    .eq('active', true)
-    .order('customer_name')
-  // It is offered when the form opens again.
-  if (error || select.options.length) return
+  // What can't be read is offered when the form opens again.
+  const plans = await readPlans().catch(() => null)
+  if (!plans || select.options.length) return
   select.closest<HTMLElement>('.field')!.hidden = false
   draw(select, html`<option value="">— Which site? —</option>`)
-  const own = plans.filter(({ worker }) => worker === user.id)
-  const sites = (own.length ? own : plans).map(({ customer_name, address }) =>
-    [customer_name, address].filter(Boolean).join(' — '),
-  )
+  const sites = plans.map(({ customer_name, address }) => [customer_name, address].filter(Boolean).join(' — '))
   for (const site of new Set(sites.filter(Boolean))) select.add(new Option(site))
+}
+
+/** The plans of the person's own round. Who has none may be sent to anybody. */
+async function readPlans() {
+  const { selves, profile } = WF.worker!
+  const plans = () =>
+    supa
+      .from('service_schedules')
+      .select('customer_name, address')
+      .eq('employer', profile.employer!)
+      .eq('active', true)
+      .order('customer_name')
+      .order('id')
+  const own = await pageAll((from, to) => plans().in('worker', selves).range(from, to))
+  return own.length ? own : pageAll((from, to) => plans().range(from, to))
 }
 
 /** Takes over what was found last on the same job. */
