@@ -50,11 +50,12 @@ begin
     if old.employer is null and old.role is null and new.role = 'client' then free := free || '{role}'; end if;
   else
     if old.employer is null and wf.may(business, 'manage') then free := '{business}'; end if;
-    if old.employer is not null and wf.may(business, 'manage') then
-      free := '{is_apprentice, is_journeyman, is_master, cert_expiry, mentor_id}';
-      if old.role = 'worker' or wf.may(business, 'own') then free := free || '{active}'; end if;
+    if old.employer is not null and wf.may(business, 'manage') and (old.role = 'worker' or wf.may(business, 'own')) then
+      free := free || '{active}';
     end if;
-    if old.employer is not null and wf.may(business, 'payroll') then free := free || '{email, pay_adjustments}'; end if;
+    if old.employer is not null and wf.may(business, 'payroll') then
+      free := free || '{email, pay_adjustments, is_apprentice, is_journeyman, is_master, cert_expiry, mentor_id}';
+    end if;
     if wf.admin() and not wf.runs_platform(old.role) then
       free := free || '{active, managed}';
     end if;

@@ -76,6 +76,7 @@ test.each([
   ['a crew member as the office', 'office', 'crew', { active: true }, true],
   ['an office user as the office', 'office', 'bookkeeper', { active: false }, false],
   ['an office user as the owner', 'owner', 'bookkeeper', { active: true, email: 'tom@demo.test' }, true],
+  ['a tier and its certificate as the bookkeeper', 'bookkeeper', 'crew', { is_master: true, cert_expiry: null }, true],
   ['a role as the owner', 'owner', 'crew', { role: 'staff' }, false],
   ['somebody of another business', 'other', 'crew', { active: false }, false],
   ['a role as an administrator', 'admin', 'affiliate', { role: 'admin' }, false],

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { firm, idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
-import { backendForTest } from '../../../tests/backend'
+import { addLooker, backendForTest } from '../../../tests/backend'
 import { openPage } from '../../../tests/browser'
 
 test('the office sets tiers and mentors, and a certificate that is added again is renewed', async () => {
@@ -46,4 +46,14 @@ test('the office sets tiers and mentors, and a certificate that is added again i
       [firm],
     ),
   ).toEqual([{ ticket_number: 'A-2', is_verified: true }])
+})
+
+test('who keeps the books for an agent and has no say in pay sees tiers and certificates, and changes none', async () => {
+  const backend = await backendForTest()
+  await addLooker(backend)
+  await backend.sql(`update agency_staff set role = 'bookkeeper' where user_id = $1`, [idOf('affiliate')])
+  const page = await openPage(backend, `dashboard.html?as=${firm}#view-compliance`, { as: 'affiliate' })
+  const controls = page.locator('#comp-list').getByLabel(/Joe Cardinal/)
+  await controls.first().waitFor()
+  expect(await controls.evaluateAll((all) => all.map((control) => control.matches(':disabled')))).toEqual([true, true])
 })

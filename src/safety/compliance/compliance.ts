@@ -1,4 +1,5 @@
 import { specialtyName } from '../../business/constants'
+import { approvesTime } from '../../business/managing'
 import { people, readPeople, whoWorks } from '../../business/people/people'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
@@ -164,15 +165,16 @@ function row(member: Member, { crew, endorsements }: Compliance): Markup {
   const name = full_name || '—'
   const named = (choice: string) => choice[0]!.toUpperCase() + choice.slice(1)
   const own = endorsements.filter(({ profile_id }) => profile_id === id)
+  const closed = !approvesTime() && html` disabled`
   return html`<tr data-id="${id}"><td class="ac-lead"><div><b data-no-tr>${name}</b> <small>${trade || '—'}</small>
       ${own.length > 0 && html`<div class="endorsements">${own.map(endorsementPill)}</div>`}</div></td>
-    <td data-label="Tier"><div><select data-do="tier" aria-label="Tier of ${name}">${option('', '—', tier)}${TIERS.map((choice) => option(choice, named(choice), tier))}</select>${member.is_apprentice && mentorPicker(member, crew)}</div></td>
-    <td data-label="Cert expiry"><input type="date" data-do="expiry" aria-label="Certificate of ${name} expires" value="${cert_expiry}"></td></tr>`
+    <td data-label="Tier"><div><select data-do="tier" aria-label="Tier of ${name}"${closed}>${option('', '—', tier)}${TIERS.map((choice) => option(choice, named(choice), tier))}</select>${member.is_apprentice && mentorPicker(member, crew, closed)}</div></td>
+    <td data-label="Cert expiry"><input type="date" data-do="expiry" aria-label="Certificate of ${name} expires" value="${cert_expiry}"${closed}></td></tr>`
 }
 
-function mentorPicker({ id, mentor_id, full_name }: Member, crew: Member[]): Markup {
+function mentorPicker({ id, mentor_id, full_name }: Member, crew: Member[], closed: Markup | false): Markup {
   const mentors = crew.filter((one) => one.id !== id && (one.is_journeyman || one.is_master))
-  return html` <select data-do="mentor" aria-label="Mentor of ${full_name}">${option('', '— none —', mentor_id ?? '')}${mentors.map(
+  return html` <select data-do="mentor" aria-label="Mentor of ${full_name}"${closed}>${option('', '— none —', mentor_id ?? '')}${mentors.map(
     (mentor) => option(mentor.id, mentor.full_name || 'Worker', mentor_id ?? ''),
   )}</select>${!mentor_id && html` <span class="pill unpaid" title="Apprentices should have an assigned mentor">no mentor</span>`}`
 }
