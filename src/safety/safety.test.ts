@@ -156,6 +156,7 @@ test('a lead assesses the hazards, and submits them once everybody has signed wh
   const assessment = (page: Page) => rowOf(page, 'flha-list', 'Hot work').first()
   await assessment(lead).getByText('0/2 signed').waitFor()
   await assessment(lead).getByRole('button').click()
+  await lead.getByRole('link', { name: 'GPS location' }).waitFor()
   await lead.getByRole('button', { name: 'I have read this assessment' }).click()
   await sign(lead)
   await lead.getByRole('button', { name: 'Needs 1 more signature' }).waitFor()

@@ -30,9 +30,9 @@ export function getLoc(options = EXACTLY): Promise<Point | null> {
   })
 }
 
-export function mapLink(lat?: number | string | null, lng?: number | string | null): Markup {
+export function mapLink(lat?: number | string | null, lng?: number | string | null, label = 'Map'): Markup {
   if (!pointOf({ lat, lng })) return html`—`
-  return html`<a href="${mapAddress(`${lat},${lng}`)}" target="_blank" rel="noopener"><i data-ic="location"></i> Map</a>`
+  return html`<a href="${mapAddress(`${lat},${lng}`)}" target="_blank" rel="noopener"><i data-ic="location"></i> ${label}</a>`
 }
 
 /** Where the public map shows what it finds for coordinates or an address. */

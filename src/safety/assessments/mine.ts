@@ -92,7 +92,7 @@ function sheetOf(paper: Assessment, all: Papers<Assessment>): Sheet {
     name,
     line: name,
     parts: assessmentParts((risks ?? []).map(hazardName), control_measures),
-    more: gps_lat != null && html`<p>${mapLink(gps_lat, gps_lng)}</p>`,
+    more: gps_lat != null && html`<p>${mapLink(gps_lat, gps_lng, 'GPS location')}</p>`,
     note: 'Read this hazard assessment, then sign to confirm you understand the risks and controls for today.',
     ppe: [],
     acks: acksOf(all, id),

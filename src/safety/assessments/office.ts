@@ -135,7 +135,7 @@ function openFlhaSigs(assessment: Assessment, firm: Firm): Promise<void> {
         ['Hazards:', risks?.map(hazardName).join(', ') || 'no major hazards'],
         ['Control measures:', control_measures],
       ],
-      more: gps_lat != null && html`<p>${mapLink(gps_lat, gps_lng)}</p>`,
+      more: gps_lat != null && html`<p>${mapLink(gps_lat, gps_lng, 'GPS location')}</p>`,
       ppe: false,
       day: job_id && assessment.assessment_date,
       job: job_id,
