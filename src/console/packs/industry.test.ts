@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { firm } from '../../../backend/seed/world'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { openPage } from '../../../tests/browser'
+import { openPage, PHONE } from '../../../tests/browser'
 import { workbench } from '../../../tests/workbench'
 import type {} from './index'
 
@@ -59,6 +60,18 @@ test('the menu speaks the words of the trade, in whatever order industry and lan
   await change(page, 'gc')
   await language.selectOption('en')
   await expect.poll(() => customers.textContent()).toBe('Clients')
+})
+
+test('the crew’s menu keeps the words of the trade when the rest of the page joins it', async () => {
+  await backend.sql(`update client_settings set industry_pack = 'cleaning' where client_id = $1`, [firm])
+  const phone = await openPage(backend, 'worker.html', { as: 'crew', ...PHONE })
+  const isWhole = () => phone.locator('#view-safety > script').waitFor({ state: 'detached' })
+  await isWhole()
+  // The phone knows the trade from before.
+  await phone.reload()
+  await isWhole()
+  await phone.waitForFunction(() => window.WrenfoldI18n)
+  await expect.poll(() => entry(phone, 'view-safety').textContent()).toContain('Safety briefings')
 })
 
 test('dialogs and empty lists speak the words of the trade, too', async () => {

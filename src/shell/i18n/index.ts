@@ -59,9 +59,11 @@ function start(): void {
   placePicker(setLang)
   // Once more for slots that the page's own scripts add while it starts.
   setTimeout(() => placePicker(setLang))
-  throughout(() => apply())
-  // It may have put its texts over the words of the business's trade.
-  applyTerminology()
+  throughout(() => {
+    apply()
+    // It may have put its texts over the words of the business's trade. In views those come back by themselves.
+    for (const menu of document.querySelectorAll('.side-menu')) applyTerminology(menu)
+  })
   if (!needsNoTranslation(getLang())) void translate()
   watchPage()
 }

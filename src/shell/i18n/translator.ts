@@ -107,10 +107,10 @@ function showOriginal(): void {
 }
 
 /** Lays the wording of the business's trade over the texts that were just set. */
-export function applyTerminology(): void {
+export function applyTerminology(root?: ParentNode): void {
   try {
     const { _applyTerminology: apply } = WF
-    apply?.()
+    apply?.(root)
   } catch {}
 }
 
