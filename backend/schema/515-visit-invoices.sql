@@ -60,7 +60,8 @@ begin
   billed := coalesce(wf.invoice_of_job(visit.id), (
     -- What was billed of a project since the person finished there is for that day.
     select i.id from billed_items b join invoices i on i.id = invoice_id
-    where record = visit.id and kind = 'draw' and stands and i.created_at >= visit.work_done_at order by i.created_at desc limit 1));
+    where record = visit.id and not visit.began_as_visit and kind = 'draw' and stands and i.created_at >= visit.work_done_at
+    order by i.created_at desc limit 1));
   return jsonb_build_object('already', billed is not null, 'number',
     coalesce((select number from invoices where id = billed), (wf.bill_visit(visit, gen_random_uuid())).number));
 end $$;

@@ -283,6 +283,22 @@ test('a day of a project without a contract is priced on its draft, which a late
   expect(await billVisit(shed)).toBe(0)
 })
 
+test('what is left of a visit that was drawn in part since it was done is on the draft of its crew', async () => {
+  await backend.sql('update client_settings set worker_can_invoice = true where client_id = $1', [firm])
+  const p_job = await visit({ lead_worker: idOf('crew'), work_done_at: new Date() })
+  // As extra work does.
+  await set('private.jobs', p_job, { status: 'Active', progress: 60 })
+  expect(await draw(p_job)).toBe(1323)
+  const byCrew = async () => (await backend.client('crew').rpc('worker_invoice_visit', { p_job }).throwOnError()).data
+  const { already, number } = await byCrew()
+  const [made] = await backend.sql('select amount::float from invoices where owner = $1 and number = $2', [
+    firm,
+    number,
+  ])
+  expect([already, made]).toEqual([false, { amount: 882 }])
+  expect(await byCrew()).toEqual({ already: true, number })
+})
+
 test('a draw stays one of its project, wherever it is costed, and stays void once its share is drawn again', async () => {
   const [barn, shed] = [await project(), await project()]
   const invoice = crypto.randomUUID()
