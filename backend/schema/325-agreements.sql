@@ -177,10 +177,10 @@ language sql stable as $$
   select job, i.id, i.number, i.amount, i.status from unnest(p_jobs) job join invoices i on i.id = wf.invoice_of_job(job)
 $$;
 
--- What of the contracts of some projects is done and on no invoice, and what is on none at all.
-create or replace function wf.contracts(jobs uuid[]) returns table (job uuid, to_draw numeric, unbilled numeric)
+-- What of the contracts of some projects is done and on no invoice, what is on none at all, and what was asked for of them.
+create or replace function wf.contracts(jobs uuid[]) returns table (job uuid, to_draw numeric, unbilled numeric, drawn numeric)
 language sql stable security definer set search_path = public as $$
-  select id, wf.due_of_all(j, coalesce(progress, 0) / 100), wf.due_of_all(j) from private.jobs j where id = any (jobs)
+  select id, wf.due_of_all(j, coalesce(progress, 0) / 100), wf.due_of_all(j), told.drawn_amount(j) from private.jobs j where id = any (jobs)
 $$;
 
 -- Two steps that ask for parts of one price come one after the other, and the second sees what the first has billed. An

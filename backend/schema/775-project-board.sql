@@ -46,7 +46,7 @@ create or replace function list_projects(p_employer uuid) returns json language 
       where employer = p_employer and status not in ('done', 'triage') and job_id is not null
         and (priority = 'critical' or due_date <= current_date)) t),
     'billed', (select coalesce(json_agg(b), '[]') from (
-      select c.job as job_id, coalesce(sum(s.amount), 0) as amount, coalesce(sum(s.collected), 0) as collected, c.to_draw, c.unbilled
+      select c.job as job_id, coalesce(sum(s.amount), 0) as amount, coalesce(sum(s.collected), 0) as collected, c.to_draw, c.unbilled, c.drawn
       from wf.contracts(array(select id from project)) c left join wf.job_sales(p_employer) s on s.job_id = c.job
-      where wf.may(p_employer, 'books') group by c.job, c.to_draw, c.unbilled) b))
+      where wf.may(p_employer, 'books') group by c.job, c.to_draw, c.unbilled, c.drawn) b))
 $$;

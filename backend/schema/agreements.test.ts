@@ -232,6 +232,8 @@ test('a day of a project asks for what is done of it, and whatever else is bille
   expect(await left()).toMatchObject({ to_draw: 8000, unbilled: 8000 })
   expect(await draw(barn)).toBe(8400)
   expect(await left()).toMatchObject({ to_draw: 0, unbilled: 0 })
+  await set('private.jobs', barn, { contract_value: 5000 })
+  expect(await left()).toMatchObject({ to_draw: 0, unbilled: 0, drawn: 10_000 })
 })
 
 test('a job that was opened without a date is billed as a visit, unless somebody has made a project of it', async () => {

@@ -223,6 +223,9 @@ test('a draw asks for what is done of the contract, and tells which other invoic
   await page.getByText(/^Draft draw invoice INV-\d+ for \$49,750.00/).waitFor()
   await page.getByRole('button', { name: 'Generate draw invoice' }).click()
   await page.getByText('Nothing new to bill').waitFor()
+  await page.fill('#jd-contract', '60000')
+  await page.getByRole('button', { name: 'Save', exact: true }).first().click()
+  await page.getByText(/Contract \$60,000.00 · billed to date \$90,000.00/).waitFor()
 })
 
 test('what the trade app offers on a project leads somewhere', async () => {

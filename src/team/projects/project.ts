@@ -60,6 +60,8 @@ export interface Billed {
   to_draw: number
   /** What of the contract is on no invoice, deposits included. */
   unbilled: number
+  /** What was asked for of the contract, whatever it is by now. */
+  drawn: number
 }
 
 type OfJob<Facts> = Facts & { job_id: string }

@@ -17,7 +17,7 @@ export function current(): Project | undefined {
 
 /** What was invoiced for a project, what came in and what can be drawn, the same wherever it shows. */
 export function billedOf({ id }: Project): Billed {
-  return projects.data?.signals.billedByJob.get(id) ?? { amount: 0, collected: 0, to_draw: 0, unbilled: 0 }
+  return projects.data?.signals.billedByJob.get(id) ?? { amount: 0, collected: 0, to_draw: 0, unbilled: 0, drawn: 0 }
 }
 
 /** What somebody of the business is called, also after they left. */

@@ -49,7 +49,7 @@ const people = new Map([
   ['ana', { trade: 'Plumber', bill_rate: 100 } as Person],
   ['ben', { trade: '', bill_rate: null } as Person],
 ])
-const billed = { amount: 500, collected: 200, to_draw: 0, unbilled: 600 }
+const billed = { amount: 500, collected: 200, to_draw: 0, unbilled: 600, drawn: 400 }
 const books: Books = {
   work: [
     { worker: 'ana', hours: 2, cost: 80 },

@@ -61,10 +61,11 @@ function loadProjMeta(project: Project, sent?: Entered): void {
   filled = project
   const done = Math.min(100, Math.max(0, Number(project.progress) || 0))
   $('jd-bar')!.style.setProperty('--v', `${done}%`)
-  const { amount, unbilled } = billedOf(project)
-  // Without a contract each invoice was priced by itself.
-  const drawn = Number(project.contract_value) ? Number(project.contract_value) - unbilled : amount
-  const [contract, billed, draw] = [project.contract_value, drawn, toDraw(project)].map(money)
+  const { amount, unbilled, drawn } = billedOf(project)
+  const agreed = Number(project.contract_value)
+  // Without a contract each invoice was priced by itself. One that was lowered may be less than what was drawn by then.
+  const asked = agreed ? Math.max(drawn, agreed - unbilled) : amount
+  const [contract, billed, draw] = [agreed, asked, toDraw(project)].map(money)
   $('jd-draw')!.textContent =
     `Contract ${contract} · billed to date ${billed} · bill up to current progress (${project.progress ?? 0}%): ${draw}`
   void tellOthers(project.id)
