@@ -233,7 +233,8 @@ begin
         coalesce((select stripe_charges_enabled from client_settings where client_id = holder.owner), false) as takes_cards from invoices
       where id in (select id from wf.asked where customer_id = holder.id) order by issued_on desc, created_at desc) listed),
     'estimates', (select coalesce(jsonb_agg(listed), '[]') from (
-      select number, issued_on, wf.agreed_price(e) as amount, coalesce(nullif(status, 'draft'), 'sent') as status, share_token from estimates e
+      select number, issued_on, wf.agreed_price(e) as amount, share_token,
+        case when wf.awaits_answer(e) and wf.has_lapsed(e) then 'expired' else coalesce(nullif(status, 'draft'), 'sent') end as status from estimates e
       where customer_id = holder.id and (status <> 'draft' or sent_at is not null) order by issued_on desc, created_at desc) listed),
     'projects', (select coalesce(jsonb_agg(listed), '[]') from (
       select name, start_date, phase, progress, progress_token from private.jobs

@@ -262,8 +262,9 @@ test('an account shows what names its customer, and nothing of a namesake or a d
     await invoice(fields)
   }
   const offer = { owner: firm, customer_id: ann, amount: 5 }
-  await owner.from('estimates').insert({ ...offer, number: 'EST-A', status: 'sent' })
+  await owner.from('estimates').insert({ ...offer, number: 'EST-A', status: 'sent', valid_until: '2026-02-04' })
   await owner.from('estimates').insert({ ...offer, number: 'EST-MAILED', status: 'draft', sent_at: '2026-02-03' })
+  await owner.from('estimates').insert({ ...offer, number: 'EST-TAKEN', status: 'accepted', valid_until: '2026-02-04' })
   await owner.from('estimates').insert({ ...offer, number: 'EST-DRAFT', status: 'draft' })
   const report = { notes: 'New tap', followup_note: 'Charge more next time' }
   const done = { scheduled_date: '2026-02-03', work_done_at: '2026-02-03T17:00:00Z', report }
@@ -281,7 +282,11 @@ test('an account shows what names its customer, and nothing of a namesake or a d
   expect(data).toMatchObject({
     customer: { name: 'Ann Lee' },
     invoices: [{ number: 'UNSHARED' }, { number: 'HERS' }],
-    estimates: [{ number: 'EST-MAILED', status: 'sent' }, { number: 'EST-A' }],
+    estimates: [
+      { number: 'EST-TAKEN', status: 'accepted' },
+      { number: 'EST-MAILED', status: 'sent' },
+      { number: 'EST-A', status: 'expired' },
+    ],
     projects: [{ name: 'Bathroom' }, { name: 'Garage' }],
     visits: [
       { day: '2026-02-05', title: 'Garage', status: 'planned' },
