@@ -4,6 +4,7 @@ import { brotliCompressSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { tokenOf as linkTo } from '../backend/seed/settings'
+import { known } from '../backend/seed/world'
 import { expectAccessible } from './accessibility'
 import { idOf, startBackend, type TestBackend } from './backend'
 import { openPage, PHONE } from './browser'
@@ -202,6 +203,19 @@ test('a customer finds their papers, projects and visits on one page, and opens 
   const builder = await open('Stonegate Custom Homes')
   await builder.getByText('See progress →').click()
   await builder.getByText('Current stage: Rough-In').waitFor()
+})
+
+test('whoever signs a change order that the office has withdrawn since reads that it is gone', async () => {
+  const order = `insert into private.change_orders (employer, job_id, title, amount, status, share_token)
+    select employer, id, 'Skylight', 900, 'pending_client', 'skylight' from private.jobs where id = $1`
+  await backend.sql(order, [known.project.id])
+  const page = await openPage(backend, 'co.html?t=skylight', PHONE)
+  await page.getByLabel('Type your full name').fill('Ann')
+  await backend.client('owner').from('change_orders').update({ status: 'rejected' }).eq('title', 'Skylight')
+  await page.getByRole('button', { name: 'Approve & sign' }).click()
+  await page.getByRole('button', { name: 'Approve', exact: true }).click()
+  await page.getByText('Sorry, this change order could not be found.').waitFor()
+  await page.locator('dialog[open]').waitFor({ state: 'detached' })
 })
 
 test.each([

@@ -6,7 +6,7 @@ import { say } from '../../core/page'
 import type { PlainClient } from '../../core/plain-client'
 import { ask } from '../ask'
 import { footer } from '../company'
-import { content, openLink } from '../link'
+import { content, openLink, showNotice } from '../link'
 
 interface ChangeOrder {
   business?: string | null
@@ -54,7 +54,9 @@ function show(order: ChangeOrder, client: PlainClient, token: string, isRewritte
     const { data } = await client.rpc('co_sign', { tok: token, p_name: name, p_version: order.version })
     if (data?.ok === true) show({ ...order, status: 'approved', signer_name: name }, client, token)
     else {
-      const { data: now } = await client.rpc('co_public', { tok: token })
+      const { data: now, error } = await client.rpc('co_public', { tok: token })
+      // The office has withdrawn it.
+      if (!now && !error) return void showNotice(TEXTS.notFound)
       if (!now || isSame(now, order)) return "Sorry, we couldn't record your signature. Please try again."
       show(now, client, token, !isSigned(now))
     }
