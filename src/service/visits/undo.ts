@@ -1,15 +1,17 @@
+import { dayOfVisit } from '../../business/visits/planned'
 import { openDialog } from '../../core/dialog'
 import { fmtDate } from '../../core/format'
 import { toast } from '../../core/toast'
 import type { Visit } from './plans'
 
-type Recorded = Pick<Visit, 'visit_date'> & Partial<Pick<Visit, 'started_at' | 'photo' | 'notes' | 'invoiced'>>
+type Recorded = Pick<Visit, 'visit_date'> &
+  Partial<Pick<Visit, 'moved_to' | 'started_at' | 'photo' | 'notes' | 'invoiced'>>
 
 /** Asks before a visit is forgotten of which more is known than that somebody marked it. */
 export async function isSureToUndo(record: Recorded, customer: string | null | undefined): Promise<boolean> {
-  const { started_at, photo, notes, invoiced, visit_date } = record
+  const { started_at, photo, notes, invoiced } = record
   if (!invoiced && !started_at && !photo && !notes) return true
-  const title = `Undo the visit of ${fmtDate(visit_date)} to ${customer || 'this customer'}?`
+  const title = `Undo the visit of ${fmtDate(dayOfVisit(record))} to ${customer || 'this customer'}?`
   const lost = 'What was recorded of it, such as times, photos and notes, is deleted.'
   const note = invoiced ? `It has been billed: its invoice stays. ${lost}` : lost
   return Boolean(await openDialog({ title, note, okText: 'Undo the visit', danger: true }))
