@@ -560,3 +560,38 @@ test('on a phone a finger that rests on a visit takes it along', async () => {
   await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   await page.locator(`#sched-days [data-drop="${day(4)}"] [data-id="${id}"]`).waitFor()
 })
+
+test('taking back that a visit was done leaves its invoice, and whatever the crew has done since', async () => {
+  await backend.sql(
+    `insert into private.service_schedules (employer, customer_name, worker, frequency, weekday, start_date, price, auto_invoice, bill_period)
+     values ($1, 'Billed at once', $2, 'weekly', $3, $4, 80, true, 'per_visit')`,
+    [firm, idOf('crew'), weekdayOf(day(0)), day(0)],
+  )
+  const stored = () =>
+    backend.sql(
+      `select v.status, v.notes, count(b.*)::int as billed from service_visits v join private.service_schedules s on s.id = schedule_id
+       left join billed_items b on b.record = v.id where s.customer_name = 'Billed at once' group by v.id`,
+    )
+  const page = await openPage(backend, 'dashboard.html#view-services', { as: 'owner' })
+  await page.getByRole('tab', { name: 'Upcoming visits' }).click()
+  const visit = page.locator('#svc-visits tr', { hasText: 'Billed at once' }).first()
+  const finish = async () => {
+    await visit.getByRole('button', { name: 'Mark done' }).click()
+    await visit.getByText('✓ done').waitFor()
+  }
+  const undo = () => page.locator('.toast').getByRole('button', { name: 'Undo' }).last().click()
+  await finish()
+  await undo()
+  await page.getByText('It has been billed: its invoice stays.').waitFor()
+  await visit.getByText('scheduled').waitFor()
+  expect(await stored()).toEqual([{ status: 'planned', notes: null, billed: 1 }])
+
+  await backend.sql(`update service_visits set status = 'started', started_at = now() where visit_date = $1`, [day(0)])
+  await page.reload()
+  await page.getByRole('tab', { name: 'Upcoming visits' }).click()
+  await finish()
+  await backend.sql(`update service_visits set completed_at = now(), notes = 'Mown' where visit_date = $1`, [day(0)])
+  await undo()
+  await page.getByText('somebody else was faster').waitFor()
+  expect(await stored()).toEqual([{ status: 'done', notes: 'Mown', billed: 1 }])
+})

@@ -78,15 +78,25 @@ async function mark(
   const { key, worker, plan, record } = visit
   const fault = await write(visit, { status, worker, price: plan.price, completed_at })
   if (fault) toast(`Couldn't save: ${fault}`)
-  else tellMarked(status, () => reopenVisit(key, record?.status), reload)
+  else tellMarked(status, () => reopenVisit(key, { status: record?.status, completed_at }), reload)
   return !fault || fault === CHANGED
 }
 
-/** Takes back that a visit was marked as done or skipped. It is as it was before, on its day. */
-export function reopenVisit(key: string, status = 'planned'): Promise<boolean> {
-  const marked = supa.from('service_visits').update({ status, price: null, completed_at: null })
-  const visit = marked.match({ ...visitOf(key), invoiced: false }).in('status', ['done', 'skipped'])
-  return hasChanged((status === 'planned' ? visit.is('started_at', null) : visit).select('id'))
+/**
+ * Takes back that a visit was marked as done or skipped. It is as it was before, on its day, and its invoice stays if it has one by now.
+ * Told when the mark was set (`completed_at`), it leaves alone what the crew has finished since.
+ */
+export async function reopenVisit(
+  key: string,
+  { status = 'planned', completed_at }: { status?: string | undefined; completed_at?: string | null } = {},
+): Promise<boolean> {
+  const visits = supa.from('service_visits').update({ status, price: null, completed_at: null })
+  let marked = visits.match(visitOf(key)).in('status', ['done', 'skipped'])
+  if (status === 'planned') marked = marked.is('started_at', null)
+  if (completed_at !== undefined) marked = marked.filter('completed_at', completed_at ? 'eq' : 'is', completed_at)
+  const answer = await marked.select('id, invoiced')
+  if (answer.data?.[0]?.invoiced) toast('It has been billed: its invoice stays.')
+  return hasChanged(answer)
 }
 
 /** Forgets what happened to a visit, so that it stands where its plan has it. */
