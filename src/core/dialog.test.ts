@@ -122,6 +122,25 @@ test('markup with behaviour of its own behaves like a dialog', async () => {
   expect(await page.locator('.toast:visible').allInnerTexts()).toEqual(['Sent'])
 })
 
+test('an action that opens a window is answered, and what the page says afterwards can be read', async () => {
+  const page = await workbench(backend)
+  await page.evaluate(async () => {
+    const { toast } = await load('/src/core/toast.ts')
+    const { chooseAction } = await load('/src/core/sheet.ts')
+    toast('Before')
+    const print = async () => {
+      window.open('', '_blank', 'width=300,height=300')
+      return 'printed'
+    }
+    void chooseAction('Ann Lee', [{ label: 'Print', run: print }]).then((answer: unknown) => toast(answer))
+  })
+  const opened = page.waitForEvent('popup')
+  await page.getByRole('button', { name: 'Print' }).click()
+  await opened
+  await page.getByText('printed').waitFor()
+  expect(await page.locator('.toast:visible').allInnerTexts()).toEqual(['Before', 'printed'])
+})
+
 test('a double click opens a dialog, and doesn’t leave it at once', async () => {
   const page = await workbench(backend, { markup: '<button id="opener">Open</button>' })
   await page.evaluate(async () => {

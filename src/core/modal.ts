@@ -39,11 +39,7 @@ function made(content: Markup): HTMLDialogElement {
   const dialog = document.createElement('dialog')
   draw(dialog, content)
   document.body.append(dialog)
-  dialog.addEventListener('close', () => {
-    // Notices that came meanwhile stay on the page.
-    changeFront(dialog)
-    dialog.remove()
-  })
+  dialog.addEventListener('close', () => dialog.remove())
   return dialog
 }
 
@@ -60,7 +56,8 @@ function teachManners(dialog: HTMLDialogElement): void {
     closingControl(dialog)?.click()
   })
   onPressBeside(dialog, () => dialog.getAttribute('closedby') !== 'closerequest' && closingControl(dialog)?.click())
-  dialog.addEventListener('close', () => changeFront(dialog))
+  // Notices that came meanwhile stay on the page, also when a window opens right behind the dialog: then no event tells of its end.
+  new MutationObserver(() => dialog.open || changeFront(dialog)).observe(dialog, { attributeFilter: ['open'] })
 }
 
 /** The dialog's own way out. One without any stays open: closing may lose what only its code can keep. */

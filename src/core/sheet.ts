@@ -53,14 +53,13 @@ export const actionsButton = (name: string, act = 'actions') =>
 
 /**
  * The sheet as a view's `respond` wants it: it answers what the chosen action does, so that a record which that changed is
- * shown anew.
+ * shown anew; nothing when it is closed without any.
  *
  *   respond: { actions: (id, { items }) => chooseAction('Core drill', [{ label: '✏️ Edit', run: () => edit(id, items) }]) }
  */
 export function chooseAction(title: string | Markup, actions: Parameters<typeof openSheet>[1]): Promise<unknown> {
   return new Promise((answer) => {
-    let outcome: unknown
-    const chosen = actions.map((action) => action && { ...action, run: () => (outcome = action.run()) })
-    openSheet(title, chosen).addEventListener('close', () => answer(outcome))
+    const chosen = actions.map((action) => action && { ...action, run: () => answer(action.run()) })
+    openSheet(title, chosen).addEventListener('close', () => answer(undefined))
   })
 }
