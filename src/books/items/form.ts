@@ -25,6 +25,8 @@ export function itemForm(business: () => string): RecordForm<'items'> {
     wire() {
       for (const field of ['rate', 'cost']) input(field).addEventListener('input', tellMargin)
       input('itemtype').addEventListener('change', () => followType(business))
+      // Also where none is chosen now.
+      input('uom').addEventListener('change', () => put(idOf('unit'), ''))
       input('track').addEventListener('change', followTracking)
       input('material').addEventListener('change', tellStock)
       $(idOf('bundle-add'))!.addEventListener('click', () => addComponent(business).focus())

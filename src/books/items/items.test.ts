@@ -46,6 +46,11 @@ test('a package keeps the prices of its components, and an item its own unit', a
     ],
   })
 
+  await rowOf(page, 'Service call').getByRole('button', { name: 'Edit' }).click()
+  for (const unit of ['Hour', '']) await form.getByLabel('Unit of measure').selectOption(unit)
+  await form.getByRole('button', { name: 'Update item' }).click()
+  await expect.poll(async () => (await stored('Service call')).unit).toBeNull()
+
   await page.click('text=+ Add new')
   await form.getByLabel('Name', { exact: true }).fill('Sewer scope')
   await form.getByLabel('Rate ($)').fill('50')
