@@ -16,6 +16,8 @@ export interface Held<Row> {
   show(rows: Row[]): void
   /** Puts heads, search and chips over the table before there are rows, where the page learns late which table it is. */
   mount(): void
+  /** The rows that people have narrowed it to, drawn or not. */
+  found(): Row[]
 }
 
 /** Rows that are drawn at first, and each time somebody comes to their end. */
@@ -132,7 +134,7 @@ export function heldTable<Row extends { id: string; state?: string | null }>(lis
   }
 
   mount()
-  return { show, mount }
+  return { show, mount, found: () => found }
 }
 
 function compare(one: unknown, other: unknown): number {

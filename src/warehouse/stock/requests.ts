@@ -4,6 +4,7 @@ import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { fmtDate, money } from '../../core/format'
+import { forget } from '../../core/half-done'
 import { html, type Markup } from '../../core/html'
 import { heldTable } from '../../core/lists/held'
 import { showModal } from '../../core/modal'
@@ -30,8 +31,8 @@ interface Request {
 }
 
 const all = () => $<HTMLInputElement>('wh-all')!
-/** Which of them are ticked: sorting and searching draw the rows anew. */
-const ticks = new Map<string, boolean>()
+/** Those that are ticked: sorting and searching draw the rows anew, and of many only the first. */
+const ticked = new Set<string>()
 
 const list = heldTable<Request>({
   body: 'wh-request-list',
@@ -63,8 +64,8 @@ export const requests: View<Request[]> = view<Request[]>({
   draw(waiting) {
     countWaiting('requests', waiting.length)
     $('wh-pending')!.textContent = waiting.length ? `${waiting.length} pending` : ''
-    all().checked = false
     list.show(waiting)
+    followTicks()
   },
   blank: () => $('wh-request-list')!.replaceChildren(),
   respond: {
@@ -87,20 +88,32 @@ export const requests: View<Request[]> = view<Request[]>({
       if (await scanReceipt(requests.business)) await reload()
     },
   },
-  wire() {
-    all().addEventListener('change', () => {
-      for (const id of ticks.keys()) ticks.set(id, all().checked)
-      for (const box of boxes()) box.checked = all().checked
-    })
-    $('wh-request-list')!.addEventListener('change', ({ target }) => {
-      const { value, checked } = target as HTMLInputElement
-      ticks.set(value, checked)
+  wire(element) {
+    // The list has followed its search by then.
+    element.addEventListener('input', ({ target }) => {
+      const box = target as HTMLInputElement
+      for (const { id } of list.found()) {
+        if (box !== all() && box.value !== id) continue
+        if (box.checked) ticked.add(id)
+        else ticked.delete(id)
+      }
+      followTicks()
     })
   },
 })
 followStock(requests)
 
-const boxes = () => [...$('wh-request-list')!.querySelectorAll<HTMLInputElement>('[type="checkbox"]')]
+/** The ticked ones among those that are found. What a search leaves out isn't meant. */
+const chosen = () => list.found().filter(({ id }) => ticked.has(id))
+
+function followTicks(): void {
+  for (const box of $('wh-request-list')!.querySelectorAll<HTMLInputElement>('[type="checkbox"]')) {
+    box.checked = ticked.has(box.value)
+  }
+  all().checked = chosen().length > 0 && chosen().length === list.found().length
+  // It says what the rows say, also once there is another one.
+  forget(all())
+}
 
 async function reload(): Promise<void> {
   await requests.load()
@@ -124,7 +137,7 @@ async function decideAll(p_ids: string[], p_approve: boolean) {
 }
 
 async function decideTicked(approve: boolean, button: HTMLElement): Promise<void> {
-  const p_ids = boxes().flatMap((box) => (box.checked ? box.value : []))
+  const p_ids = chosen().map(({ id }) => id)
   const word = approve ? 'approve' : 'reject'
   if (p_ids.length === 0) {
     return toast(`Tick the requests you want to ${word} first (or use Select all).`)
@@ -154,11 +167,8 @@ function calledOf({ material, vendor }: Request): string {
   return material || vendor || '—'
 }
 
-/** Rows that come later, by scrolling or searching, are ticked while all are. */
 function tickCell(request: Request): Markup {
-  const isTicked = ticks.get(request.id) ?? all().checked
-  ticks.set(request.id, isTicked)
-  return html`<label class="tick"><input type="checkbox" value="${request.id}"${isTicked && html` checked`} aria-label="Select ${calledOf(request)}"></label>`
+  return html`<label class="tick"><input type="checkbox" value="${request.id}"${ticked.has(request.id) && html` checked`} aria-label="Select ${calledOf(request)}"></label>`
 }
 
 function whatCell(request: Request): Markup {

@@ -204,6 +204,39 @@ test('a photographed receipt becomes a cost of its job once the office agrees', 
   await expect.poll(() => page.locator('#badge-wh-costing').textContent()).toBe('1')
 })
 
+test('“Select all” is for all that is found, drawn or not, and a decision for none that a search leaves out', async () => {
+  await backend.sql(
+    `insert into cost_requests (employer, job_id, vendor, amount)
+     select employer, id, case when place <= 120 then 'Osborne Supply ' else 'Other ' end || place, 10
+     from private.jobs, generate_series(1, 125) place where id = $1`,
+    [known.project.id],
+  )
+  const page = await openPage(backend, 'dashboard.html#view-warehouse', { as: 'office' })
+  await openTab(page, 'Costing')
+  const requests = page.locator('#wh-requests')
+  const all = requests.getByLabel('Select all')
+  const search = requests.getByRole('searchbox')
+  await requests.getByText('Osborne Supply').first().waitFor()
+  await search.fill('Osborne')
+  await all.check()
+  await search.fill('')
+  expect(await all.isChecked()).toBe(false)
+  expect(await requests.getByLabel('Select Other 125').isChecked()).toBe(false)
+  await requests.getByLabel('Select Other 125').check()
+  await search.fill('Osborne')
+  expect(await all.isChecked()).toBe(true)
+  await requests.getByRole('button', { name: 'Reject selected' }).click()
+  await page.getByText('Reject 120 requests? No cost will post.').waitFor()
+  await page.getByRole('button', { name: 'Reject', exact: true }).click()
+  await requests.getByText('No matches.').waitFor()
+  expect(
+    await backend.sql(`select distinct status from cost_requests where vendor like 'Osborne%' order by status`),
+  ).toEqual([{ status: 'rejected' }])
+  expect(
+    await backend.sql(`select distinct status from cost_requests where vendor like 'Other %' order by status`),
+  ).toEqual([{ status: 'waiting' }])
+})
+
 test('the office puts somebody on the roster, who works a shift and takes stock from their phone', async () => {
   const page = await openPage(backend, 'dashboard.html#view-warehouse', { as: 'office', expectedErrors: /409/ })
   await openTab(page, 'Warehouse crew')
