@@ -1,6 +1,7 @@
 import { ccyForCountry, countryOptions, hasOneTax } from '../../business/locale/countries'
 import { salesTax } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
+import { textIn } from '../../core/controls'
 import { draw, html } from '../../core/html'
 import { $ } from '../../core/page'
 import { run } from '../../shell/areas'
@@ -33,10 +34,10 @@ export const numbering = settingsForm({
   complete: ({ country, gst_rate, trade_mode, primary_trade }, business) => ({
     ...(gst_rate !== undefined && { default_tax_pct: gst_rate }),
     // What the form shows holds from now on, also where nobody chose it.
-    ...(!settingsOf(business).date_format && { date_format: $<HTMLSelectElement>('pref-dateformat')!.value }),
+    ...(!settingsOf(business).date_format && { date_format: textIn('pref-dateformat') }),
+    ...(!settingsOf(business).trade_mode && textIn('pref-primarytrade') && { trade_mode: textIn('pref-trademode') }),
     ...(country && { currency: ccyForCountry(country), ...secondRateAfterMove(settingsOf(business).country, country) }),
-    ...((trade_mode || primary_trade) &&
-      $<HTMLSelectElement>('pref-trademode')!.value === 'gc' && { primary_trade: null }),
+    ...((trade_mode || primary_trade) && textIn('pref-trademode') === 'gc' && { primary_trade: null }),
   }),
   saved({ country, currency, gst_rate, next_invoice_no, next_estimate_no }, now, business) {
     if (gst_rate !== undefined) showFirstRate(gst_rate)

@@ -52,6 +52,19 @@ test('any setting is found by a word, and saving it leaves all others as they ar
   await expect.poll(() => page.locator('#cset-country').inputValue()).toBe('Ireland')
 })
 
+test('whoever only chooses a primary trade runs a single one, as the form says, and hires without being asked for it', async () => {
+  await backend.sql('update client_settings set trade_mode = null, primary_trade = null where client_id = $1', [firm])
+  const page = await openSettings()
+  await section(page, 'Numbering & defaults')
+  await page.getByLabel('Primary trade').selectOption('Plumber')
+  await page.getByRole('button', { name: 'Save preferences' }).click()
+  await page.getByText('Preferences saved ✓').waitFor()
+  expect(await stored()).toMatchObject({ trade_mode: 'single', primary_trade: 'Plumber' })
+  await page.reload()
+  await expect.poll(() => page.evaluate(() => window.__tradeMode)).toBe('single')
+  expect(await page.locator('#worker-trade').evaluate((field: HTMLSelectElement) => field.value)).toBe('Plumber')
+})
+
 test('a business that no homeowner knows yet finds its settings, too', async () => {
   const page = await openPage(backend, 'dashboard.html#view-settings', { as: 'other' })
   await page.locator('#hoc-empty:not([hidden])').waitFor({ state: 'attached' })
