@@ -120,10 +120,10 @@ begin
   draft.customer_address := coalesce(nullif(trim(draft.customer_address), ''), wf.postal_address(buyer));
   draft.customer_phone := coalesce(nullif(trim(draft.customer_phone), ''), nullif(trim(buyer.phone), ''), buyer.mobile);
   draft.issued_on := coalesce(draft.issued_on, wf.today(draft.owner));
-  draft.terms := coalesce(nullif(trim(draft.terms), ''), nullif(trim(buyer.payment_terms), ''), nullif(trim(settings.default_terms), ''),
-    case when draft.recurring_id is null then 'Due on receipt' else 'Net 30' end);
-  draft.due_on := coalesce(draft.due_on, wf.due_on(draft.owner, draft.terms, draft.issued_on));
-  -- An empty one was taken off this invoice.
+  -- What is empty was taken off this invoice, and a day that never comes is none.
+  draft.terms := nullif(trim(coalesce(draft.terms, nullif(trim(buyer.payment_terms), ''), nullif(trim(settings.default_terms), ''),
+    case when draft.recurring_id is null then 'Due on receipt' else 'Net 30' end)), '');
+  draft.due_on := nullif(coalesce(draft.due_on, wf.due_on(draft.owner, draft.terms, draft.issued_on)), 'infinity');
   draft.pay_url := nullif(trim(coalesce(draft.pay_url, settings.default_pay_url)), '');
 
   select * into tax from wf.taxes(draft.owner, draft.customer_id);
@@ -187,6 +187,8 @@ declare
   made invoices;
 begin
   perform wf.require(draft.owner, 'money');
+  if p_invoice ? 'terms' then draft.terms := coalesce(draft.terms, ''); end if;
+  if p_invoice ? 'due_on' then draft.due_on := coalesce(draft.due_on, 'infinity'); end if;
   if p_invoice ? 'pay_url' then draft.pay_url := coalesce(draft.pay_url, ''); end if;
   -- Of two pages that bill the same period the second waits here.
   perform from recurring_invoices where id = draft.recurring_id for update;

@@ -212,15 +212,19 @@ test('what was written for a customer whose record was deleted means nobody else
   expect(await add('callbacks', unnamed)).toMatchObject({ customer_id: next })
 })
 
-test('an invoice is due by the customer’s own terms, else by those of the business', async () => {
+test('an invoice is due by the customer’s own terms, else by those of the business, unless somebody took them off', async () => {
   const due = async (customer_id: string | null, more = {}) => {
     const p_invoice = { owner: firm, customer_id, issued_on: '2026-03-02', line_items: [], ...more }
     return (await office.rpc('make_invoice', { p_invoice })).data.due_on
   }
   const own = await customer('Terms', { payment_terms: 'Net 45' })
-  expect([await due(null), await due(own), await due(own, { terms: 'Net 30' })]).toEqual([
+  const given = [{}, { terms: 'Net 30' }, { terms: null }, { due_on: null }, { terms: null, due_on: '2026-03-09' }]
+  expect([await due(null), ...(await Promise.all(given.map((more) => due(own, more))))]).toEqual([
     '2026-03-17',
     '2026-04-16',
     '2026-04-01',
+    null,
+    null,
+    '2026-03-09',
   ])
 })

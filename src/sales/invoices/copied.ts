@@ -19,7 +19,8 @@ export function copied(invoice: WholeInvoice) {
     customer_id: invoice.customer_id || null,
     customer_email: invoice.customer_email || null,
     issued_on: today10(),
-    terms: invoice.terms || null,
+    // Without any it goes by the usual ones, or it would never fall overdue.
+    terms: invoice.terms || undefined,
     subject: invoice.subject || null,
     customer_notes: notes.join('\n') || null,
     terms_conditions: invoice.terms_conditions || null,
