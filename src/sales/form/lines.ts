@@ -36,6 +36,21 @@ export function readLines(table: Table): (DraftLine & { cost: string })[] {
   }))
 }
 
+const TAXES = ['gst', 'pst'] as const
+
+const tickOf = (row: Row, tax: 'gst' | 'pst') => control(row, `l${tax}`)
+
+/** Whether it is as the business begins its lines. */
+const isUsual = ({ checked, dataset }: HTMLInputElement) => dataset.offered === String(checked)
+
+/** The same without the ticks that nobody has set: whoever goes on tomorrow goes by what the business charges then. */
+export function typedLines(table: Table): Partial<DraftLine>[] {
+  return readLines(table).map((line, at) => {
+    const usual = TAXES.filter((tax) => isUsual(tickOf(table.rows[at]!, tax)))
+    return { ...line, ...Object.fromEntries(usual.map((tax) => [tax, undefined])) }
+  })
+}
+
 export function linesBy({ template, business, taxes, isKnown, unknown }: LineRules) {
   /** Fields whose names nobody knew when they were typed. */
   const early = new WeakSet<HTMLInputElement>()
@@ -49,9 +64,8 @@ export function linesBy({ template, business, taxes, isKnown, unknown }: LineRul
   function addLine(table: Table): Row {
     const row = ($<HTMLTemplateElement>(template)!.content.cloneNode(true) as DocumentFragment).querySelector('tr')!
     table.append(row)
-    const { gst, pst } = taxes()
-    control(row, 'lgst').checked = gst
-    control(row, 'lpst').checked = pst
+    for (const tax of TAXES) tickOf(row, tax).dataset.offered = 'false'
+    followTaxes(table)
     mountItemPicker(control(row, 'd'), {
       owner: business,
       allowCreate: true,
@@ -60,6 +74,19 @@ export function linesBy({ template, business, taxes, isKnown, unknown }: LineRul
       onSelect: (item) => takeItem(row, item),
     })
     return row
+  }
+
+  /** Ticks that neither a person nor an item has set are as the business charges by now. */
+  function followTaxes(table: Table): void {
+    const usual = taxes()
+    for (const row of lineRows(table)) {
+      for (const tax of TAXES) {
+        const tick = tickOf(row, tax)
+        if (!isUsual(tick)) continue
+        tick.checked = usual[tax]
+        tick.dataset.offered = String(usual[tax])
+      }
+    }
   }
 
   /** Somebody who asks for a line goes on to type it. */
@@ -132,8 +159,7 @@ export function linesBy({ template, business, taxes, isKnown, unknown }: LineRul
     const { rate, description, cost_price, is_gst_eligible: gst, is_pst_eligible: pst } = item
     if (rate != null) control(row, 'r').value = control(row, 'r').dataset.offered = String(rate)
     row.dataset.cost = String(cost_price ?? '')
-    if (gst != null) control(row, 'lgst').checked = gst
-    if (pst != null) control(row, 'lpst').checked = pst
+    setTaxes(row, { gst, pst })
     const detail = control(row, 'desc')
     if (description && !detail.value.trim()) detail.value = description
     markNew(control(row, 'd'))
@@ -145,14 +171,22 @@ export function linesBy({ template, business, taxes, isKnown, unknown }: LineRul
     control(row, 'desc').value = description ?? ''
     control(row, 'q').value = qty || '1'
     control(row, 'r').value = rate || '0'
-    control(row, 'lgst').checked = Boolean(gst)
-    control(row, 'lpst').checked = Boolean(pst)
+    setTaxes(row, { gst, pst })
     row.dataset.cost = cost ?? ''
     if (bills) row.dataset.bills = bills
     markNew(control(row, 'd'))
   }
 
-  return { fillLines, beginLine, answerLines, followCatalogue }
+  return { fillLines, beginLine, answerLines, followCatalogue, followTaxes }
+}
+
+/** What nobody says of a tax leaves its tick as it is. */
+function setTaxes(row: Row, taxes: { gst?: boolean | null; pst?: boolean | null }): void {
+  for (const tax of TAXES) {
+    if (taxes[tax] == null) continue
+    tickOf(row, tax).checked = taxes[tax]
+    delete tickOf(row, tax).dataset.offered
+  }
 }
 
 function removeLine(row: Row): void {

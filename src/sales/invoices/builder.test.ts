@@ -371,6 +371,30 @@ test('a form that was open since this morning asks for today’s taxes, and lead
   expect((await stored())[1]).toMatchObject({ amount: '82.4', gst_pct: '3' })
 })
 
+test('an invoice that was begun before its business had a province is taxed by that, and has no terms that were taken off', async () => {
+  const page = await openForm()
+  await write(page, 'Ann Lee', 'Downpipe')
+  await page.click('#ib-add')
+  await page.fill('.ib-d >> nth=1', 'Permit')
+  await page.fill('#ib-terms', '')
+  await page.fill('#ib-due', '')
+  await page.reload()
+  await startInvoices(page)
+  await startForm(page)
+  await page.click('text=Resume')
+  const total = () => page.innerText('#ib-total')
+  expect([await total(), await page.isVisible('#ib-taxnote')]).toEqual(['$120.00', true])
+  await charge({ province: 'Ontario' })
+  await save(page)
+  await page.getByText('Tap Save again to confirm.').waitFor()
+  await save(page)
+  await page.getByText('this invoice comes to $130.40 now.').waitFor()
+  expect(await page.isVisible('#ib-taxnote')).toBe(false)
+  await save(page)
+  await page.getByText('Invoice saved ✓').waitFor()
+  expect(await stored()).toMatchObject([{ amount: '130.4', tax_name: 'HST (13%)', terms: null, due_on: null }])
+})
+
 test('two pages change one invoice: each keeps what the other wrote, and neither the other’s amounts', async () => {
   const line = { desc: 'Mowing', qty: 1, rate: 100, gst: false, pst: false }
   const sums = { line_items: JSON.stringify([{ ...line, amount: 100, description: '' }]), sub_total: 100 }

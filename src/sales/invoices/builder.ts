@@ -1,7 +1,7 @@
 import { whenWritten } from '../../business/customers/customers'
 import { nextInvoiceNumber } from '../../business/document-number'
 import { termsOf } from '../../business/due-date'
-import { lacksProvince, salesTax } from '../../business/sales-tax'
+import { salesTax } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { today10 } from '../../core/format'
@@ -192,11 +192,9 @@ function entitle(title: string, button: string): void {
 
 /** Number, texts and rates as the business begins an invoice, so that nothing is left of another customer's. */
 function applyDefaults(): void {
-  const settings = settingsOf(writing.business())
   showNextNumber()
   draw($('ib-terms-list'), html`${termsOf(writing.business()).map(({ label }) => html`<option>${label}</option>`)}`)
   takeUsual()
-  $('ib-taxnote')!.hidden = !lacksProvince(settings)
   recalc()
 }
 

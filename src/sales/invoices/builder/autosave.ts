@@ -1,5 +1,5 @@
 import { draftsOf } from '../../../core/drafts'
-import { type Draft, isMeaningful } from './draft'
+import { isMeaningful, type Typed } from './draft'
 import { fillForm, learnCustomer, offerUsual, typedInForm } from './fields'
 import { tellJob } from './jobs'
 import { recalc } from './totals'
@@ -10,7 +10,7 @@ function showUsual(): void {
   recalc()
 }
 
-export const { stashDraft, keepDraft, storeDraft, offerDraft, clearDraft } = draftsOf<Partial<Draft>>({
+export const { stashDraft, keepDraft, storeDraft, offerDraft, clearDraft } = draftsOf<Typed>({
   prefix: 'ib',
   table: 'invoices',
   called: 'invoice',

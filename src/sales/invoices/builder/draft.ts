@@ -28,8 +28,11 @@ export interface Draft {
   items: DraftLine[]
 }
 
+/** What of it somebody has typed. The rest is as the business has it by the time that somebody goes on. */
+export type Typed = Partial<Omit<Draft, 'items'>> & { items?: Partial<DraftLine>[] }
+
 /** Whether there is anything in it that would be a pity to lose. */
-export function isMeaningful({ customer, items }: Partial<Pick<Draft, 'customer' | 'items'>>): boolean {
+export function isMeaningful({ customer, items }: Typed): boolean {
   return Boolean(customer?.trim()) || (items ?? []).some(({ desc, rate }) => desc?.trim() || Number(rate))
 }
 

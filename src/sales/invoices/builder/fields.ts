@@ -1,14 +1,14 @@
 import { customers } from '../../../business/customers/customers'
 import { dueDate, termsOf } from '../../../business/due-date'
 import { readSettingsOf } from '../../../business/read-settings'
-import { salesTax } from '../../../business/sales-tax'
+import { lacksProvince, salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { $ } from '../../../core/page'
 import { offer, put, textIn } from '../../fields'
 import { renewItems } from '../../form/catalogue'
-import { readLines } from '../../form/lines'
-import type { Draft } from './draft'
-import { fillLines, followCatalogue } from './lines'
+import { readLines, typedLines } from '../../form/lines'
+import type { Draft, Typed } from './draft'
+import { fillLines, followCatalogue, followTaxes } from './lines'
 import { writing } from './writing'
 
 const FIELDS: Record<Exclude<keyof Draft, 'custId' | 'items'>, string> = {
@@ -46,13 +46,19 @@ export function readForm(): Draft {
 }
 
 /** The same without what nobody has typed: whoever goes on tomorrow goes by what the business charges then. */
-export function typedInForm(): Partial<Draft> {
+export function typedInForm(): Typed {
   const untouched = USUAL.filter((name) => usualField(name).value === usualField(name).dataset.offered)
-  return { ...readForm(), ...Object.fromEntries(untouched.map((name) => [name, undefined])) }
+  const { value, dataset } = $<HTMLInputElement>('ib-due')!
+  return {
+    ...readForm(),
+    ...(value === dataset.auto && { due: undefined }),
+    items: typedLines(itemTable()),
+    ...Object.fromEntries(untouched.map((name) => [name, undefined])),
+  }
 }
 
 /** Shows a draft. What it lacks leaves an empty field, and files that were chosen belong to the invoice before. */
-export function fillForm(draft: Partial<Draft>): void {
+export function fillForm(draft: Typed): void {
   for (const [name, id] of Object.entries(FIELDS)) put(id, draft[name as 'customer'])
   for (const name of USUAL) {
     if (draft[name] === undefined) usualField(name).dataset.offered = ''
@@ -63,7 +69,11 @@ export function fillForm(draft: Partial<Draft>): void {
   // On a stored invoice it is the address of whom that names, also when they are on file no more.
   $('ib-custemail')!.dataset.cpAuto = ((draft.custId || writing.invoice) && draft.custEmail) || ''
   $<HTMLInputElement>('ib-files')!.value = ''
-  $('ib-due')!.dataset.auto = termsDue()
+  const due = $<HTMLInputElement>('ib-due')!
+  if (draft.due === undefined) due.value = termsDue()
+  // On a stored invoice it was set by its terms, unless it is another day.
+  if (draft.due === undefined || writing.invoice) due.dataset.auto = termsDue()
+  else delete due.dataset.auto
   fillLines(itemTable(), draft.items ?? [])
   $('ib-terms')!.dataset.auto = ''
 }
@@ -90,6 +100,8 @@ export function offerUsual(): void {
     pstRate: String(pst),
   }
   for (const name of USUAL) offer(usualField(name), usual[name] ?? usualField(name).defaultValue)
+  followTaxes(itemTable())
+  $('ib-taxnote')!.hidden = !lacksProvince(settings)
   followTerms()
 }
 

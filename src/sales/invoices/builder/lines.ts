@@ -15,7 +15,7 @@ export function isFromBefore(name: string): boolean {
 export const isNewItem = (business: string, name: string) => !isKnown(business, name) && !isFromBefore(name)
 
 /** The lines of an invoice. Whether they start taxed is up to the business, and a name that is new joins its catalogue. */
-export const { fillLines, beginLine, answerLines, followCatalogue } = linesBy({
+export const { fillLines, beginLine, answerLines, followCatalogue, followTaxes } = linesBy({
   template: 'ib-line',
   business: () => writing.business(),
   taxes() {
