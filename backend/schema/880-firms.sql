@@ -203,7 +203,8 @@ language sql stable security definer set search_path = public as $$
   select exists (select from private.profiles where id = account and created_at > now() - interval '90 days')
 $$;
 
--- Credits the partner whose code brought the firm: the first one, once.
+-- Credits the partner whose code brought the firm: the first one, once. It may have named one in its own settings before, as any business,
+-- and can name none there afterwards.
 create or replace function attach_agency_referral(p_code text) returns boolean
 language plpgsql security definer set search_path = public as $$
 declare
@@ -214,11 +215,15 @@ begin
   own_firm := wf.own_firm();
   select user_id into partner from affiliate_profiles where code = p_code and is_active and user_id <> own_firm;
   if partner is null or not wf.is_newcomer(own_firm) then return false; end if;
+  insert into client_settings (client_id) values (own_firm) on conflict do nothing;
+  perform from client_settings where client_id = own_firm and referred_by_code is null for update;
+  if not found then return false; end if;
   insert into affiliate_referrals (affiliate_id, subject_type, subject_id, code, source) values (partner, 'agency', own_firm, p_code, 'agency')
   on conflict do nothing;
   if not found then return false; end if;
   insert into agency_accounts (user_id, firm_name, referred_by_code)
   values (own_firm, (select business from private.profiles where id = own_firm), p_code)
   on conflict (user_id) do update set referred_by_code = excluded.referred_by_code;
+  perform wf.credit_referrer(own_firm, 'affiliate', partner, p_code);
   return true;
 end $$;

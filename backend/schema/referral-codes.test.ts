@@ -54,22 +54,38 @@ test('a code is attached once, by the procedure of its kind, and never to its ow
   ])
 })
 
-test('a partner is credited for a firm that came lately, not for one that has long been here', async () => {
+test('the first partner is credited for a firm that came lately, and it can name no other in its own settings', async () => {
   const backend = await backendForTest()
+  const firm = idOf('agent')
   await backend.sql(
-    `insert into affiliate_profiles (user_id, code) values ($1, 'RHYS7')
+    `insert into affiliate_profiles (user_id, code) values ($1, 'RHYS7'), ($2, 'TESSA9')
      on conflict (user_id) do update set code = excluded.code, is_active = true`,
-    [idOf('affiliate')],
+    [idOf('affiliate'), idOf('recruit')],
   )
-  await backend.sql('delete from affiliate_referrals where subject_id = $1', [idOf('agent')])
-  const attach = async (age: string) => {
-    await backend.sql('update private.profiles set created_at = now() - $2::interval where id = $1', [
-      idOf('agent'),
-      age,
-    ])
-    return (await backend.client('agent').rpc('attach_agency_referral', { p_code: 'RHYS7' })).data
+  const attach = async (kind: 'referral' | 'agency_referral', p_code: string) =>
+    (await backend.client('agent').rpc(`attach_${kind}`, { p_code })).data
+  const joined = async (age: string, hasSettings = true) => {
+    await backend.sql('delete from affiliate_referrals where subject_id = $1', [firm])
+    if (!hasSettings) await backend.sql('delete from client_settings where client_id = $1', [firm])
+    await backend.sql('update client_settings set referred_by_code = null where client_id = $1', [firm])
+    await backend.sql('update private.profiles set created_at = now() - $2::interval where id = $1', [firm, age])
   }
-  expect([await attach('13 months'), await attach('80 days')]).toEqual([false, true])
+  await joined('13 months')
+  expect(await attach('agency_referral', 'RHYS7')).toBe(false)
+  for (const hasSettings of [true, false]) {
+    await joined('80 days', hasSettings)
+    expect([await attach('agency_referral', 'RHYS7'), await attach('referral', 'TESSA9')]).toEqual([true, false])
+    expect(
+      await backend.sql(
+        `select referred_by_code, channel, referrer_id from client_settings s join acquisition_ledger l on l.id = s.client_id
+         where l.id = $1`,
+        [firm],
+      ),
+    ).toEqual([{ referred_by_code: 'RHYS7', channel: 'affiliate', referrer_id: idOf('affiliate') }])
+  }
+  // The other way round.
+  await joined('80 days')
+  expect([await attach('referral', 'TESSA9'), await attach('agency_referral', 'RHYS7')]).toEqual([true, false])
 })
 
 test('visits are counted for known codes only', async () => {
