@@ -23,8 +23,10 @@ create or replace function my_affiliate_dashboard() returns jsonb language sql s
   select jsonb_build_object('code', a.code, 'sponsor_code', (select code from affiliate_profiles where user_id = a.sponsor_id),
     'agreement_accepted_at', a.agreement_accepted_at, 'kyc_status', a.kyc_status, 'kyc_legal_name', a.kyc_legal_name, 'brand_name', a.brand_name,
     'unread_messages', (select count(*) from affiliate_messages where affiliate_user_id = a.user_id and sender = 'admin' and read_at is null),
-    -- Their pages lead on to the console in which they keep books as agents, or else to the business that they run or work for.
-    'is_agent', p.is_agent, 'has_business', p.role in ('client', 'staff') and not p.is_agent,
+    -- Their pages lead on to the console in which they keep books as agents, or else to the business that they run or work for, or to those
+    -- whose books they keep.
+    'is_agent', p.is_agent, 'own_business', p.own_business, 'has_business', not p.is_agent
+      and (p.own_business is not null or p.role = 'affiliate' and exists (select from wf.places() where business <> a.user_id)),
     'own_active_clients', s.own, 'network_active_clients', s.fleet, 'crew_active_clients', s.fleet - s.own,
     'producing_recruits', s.producing, 'override_min', wf.override_min(), 'qualified_overrides', s.producing >= wf.override_min(),
     'fulltime_min', wf.senior_min(), 'is_fulltime', s.own >= wf.senior_min(),
@@ -36,7 +38,8 @@ create or replace function my_affiliate_dashboard() returns jsonb language sql s
       select period, sum(amount) as total from affiliate_commissions where affiliate_id = a.user_id group by period) months),
     'ladder', (select jsonb_agg(l order by l.clients) from wf.commission_ladder() l))
   from affiliate_profiles a join wf.partner_standing s on s.partner = a.user_id left join wf.partner_earnings e on e.partner = a.user_id
-  cross join lateral (select role, is_agency and exists (select from agency_accounts where user_id = p.id) as is_agent
+  cross join lateral (select role, is_agency and exists (select from agency_accounts where user_id = p.id) as is_agent,
+      case when role in ('client', 'staff') then coalesce(employer, id) end as own_business
     from private.profiles p where p.id = a.user_id) p
   where a.user_id = wf.partner()
 $$;

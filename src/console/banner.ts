@@ -53,7 +53,7 @@ async function operatorText(person: Person, business: string): Promise<Markup> {
 
 async function agentText(person: Person, business: string): Promise<Markup> {
   const read = (some: string[]) => twice(() => supa.from('profiles').select('id, business, full_name').in('id', some))
-  const [console, ...answers] = await Promise.all([agentConsole(person.id), ...portions(person.clients!).map(read)])
+  const [wayBack, ...answers] = await Promise.all([toAgentConsole(person), ...portions(person.clients!).map(read)])
   const known = answers.flatMap(({ data }) => data ?? [])
   const clients = person
     .clients!.flatMap((id) => known.find((client) => client.id === id) ?? [])
@@ -65,7 +65,8 @@ async function agentText(person: Person, business: string): Promise<Markup> {
     id: client_id,
     name: business_name || 'Business',
   }))
-  const choices = [{ id: person.id, name: '🧰 My own account' }, ...further, ...clients]
+  const own = (person.role === 'staff' && person.employer) || person.id
+  const choices = [{ id: own, name: '🧰 My own account' }, ...further, ...clients]
   $('managed-banner')!.addEventListener('change', ({ target }) => {
     const choice = target as HTMLSelectElement
     const chosen = choice.value
@@ -78,7 +79,7 @@ async function agentText(person: Person, business: string): Promise<Markup> {
   )
   return html`<i data-ic=briefcase></i>
     <p><span class="pic">🏢 </span><b>Agency</b> — acting for <select aria-label="Business">${options}</select> · ${clients.length} client${clients.length !== 1 && 's'} linked. Every action is logged under your name.</p>
-    <a href="${console}.html"><i data-ic=back></i>Agent console</a>`
+    ${wayBack}`
 }
 
 async function ownBooksText(me: string): Promise<Markup> {
@@ -87,14 +88,20 @@ async function ownBooksText(me: string): Promise<Markup> {
     <a href="${await agentConsole(me)}.html"><i data-ic=back></i>Back to agent console</a>`
 }
 
-async function staffText({ id, firmRole }: Person, business: string, tier: string): Promise<Markup> {
+async function staffText(person: Person, business: string, tier: string): Promise<Markup> {
   const name = (await nameOfBusiness(business)) || 'your team'
   const bookkeeper = tier === 'bookkeeper'
   $('greeting-sub')!.textContent = `${bookkeeper ? 'Bookkeeper' : 'Team member'} · ${name}`
+  if (person.clients?.length) return agentText(person, business)
   const role = tier === 'member' ? 'team member' : tier
   return html`<i data-ic=${bookkeeper ? 'receipt' : 'users'}></i>
     <p><span class="pic">${bookkeeper ? '📒' : '👥'} </span>You're signed in as the ${role} for ${name} — you can manage only this account.</p>
-    ${firmRole && html`<a href="${await agentConsole(id)}.html"><i data-ic=back></i>Agent console</a>`}`
+    ${await toAgentConsole(person)}`
+}
+
+/** It lets in whoever has a role in a firm. Others may be linked to a client without one. */
+async function toAgentConsole({ id, firmRole }: Person): Promise<Markup | false> {
+  return Boolean(firmRole) && html`<a href="${await agentConsole(id)}.html"><i data-ic=back></i>Agent console</a>`
 }
 
 async function agentConsole(me: string): Promise<string> {

@@ -105,6 +105,26 @@ test('an agent works for a client whom every request names, and can choose anoth
   expect(await banner.locator('option:checked').textContent()).toBe('Calder Prints')
 })
 
+test('somebody of an office finds the way to a client whom they are linked to, and back', async () => {
+  await backend.sql('insert into agency_relationships (bookkeeper_id, client_id) values ($1, $2)', [
+    idOf('office'),
+    otherFirm,
+  ])
+  const page = await openConsole('office')
+  const banner = page.locator('#managed-banner')
+  await banner.getByRole('combobox').selectOption('Sorensen Lawn & Snow')
+  await page.waitForURL(`**?as=${otherFirm}*`)
+  await page.locator('#content:not([hidden])').waitFor()
+  expect(await state(page)).toMatchObject({ business: otherFirm, actor: 'Priya Nair' })
+  // That is for people of a firm.
+  expect(await banner.getByText('Agent console').count()).toBe(0)
+  await banner.getByRole('combobox').selectOption('🧰 My own account')
+  await page.waitForURL(`**?as=${firm}*`)
+  await page.locator('#content:not([hidden])').waitFor()
+  expect(await page.locator('#greeting-sub').textContent()).toBe('Team member · Bow & Elbow Plumbing and Heating')
+  await backend.sql('delete from agency_relationships where bookkeeper_id = $1', [idOf('office')])
+})
+
 test('an operator stays in sight and on record', async () => {
   const page = await openConsole('boss', { as: otherFirm })
   expect(await page.locator('#managed-banner').textContent()).toContain('YOU ARE OPERATING AS')
@@ -151,6 +171,7 @@ test('whoever keeps a client’s books for a firm decides neither about pay nor 
   )
   const page = await openConsole('affiliate', { as: firm })
   expect(await state(page)).toMatchObject({ business: firm, tier: 'bookkeeper', payroll: false })
+  await page.locator('#action-needed li', { hasText: 'time entries awaiting approval' }).getByText('Open →').waitFor()
   await page.locator('.side-menu').getByRole('link', { name: 'Settings' }).click()
   await page.locator('#settings-nav').getByRole('link', { name: 'Users' }).click()
   await page.getByText('Only the account owner can manage users.').waitFor()

@@ -19,7 +19,9 @@ export interface Standing {
   brand_name: string | null
   /** What Wrenfold wrote to them and they haven't seen. */
   unread_messages: number
+  /** Whether the console of a business is open to them: of that which they run or work for, or else of a client. */
   has_business: boolean
+  own_business: string | null
   /** Keeps books in a console of their own, too. */
   is_agent: boolean
   own_active_clients: number

@@ -12,7 +12,11 @@ export function drawHead(dash: Dashboard): void {
   const sponsor = $('sponsor-note')!
   sponsor.textContent = `Invited by ${dash.sponsor_code}`
   sponsor.hidden = !dash.sponsor_code
-  $('own-business')!.hidden = !dash.has_business
+  const business = $<HTMLAnchorElement>('own-business')!
+  business.hidden = !dash.has_business
+  business.textContent = dash.own_business ? 'My business →' : 'My clients →'
+  // Without a name the console opens a client's.
+  business.search = dash.own_business ? `as=${dash.own_business}` : ''
   $('tab-agent')!.hidden = !dash.is_agent
   offerLink('reflink', 'copybtn', mayShare(dash) && referralLink(dash.code))
   offerLink('recruitlink', 'copybtn2', mayShare(dash) && recruitLink(dash.code))
