@@ -20,7 +20,7 @@ test('a viewer of a bookkeeping firm is offered nothing that would be refused, i
   )
   const offered: string[] = []
   for (const view of new Set(views)) {
-    if (['view-account', 'view-support'].includes(view)) continue
+    if (view === 'view-account') continue
     await page.evaluate((name) => window.__showView!(name), view)
     await page.waitForLoadState('networkidle')
     const buttons = page.locator(`#${view} button:visible`)
@@ -46,6 +46,12 @@ test('a viewer of a bookkeeping firm is offered nothing that would be refused, i
   // A form that can't be saved tells how things stand, and one that would begin something isn't there.
   expect(await page.locator('#cset-name').isDisabled()).toBe(true)
   expect(await page.locator('#del-new').isHidden()).toBe(true)
+
+  // Nor is a request for support begun or answered.
+  await page.evaluate(() => window.__showView!('view-support'))
+  await page.locator('#support-list [data-do=open]').first().click()
+  await page.locator('#sup-detail .thread').waitFor()
+  expect(await page.locator('#view-support :is(form, .cat-add)').filter({ visible: true }).count()).toBe(0)
 
   // What a record shows once it is open follows the same rule, and nothing is carried to another day.
   await page.evaluate(() => window.__showView!('view-team-jobs'))

@@ -19,7 +19,7 @@ const CHANGES = `#view-warehouse :is([data-tab=record], [data-tab=transfer]), .l
 const FIELDS = `form:has(.btn:not([data-do])) :is(input, select, textarea):not(#rates-trade), #refby-code, #mo-q-vendor, #wo-q-customer, #wh-all,
   :is(#jd-stage, #biz-papers, #mkt-area, #bt-list, #bt-exp-list, #ot-panel, #view-warehouse td) :is(input, select, textarea), #auto-lunch`
 /** Forms that begin something new tell nothing. */
-const BEGINS = '#wt-form, #mat-form, #users-form, #tax-form, #term-form, #expcat-form, #del-new'
+const BEGINS = '#wt-form, #mat-form, #users-form, #tax-form, #term-form, #expcat-form, #del-new, #sup-detail form'
 
 /** From now on this page takes away what would be refused, also from what is drawn later. The person's own account stays theirs. */
 export function lookOnly(): void {
@@ -36,7 +36,7 @@ export function lookOnly(): void {
 
 function tidy(main: Element): void {
   for (const thing of main.querySelectorAll('[data-drag]')) thing.removeAttribute('data-drag')
-  const controls = `.view:not(#view-account, #view-support) :is([data-do], ${CHANGES}, ${FIELDS}, ${BEGINS})`
+  const controls = `.view:not(#view-account) :is([data-do], ${CHANGES}, ${FIELDS}, ${BEGINS})`
   for (const control of main.querySelectorAll<HTMLElement>(controls)) {
     const { do: act } = control.dataset
     if (act !== undefined && SHOWS.has(act) && !control.matches(CHANGES)) continue

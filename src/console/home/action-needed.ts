@@ -1,4 +1,5 @@
 import type {} from '../../business/locale'
+import { approvesTime } from '../../business/managing'
 import { pushState } from '../../core/device/push-state'
 import { draw, html, type Markup } from '../../core/html'
 import { onlyLooks } from '../../core/looking'
@@ -81,8 +82,9 @@ function panel(items: Item[], incomplete: boolean): Markup {
 
 function row({ sev, text, cta, view: place, focus, estimate }: Item): Markup {
   const alerts = place === '__push'
+  const looks = !alerts && (onlyLooks() || (place === 'view-team-time' && !approvesTime()))
   return html`<li><i class="dot${sev === 3 && ' red'}"></i><div>${text}</div>
-    ${(alerts || hasView(place)) && html`<button type="button" class="mini" data-do="${alerts ? 'alerts' : 'follow'}" data-an-goto="${place}"${focus && html` data-an-focus="${focus}"`}${estimate && html` data-estimate="${estimate}"`}>${onlyLooks() && !alerts ? 'Open' : cta} →</button>`}</li>`
+    ${(alerts || hasView(place)) && html`<button type="button" class="mini" data-do="${alerts ? 'alerts' : 'follow'}" data-an-goto="${place}"${focus && html` data-an-focus="${focus}"`}${estimate && html` data-estimate="${estimate}"`}>${looks ? 'Open' : cta} →</button>`}</li>`
 }
 
 function follow({ anGoto: place, anFocus: field, estimate }: DOMStringMap): void {

@@ -25,7 +25,7 @@ const PARTS = {
 type Part = keyof typeof PARTS
 type Answer = { [Name in Part]?: Parameters<(typeof PARTS)[Name]>[0] | null }
 
-/** Only those who may see money are asked about them: whoever may see it approves time, too. */
+/** Only those who may see money are asked about them. Nobody else approves time. */
 const MONEY: Part[] = ['invoices', 'changes', 'estimates', 'time', 'receipts']
 
 export interface OpenWork {
