@@ -132,6 +132,18 @@ test('a newcomer costs the platform few texts, whatever name they go out in, and
   expect(await backend.sql(known)).toHaveLength(300)
 })
 
+test('a firm that adds a client by a known address learns what is there only of its own clients', async () => {
+  const backend = await backendForTest()
+  const add = async (owner_email: string) =>
+    (await backend.client('agent').functions.invoke('spawn-client', { body: { business_name: 'New', owner_email } }))
+      .data.error
+  expect(await add('owner@demo.test')).toContain('Bow & Elbow Plumbing and Heating is your client already')
+  await backend.sql(`update auth.users set email_confirmed_at = null where email = 'other@demo.test'`)
+  for (const stranger of ['other@demo.test', 'office@demo.test']) {
+    expect(await add(stranger)).toMatch(/^Somebody has an account with this address already/)
+  }
+})
+
 test('a new firm invites few strangers in a day, and one place makes no crowd of senders', async () => {
   const backend = await backendForTest()
   const invite = async (owner_email: string) =>

@@ -6,7 +6,7 @@ import { isMailAddress } from '../providers/messages'
 import { keepAllowance } from './allowance'
 import { Failure, type ServerFunction, sentOrSaid } from './function'
 
-/** Makes a business whose books the caller's firm keeps, and invites its owner. Sent again, it invites them once more, as what they are called now. */
+/** Makes a business whose books the caller's firm keeps, and invites its owner. Sent again for the same business, it invites them once more. */
 export const spawnClient: ServerFunction = async (call) => {
   const { caller, context, body } = call
   const business = String(body.business_name ?? '').trim()
@@ -32,25 +32,25 @@ export const spawnClient: ServerFunction = async (call) => {
   const owner = await context.database.transaction(async (connection) => {
     const known = await userByEmail(connection, email)
     if (known) {
-      const linked = 'select from agency_relationships where bookkeeper_id = $1 and client_id = $2'
-      const isClient = (await connection.query(linked, [agent.firm, known.id])).count > 0
-      if (isClient && !known.email_confirmed_at) {
-        await connection.query(
-          'update private.profiles set business = $2, full_name = coalesce($3, full_name) where id = $1',
-          [known.id, business, name],
+      const linked = `select coalesce(wf.called(client_id), $3) as name from agency_relationships
+        where bookkeeper_id = $1 and client_id = $2`
+      const [client] = (await connection.query<{ name: string }>(linked, [agent.firm, known.id, email])).rows
+      // Whoever has an account decides alone who sees its books. Nobody else learns what their business is called, either.
+      if (!client) {
+        throw new Failure(
+          'Somebody has an account with this address already. Contact support to have their business linked to your firm.',
         )
-        await connection.query('update client_settings set business_name = $2 where client_id = $1', [
-          known.id,
-          business,
-        ])
-        return known
       }
-      // Whoever has an account decides alone who sees its books.
-      throw new Failure(
-        isClient
-          ? 'They are your client already.'
-          : 'Somebody has an account with this address already. Contact support to have their business linked to your firm.',
-      )
+      const isThere = `${client.name} is your client already, with this address.`
+      if (known.email_confirmed_at) throw new Failure(isThere)
+      if (client.name.toLowerCase() !== business.toLowerCase()) {
+        throw new Failure(`${isThere} To invite its owner again, enter that name.`)
+      }
+      await connection.query('update private.profiles set full_name = coalesce($2, full_name) where id = $1', [
+        known.id,
+        name,
+      ])
+      return known
     }
     const user = await createUser(connection, { email, data: { full_name: name, business }, invited: true })
     await connection.query(

@@ -34,24 +34,26 @@ test('partners who keep books find their clients among their own pages, and othe
   await page.locator(`#agc-list [data-id="${firm}"]`).waitFor()
   await expectAccessible(page)
 
-  // On a slow server people press again. Who was invited already is the same client.
+  // On a slow server people press again.
   let sent = 0
   await page.route('**/functions/v1/spawn-client', async (route) => {
     sent++
     await new Promise((resolve) => setTimeout(resolve, 700))
     await route.continue()
   })
-  const add = async (name: string) => {
+  const add = async (name: string, answer: string) => {
     await page.fill('#agc-biz', name)
     await page.fill('#agc-email', 'ida@kananaskis.example')
     await page.press('#agc-email', 'Enter')
     await page.press('#agc-email', 'Enter')
-    await page.getByText(`✓ ${name} created`).waitFor()
+    await page.getByText(answer).waitFor()
     await page.locator('#agc-form [aria-busy]').waitFor({ state: 'detached' })
   }
-  await add('Kananaskis Rofing')
-  await add('Kananaskis Roofing')
-  expect(sent).toBe(2)
+  await add('Kananaskis Roofing', '✓ Kananaskis Roofing created')
+  // Another business of hers doesn't become the first one, which can be invited again.
+  await add('Kananaskis Gutters', 'Kananaskis Roofing is your client already, with this address.')
+  await add('kananaskis roofing', '✓ kananaskis roofing created')
+  expect(sent).toBe(3)
   const added = page.locator('#agc-list [data-id]', { hasText: 'Kananaskis Roofing' })
   await expect.poll(() => added.count()).toBe(1)
   await expect.poll(() => page.locator('#agc-count').textContent()).toBe('2')

@@ -94,6 +94,9 @@ export const phrases: Phrases = {
   'Creating client…': 'Mandant wird angelegt…',
   "Couldn't create the client.": 'Der Mandant konnte nicht angelegt werden.',
   '✓ {0} created — a sign-in invite was emailed to {1}.': '✓ {0} ist angelegt. Die Einladung ging an {1}.',
+  '{0} is your client already, with this address.': '{0} ist schon Ihr Mandant, mit dieser Adresse.',
+  '{0} is your client already, with this address. To invite its owner again, enter that name.':
+    '{0} ist schon Ihr Mandant, mit dieser Adresse. Um den Inhaber noch einmal einzuladen, geben Sie diesen Namen ein.',
   'Every agency is verified before it can be paid. Upload the documents below — stored privately and reviewed by our team.':
     'Jedes Büro wird geprüft, bevor es Geld bekommt. Laden Sie die Unterlagen hoch; sie bleiben vertraulich, und unser Team sieht sie durch.',
   'Incorporation / CAC / state registration certificate.': 'Handelsregisterauszug oder Gewerbeanmeldung.',

@@ -95,6 +95,9 @@ export const phrases: Phrases = {
   'Creating client…': 'Creando el cliente…',
   "Couldn't create the client.": 'No se pudo crear el cliente.',
   '✓ {0} created — a sign-in invite was emailed to {1}.': '✓ {0} está creado. La invitación se envió a {1}.',
+  '{0} is your client already, with this address.': '{0} ya es cliente suyo, con esta dirección.',
+  '{0} is your client already, with this address. To invite its owner again, enter that name.':
+    '{0} ya es cliente suyo, con esta dirección. Para volver a invitar a su dueño, escriba ese nombre.',
   'Every agency is verified before it can be paid. Upload the documents below — stored privately and reviewed by our team.':
     'Toda firma se verifica antes de cobrar. Sube los documentos: se guardan en privado y los revisa nuestro equipo.',
   'Incorporation / CAC / state registration certificate.': 'Acta constitutiva o registro de la empresa.',

@@ -95,6 +95,9 @@ export const phrases: Phrases = {
   'Creating client…': 'Création du client…',
   "Couldn't create the client.": 'Le client n’a pas pu être créé.',
   '✓ {0} created — a sign-in invite was emailed to {1}.': '✓ {0} est créé. L’invitation a été envoyée à {1}.',
+  '{0} is your client already, with this address.': '{0} est déjà votre client, avec cette adresse.',
+  '{0} is your client already, with this address. To invite its owner again, enter that name.':
+    '{0} est déjà votre client, avec cette adresse. Pour inviter de nouveau son propriétaire, saisissez ce nom.',
   'Every agency is verified before it can be paid. Upload the documents below — stored privately and reviewed by our team.':
     'Tout cabinet est vérifié avant d’être payé. Téléversez les documents ci-dessous ; ils restent confidentiels et notre équipe les examine.',
   'Incorporation / CAC / state registration certificate.': 'Certificat de constitution ou d’immatriculation.',

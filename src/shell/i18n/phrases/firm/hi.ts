@@ -89,6 +89,9 @@ export const phrases: Phrases = {
   'Creating client…': 'ग्राहक बनाया जा रहा है…',
   "Couldn't create the client.": 'ग्राहक नहीं बन सका।',
   '✓ {0} created — a sign-in invite was emailed to {1}.': '✓ {0} बन गया — आमंत्रण {1} पर भेजा गया।',
+  '{0} is your client already, with this address.': '{0} इस पते के साथ पहले से आपका ग्राहक है।',
+  '{0} is your client already, with this address. To invite its owner again, enter that name.':
+    '{0} इस पते के साथ पहले से आपका ग्राहक है। मालिक को फिर से आमंत्रित करने के लिए यही नाम डालें।',
   'Every agency is verified before it can be paid. Upload the documents below — stored privately and reviewed by our team.':
     'हर फ़र्म को भुगतान से पहले सत्यापित किया जाता है। नीचे दस्तावेज़ अपलोड करें — वे निजी रहते हैं और हमारी टीम जाँचती है।',
   'Incorporation / CAC / state registration certificate.': 'कंपनी या राज्य पंजीकरण प्रमाणपत्र।',

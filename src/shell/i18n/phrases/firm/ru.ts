@@ -93,6 +93,9 @@ export const phrases: Phrases = {
   'Creating client…': 'Создаём клиента…',
   "Couldn't create the client.": 'Не удалось создать клиента.',
   '✓ {0} created — a sign-in invite was emailed to {1}.': '✓ {0}: компания создана, приглашение отправлено на {1}.',
+  '{0} is your client already, with this address.': '{0} уже ваш клиент, с этим адресом.',
+  '{0} is your client already, with this address. To invite its owner again, enter that name.':
+    '{0} уже ваш клиент, с этим адресом. Чтобы пригласить владельца ещё раз, введите это название.',
   'Every agency is verified before it can be paid. Upload the documents below — stored privately and reviewed by our team.':
     'Каждую фирму проверяют до первой выплаты. Загрузите документы: они хранятся закрыто, их смотрит наша команда.',
   'Incorporation / CAC / state registration certificate.': 'Свидетельство о регистрации.',

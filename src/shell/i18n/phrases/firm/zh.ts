@@ -89,6 +89,9 @@ export const phrases: Phrases = {
   'Creating client…': '正在创建客户…',
   "Couldn't create the client.": '无法创建客户。',
   '✓ {0} created — a sign-in invite was emailed to {1}.': '✓ 已创建 {0}，登录邀请已发送至 {1}。',
+  '{0} is your client already, with this address.': '{0} 已经是您的客户，使用的就是这个邮箱。',
+  '{0} is your client already, with this address. To invite its owner again, enter that name.':
+    '{0} 已经是您的客户，使用的就是这个邮箱。如需再次邀请其负责人，请输入该名称。',
   'Every agency is verified before it can be paid. Upload the documents below — stored privately and reviewed by our team.':
     '每家公司在收款前都要验证。请上传以下文件，文件保密存放并由我们的团队审核。',
   'Incorporation / CAC / state registration certificate.': '公司注册证书或登记证明。',
