@@ -33,6 +33,8 @@ test('partners who keep books find their clients among their own pages, and othe
   await page.getByRole('button', { name: 'Try again' }).click()
   await page.locator(`#agc-list [data-id="${firm}"]`).waitFor()
   await expectAccessible(page)
+  await page.getByRole('button', { name: 'Toggle light or dark theme' }).click()
+  expect(await page.locator('html').getAttribute('data-theme')).toBe('dark')
 
   // On a slow server people press again.
   let sent = 0
@@ -67,11 +69,18 @@ test('partners who keep books find their clients among their own pages, and othe
   await page.getByText('Where your link stands').waitFor()
   expect(await added.isVisible()).toBe(false)
 
-  // Without their agent console they find the way to the business that they run.
-  await backend.sql(`update private.profiles set is_agency = false, role = 'client' where id = $1`, [partner])
-  await page.reload()
-  await page.getByRole('link', { name: 'My business' }).waitFor()
-  expect(await page.getByRole('link', { name: 'Agent console' }).isVisible()).toBe(false)
+  // Without their agent console they find the way to the business that they run, or else to the clients whom they are still linked to.
+  for (const [role, way, business] of [
+    ['client', 'My business', partner],
+    ['affiliate', 'My clients', firm],
+  ] as const) {
+    await backend.sql('update private.profiles set is_agency = false, role = $2 where id = $1', [partner, role])
+    await page.goto(new URL('affiliate.html', page.url()).href)
+    await page.getByRole('link', { name: way }).waitFor()
+    expect(await page.getByRole('link', { name: 'Agent console' }).isVisible()).toBe(false)
+    await page.getByRole('link', { name: way }).click()
+    await page.waitForURL(`**/dashboard.html?as=${business}*`)
+  }
 })
 
 test('a page may show all views in turn, and take a partner’s papers itself', async () => {
