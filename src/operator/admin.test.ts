@@ -90,6 +90,48 @@ test('a payment that an admin records stands in the business’s own payments, a
   await draft.getByText('unpaid').waitFor()
 })
 
+test('what an admin does with an invoice in a customer’s profile is on record, and its copy opens in their own list', async () => {
+  const [customer] = await backend.sql(`insert into customers (owner, name) values ($1, 'Ida Marsh') returning id`, [
+    otherFirm,
+  ])
+  await backend.sql(
+    `insert into invoices (owner, number, customer_id, customer_name, status, amount, issued_on) values ($1, 'IDA-1', $2, 'Ida Marsh', 'draft', 80, current_date)`,
+    [otherFirm, customer!.id],
+  )
+  const page = await openPage(backend, 'admin.html#view-customers', { as: 'admin' })
+  await page.selectOption('#acu-client', otherFirm)
+  await page.locator(`#acu-list [data-id="${customer!.id}"]`).getByText('View').click()
+  const invoice = page.locator('#cust-detail-panel tr', { hasText: 'IDA-1' })
+  await choose(invoice, 'Mark sent')
+  await page.getByRole('button', { name: 'Mark sent' }).click()
+  const offer = page.getByRole('dialog', { name: /^Sent ✓/ })
+  await offer.waitFor()
+  // Whoever closes the page now has sent it all the same.
+  await expect.poll(trail).toMatchObject([{ action: 'send_invoice', target_label: 'IDA-1' }])
+  await offer.getByText('Not now').click()
+  await choose(invoice, 'Record payment')
+  await page.fill('#dlg-amount', '30')
+  await page.click('.dlg-ok')
+  await expect.poll(trail).toMatchObject([{ action: 'record_payment', detail: { amount: 30 } }])
+  await choose(invoice, 'Mark paid')
+  await page.click('.dlg-ok')
+  await expect.poll(trail).toMatchObject([{ action: 'mark_paid' }])
+  await invoice.getByText('paid', { exact: true }).waitFor()
+
+  await invoice.getByRole('button', { name: /^Actions/ }).click()
+  expect(await page.locator('.sheet').getByText('Edit').count()).toBe(0)
+  await page.getByText('Copy as new draft').click()
+  await page.click('.dlg-ok')
+  await page.getByText('Open it').click()
+  const copy = page.locator('#inv-detail')
+  await copy.getByText('Mark sent').waitFor()
+  expect(await page.locator('#recent-invoices').isVisible()).toBe(false)
+  await copy.getByText('Share').click()
+  await page.getByRole('button', { name: 'Done' }).click()
+  await goTo(page, 'new-invoice')
+  await page.locator('#ib-customer').waitFor()
+})
+
 test('a locked owner is out at once on every open page, while their people work on', async () => {
   const owner = await openPage(backend, 'index.html', { expectedErrors: /status of (400|401|403)/ })
   const signIn = async () => {

@@ -59,7 +59,8 @@ export function openInvoiceActions(invoice: Invoice, refresh: () => unknown): vo
   const sheet = openSheet(html`${title} · <span class="pill ${status}">${status}</span>`, [
     { label: '👁️ View', run: () => view('invoices', id) },
     { label: '⧉ Copy as new draft', run: act('copy') },
-    { label: '✏️ Edit', run: () => edit('invoices', id) },
+    // The operator's form only writes new ones, in a view of its own.
+    $('view-invoices')?.contains($('inv-builder')) && { label: '✏️ Edit', run: () => edit('invoices', id) },
     isDraft ? { label: '📤 Mark sent', run: act('send') } : { label: '🔗 Share link', run: act('share') },
     isOwed && { label: '💵 Record payment', run: act('recpay'), apart: true },
     isOwed && { label: '📧 Send reminder', run: act('remind') },

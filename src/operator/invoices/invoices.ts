@@ -5,10 +5,12 @@ import { readSettingsOf } from '../../business/read-settings'
 import { openShare } from '../../business/share/share'
 import { supa } from '../../core/client'
 import { textIn } from '../../core/controls'
+import { explain } from '../../core/failure'
 import { fmtDate, today10 } from '../../core/format'
 import { draw, html, type Markup, safe } from '../../core/html'
 import { type Source, stored } from '../../core/lists/portions'
 import { table } from '../../core/lists/table'
+import { publish, WF } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { actionsButton, chooseAction } from '../../core/sheet'
 import { toast } from '../../core/toast'
@@ -47,6 +49,7 @@ interface Sums {
 }
 
 const all = stored<Invoice>('list_all_invoices')
+const readNow = async (id: string) => (await all('', { id })).rows[0]
 const ofClient: Source<Invoice> = (_all, asked) => all(textIn('filter-client'), asked)
 
 const invoices = table<Invoice>({
@@ -82,7 +85,10 @@ const invoices = table<Invoice>({
   empty: 'No invoices.',
   respond: {
     actions: (id, { rows }) => offerMore(rows.find((invoice) => invoice.id === id)!),
-    share: (id, { rows }) => share(rows.find((invoice) => invoice.id === id)!),
+    async share(id) {
+      const invoice = await readNow(id)
+      return invoice ? share(invoice) : toast(GONE)
+    },
     back: showList,
     send: (id) => act('send', id),
     pay: (id) => act('pay', id),
@@ -131,6 +137,7 @@ function tellOwed(sums: Sums[]): void {
 
 /** The invoices of every business, what they add up to, and the form for a new one. */
 export function startInvoices(accounts: Promise<string>): void {
+  answerOthers()
   const reload = () => invoices.data && invoices.load()
   window.__reloadInvoices = reload
   $('filter-client')!.addEventListener('change', () => invoices.load())
@@ -216,25 +223,47 @@ const RECORDED = {
 
 /** Does it the way the business itself does, and puts on record what became of it. Deleting does so by itself. */
 async function act(step: keyof typeof RECORDED | 'delete', id: string): Promise<boolean> {
-  const read = async () => (await all('', { id })).rows[0]
-  const before = await read()
+  const before = await readNow(id)
   if (!before) {
     toast(GONE)
     showList()
     return true
   }
-  localise(before)
+  localise(await readSettingsOf(before.owner))
   const isEarly = step === 'markPaid' && before.status === 'draft'
   if (isEarly) toast('Send the invoice before marking it paid.')
-  const isTried = !isEarly && (await run('invoiceStep', step, id))
+  const isTried = !isEarly && (await WF.invoiceStep?.(step, id))
   showList()
   if (!isTried) return false
-  const now = await read()
+  const now = await readNow(id)
   const isChanged = !now || now.status !== before.status || now.amount_paid !== before.amount_paid
   if (isChanged && step !== 'delete') {
     void logAdmin(RECORDED[step], 'invoice', id, before.number, detail(step, before, now), before.owner)
   }
   return true
+}
+
+/** What customers' profiles call these. */
+const STEPS: Record<string, keyof typeof RECORDED> = {
+  send: 'send',
+  recpay: 'pay',
+  markpaid: 'markPaid',
+  unpay: 'markUnpaid',
+}
+
+/** What is done with an invoice elsewhere on this page goes on record, too, and a new one is looked at here. */
+function answerOthers(): void {
+  const { invRowAction } = WF
+  const tell = ({ message }: Error) => toast(`That didn't work: ${explain(message)}`)
+  publish({
+    previewInvoice: (id) => preview(id).catch(tell),
+    async invRowAction(action, invoice, after) {
+      const step = STEPS[action]
+      if (!step || !invoice) return invRowAction?.(action, invoice, after)
+      const isTried = await act(step, invoice.id).catch(tell)
+      if (isTried) await after?.()
+    },
+  })
 }
 
 function detail(step: keyof typeof RECORDED, before: Invoice, now: Invoice | undefined) {

@@ -15,9 +15,14 @@ export async function markSent(invoice: Invoice): Promise<boolean> {
   const draft = supa.from('invoices').update({ status: 'unpaid' }).eq('id', invoice.id).eq('status', 'draft')
   if (!(await hasChanged(draft.select('id')))) return false
   await invoices.renew(invoice.id)
-  const next = 'Sent ✓ — open the share link to send it to your customer now?'
-  if (await openDialog({ title: next, okText: 'Open share link', cancelText: 'Not now' })) shareInvoice(invoice)
+  // It is sent, whatever the answer is and whether there is one.
+  void offerLink(invoice)
   return true
+}
+
+async function offerLink(invoice: Invoice): Promise<void> {
+  const title = 'Sent ✓ — open the share link to send it to your customer now?'
+  if (await openDialog({ title, okText: 'Open share link', cancelText: 'Not now' })) shareInvoice(invoice)
 }
 
 /** Opens the window with the customer's link; `pay` offers to take the card payment on this device. */

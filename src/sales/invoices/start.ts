@@ -42,7 +42,6 @@ actions.remindAll = async (_id, _all, button) => {
 export async function clientInvoices({ id }: { id: string }): Promise<number> {
   window.__invSetFilter = invoices.choose
   window.__reloadInvoices = reloadInvoices
-  publish({ invRowAction })
   const body = $('invoices-body')
   if (body && !body.dataset.wired) wire(body)
   mountForm(id)
@@ -53,7 +52,7 @@ export async function clientInvoices({ id }: { id: string }): Promise<number> {
   return sums.data?.collected ?? Number.NaN
 }
 
-publish({ invoiceStep })
+publish({ invRowAction, invoiceStep })
 
 const PAUSE = 30_000
 
