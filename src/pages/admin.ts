@@ -8,6 +8,7 @@ import { laterAreas } from '../shell/areas'
 laterAreas([
   () => import('../core/device'),
   () => import('../core/addresses/streets'),
+  () => import('../console/work-types'),
   () => import('../print'),
   () => import('../sales'),
   () => import('../sales/estimates'),

@@ -18,6 +18,7 @@ laterAreas([
   () => import('../safety/crew'),
   () => import('../crew/tasks'),
   () => import('../warehouse/crew'),
+  () => import('../console/work-types'),
   () => import('../print'),
   () => import('../sales/app-custpicker'),
   () => import('../service/my-day'),

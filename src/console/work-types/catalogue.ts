@@ -31,8 +31,11 @@ export function line(trade?: string | null, service?: string | null): string {
   return lineOf(kinds, isFrench(), trade, service)
 }
 
+/** The operator writes for every business, and what one has added is nothing to the others. */
+export const isForOne = () => Boolean(window.__shareOwner)
+
 export function options(_selected?: string | null, suggested?: string | null): Choice[] {
-  return choicesOf(kinds, isFrench(), suggested)
+  return choicesOf(isForOne() ? kinds : kinds.filter(({ own }) => !own), isFrench(), suggested)
 }
 
 /** A suggestion is chosen only where nothing else is. */

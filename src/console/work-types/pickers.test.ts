@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { firm } from '../../../backend/seed/world'
 import { backendForTest } from '../../../tests/backend'
 import { workbench } from '../../../tests/workbench'
 import type {} from './index'
@@ -26,7 +27,13 @@ test('a form that is drawn later gets its kinds of work, and a suggestion only w
   expect(asked).toEqual(['my_trade_services', 'suggest_classification'])
   expect(await page.evaluate(() => window.WF.workType!.line('plumbing'))).toBe('Plumbing')
 
+  // Nobody's own kinds are offered to the operator, who writes for every business.
+  const own = picker.locator('option', { hasText: /★|Add your own/ })
+  expect(await own.count()).toBe(0)
+  await page.evaluate((business) => void (window.__shareOwner = business), firm)
   await drawForm()
-  await expect.poll(() => picker.locator('option').count()).toBeGreaterThan(10)
+  await expect
+    .poll(() => own.allTextContents())
+    .toEqual([expect.stringContaining('Radiant floor ★'), '+ Add your own…'])
   expect(asked).toHaveLength(2)
 })

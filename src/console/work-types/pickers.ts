@@ -3,7 +3,7 @@ import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { $ } from '../../core/page'
 import { delayed } from '../../core/pause'
-import { addOwn, fillSelect, load, suggest } from './catalogue'
+import { addOwn, fillSelect, isForOne, load, suggest } from './catalogue'
 
 /** The pickers of the invoice, estimate and project forms, with the fields whose text tells the kind of work. */
 const PICKERS = [
@@ -55,7 +55,7 @@ async function suggestFor(picker: HTMLSelectElement | null, text: string): Promi
 
 function fill(picker: HTMLSelectElement, chosen?: string, suggested?: string): void {
   fillSelect(picker, chosen, suggested)
-  picker.add(new Option('+ Add your own…', OWN))
+  if (isForOne()) picker.add(new Option('+ Add your own…', OWN))
 }
 
 /** Adds a kind of work that only this business does, and chooses it. */

@@ -13,6 +13,11 @@ beforeAll(async () => {
   )
   await backend.sql('delete from invoices where job_id = $1', [known.visit.id])
   await backend.sql('update customers set sms_consent = true')
+  await backend.sql(
+    `update private.jobs j set (trade_key, trade_service_id) = (select trade_key, id from trade_services where label_en = 'Leak repair')
+     where id = $1`,
+    [known.visit.id],
+  )
 })
 afterAll(() => backend?.close())
 
@@ -71,6 +76,10 @@ test('a job is done stage by stage, its report survives a failure, and the offic
   await card.getByText('Saved — will sync').waitFor({ state: 'detached' })
   await press('Invoice → office')
   await card.getByText('sent to office').waitFor()
+  await page.waitForFunction(() => window.WF.workType?.line('plumbing') === 'Plumbing')
+  await card.locator('[data-do="record"]').click()
+  const [paper] = await Promise.all([page.waitForEvent('popup'), dialog.getByText('Print record').click()])
+  await paper.getByText('Plumbing — Leak repair').waitFor()
 
   expect(
     await backend.sql(
