@@ -141,7 +141,7 @@ begin
   if length(trim(p_text)) < 2 then raise exception 'Type at least 2 characters.'; end if;
   return jsonb_build_object(
     'accounts', (select coalesce(jsonb_agg(a), '[]') from (
-      select id, full_name, business, role, active is not false as active from private.profiles p
+      select id, full_name, business, role, active is not false as active, wf.runs_platform(role) as runs_platform from private.profiles p
       where (left(full_name, 5000) ilike wanted or left(business, 5000) ilike wanted) and wf.looks_after(p) limit 20) a),
     'invoices', (select coalesce(jsonb_agg(i), '[]') from (
       select id, number, customer_name, owner, amount, wf.currency(owner) as currency, wf.invoice_state(status, due_on, p_today) as state from invoices

@@ -8,13 +8,16 @@ create table if not exists wf.repeated_work (
   failure text
 );
 
--- With what a database's own scheduler does, where it has one.
+-- With what a database's own scheduler does, where it has one. Of the mail for Mondays the latest that went out counts, and no look at
+-- whether one is due.
 create or replace function admin_cron_health() returns table (
   jobname text, schedule text, active boolean, last_start timestamptz, last_status text, last_msg text)
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform wf.for_super_admin();
-  return query select w.name, w.schedule, true, w.last_start, case when w.failure is null then 'succeeded' else 'failed' end, w.failure
+  return query select w.name, w.schedule, true,
+    case when w.name = 'owner_digest' and w.failure is null then (select nullif(max(sent_at), '-infinity') from wf.owner_digests) else w.last_start end,
+    case when w.failure is null then 'succeeded' else 'failed' end, w.failure
     from wf.repeated_work w order by w.name;
   if to_regclass('cron.job') is null then return; end if;
   return query execute $runs$

@@ -3,7 +3,8 @@
 -- What the business is called that the platform's owner runs on it. The server writes its setting OWN_BUSINESS here.
 create table if not exists wf.own_business (name text primary key);
 
--- Every business, and whether it counts as a customer like any other. The owner's own never does, nor what their logins hold.
+-- Every business, and whether it counts as a customer like any other. The owner's own never does, nor what their logins hold. Firms that
+-- keep the books of others and have billed nobody are none.
 create or replace function wf.platform_businesses() returns table (
   client_id uuid, business text, email text, signed_up timestamptz, arms_length boolean, is_own boolean, why text)
 language sql stable as $$
@@ -15,7 +16,7 @@ language sql stable as $$
     select from owner_accounts a join private.profiles o on o.id = a.owner_user where a.client_id = p.id and o.role = 'super_admin') as held,
     exists (select from wf.own_business o where lower(o.name) in (lower(trim(p.business)),
       (select lower(trim(s.business_name)) from client_settings s where s.client_id = p.id))) as named) own
-  where wf.is_business(p)
+  where wf.is_business(p) and (not p.is_agency or exists (select from invoices where owner = p.id))
 $$;
 
 create or replace function admin_set_growth_exclusion(p_client uuid, p_excluded boolean, p_reason text default null) returns void
@@ -193,7 +194,7 @@ create or replace function wf.latest_monday() returns timestamptz language sql s
   select (date_trunc('week', now() at time zone wf.platform_zone() - interval '6 hours') + interval '6 hours') at time zone wf.platform_zone()
 $$;
 -- A new platform has nothing to tell of the week before.
-insert into wf.owner_digests select wf.latest_monday(), now() where not exists (select from wf.owner_digests);
+insert into wf.owner_digests select wf.latest_monday(), '-infinity' where not exists (select from wf.owner_digests);
 
 create or replace function wf.owner_inboxes() returns text[] language sql stable as $$
   select array(select distinct lower(email) from private.profiles where role = 'super_admin' and email <> '' order by 1)

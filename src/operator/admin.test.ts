@@ -22,6 +22,10 @@ test('an admin finds a customer by a word and works in that business until they 
   await page.locator('#asearch-results li', { hasText: '50% Off_Road' }).getByText('Open account ↗').click()
   await page.getByText('YOU ARE OPERATING AS BOW & ELBOW').waitFor()
   await page.getByText('← Leave their account').click()
+  // Nobody suspends those who run the platform.
+  await page.fill('#asearch-input', 'nora finch')
+  await page.locator('#asearch-results li', { hasText: 'super_admin' }).waitFor()
+  expect(await page.locator('#asearch-results').getByText('Suspend').count()).toBe(0)
   // The signs are characters here, and stand for no others.
   await page.fill('#asearch-input', '%_%')
   await page.getByText('No matches for "%_%".').waitFor()

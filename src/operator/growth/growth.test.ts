@@ -91,6 +91,16 @@ test('nobody is called gone before they could have stayed that long', async () =
   expect(cohort).toMatchObject({ active_30: expect.any(Number), active_60: null })
 })
 
+test('a bookkeeping firm is a customer once it has billed somebody itself', async () => {
+  const before = (await metrics()).basis.tenants_total
+  const [ledger] = await backend.sql(
+    `insert into private.profiles (role, business, is_agency) values ('client', 'Ledger & Co', true) returning id`,
+  )
+  expect((await metrics()).basis.tenants_total).toBe(before)
+  await backend.sql(`insert into invoices (owner, status) values ($1, 'unpaid')`, [ledger!.id])
+  expect((await metrics()).basis.tenants_total).toBe(before + 1)
+})
+
 test('the business that the owner runs is no customer, whoever signs in there', async () => {
   const { tenants, basis } = await metrics()
   const own = tenants.find(({ client_id }: any) => client_id === firm)

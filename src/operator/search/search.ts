@@ -10,7 +10,15 @@ import { $ } from '../../core/page'
 import { changeAccount } from '../accounts'
 
 interface Hits {
-  accounts: { id: string; full_name: string | null; business: string | null; role: string | null; active: boolean }[]
+  accounts: {
+    id: string
+    full_name: string | null
+    business: string | null
+    role: string | null
+    active: boolean
+    /** Nobody suspends these. */
+    runs_platform: boolean
+  }[]
   invoices: {
     id: string
     number: string | null
@@ -66,11 +74,11 @@ function found({ accounts, invoices, customers }: Hits, text: string, isSupport:
   return html`${section(
     'Accounts',
     accounts.map(
-      ({ id, full_name, business, role, active }) => html`<li>
+      ({ id, full_name, business, role, active, runs_platform }) => html`<li>
       <div><b data-no-tr>${full_name || business || '—'}</b>${full_name && business && html` <small class="muted" data-no-tr>${business}</small>`}
         <span class="pill draft">${role || '—'}</span> <span class="pill ${active ? 'paid' : 'unpaid'}">${active ? 'active' : 'suspended'}</span></div>
       <div class="acts">${role !== 'worker' && door(id, 'Open full account ↗')}
-        ${!isSupport && html`<button type="button" class="mini ${active && 'danger'}" data-active="${!active}" data-id="${id}">${active ? 'Suspend' : 'Enable'}</button>`}</div></li>`,
+        ${!isSupport && !runs_platform && html`<button type="button" class="mini ${active && 'danger'}" data-active="${!active}" data-id="${id}">${active ? 'Suspend' : 'Enable'}</button>`}</div></li>`,
     ),
   )}${section(
     'Invoices',
