@@ -142,7 +142,8 @@ begin
     order by last.created_at desc nulls last, 3, 1;
 end $$;
 
--- What the chat opens with. Agents and operators look after businesses whose announcements are not for them.
+-- What the chat opens with. Agents and operators look after businesses whose announcements are not for them, and whoever
+-- works alone has nobody to announce anything to.
 create or replace function chat_start(p_business uuid default null) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
@@ -151,7 +152,9 @@ declare
 begin
   select * into me from private.profiles where id = wf.person();
   business := coalesce(p_business, me.employer, me.id);
-  if wf.works_for(me.id, business) then perform chat_ensure_announce(business); end if;
+  if wf.works_for(me.id, business) and exists (select from chat_dm_candidates()) then
+    perform chat_ensure_announce(business);
+  end if;
   return jsonb_build_object(
     'may_announce', coalesce(me.role in ('client', 'staff', 'super_admin') or business = me.id, false),
     'channels', (select coalesce(jsonb_agg(c), '[]') from chat_my_overview() c));

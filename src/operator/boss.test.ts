@@ -32,6 +32,9 @@ test('the owner of the platform comes back to this console', async () => {
   const page = await openPage(backend, 'boss.html', { as: 'boss' })
   await page.locator('#who-name', { hasText: 'Nora Finch · Super admin' }).waitFor()
   await page.getByText('Account settings').waitFor({ state: 'attached' })
+  // They have no team to write to.
+  await page.locator('#chat-nav').click()
+  await page.getByText('No conversations yet.').waitFor()
   await page.goto(page.url().replace(/boss\.html.*/, 'index.html'))
   await page.waitForURL(/boss\.html/)
 })

@@ -11,6 +11,7 @@ laterAreas([
   () => import('../marketplace/connection-fees/operator'),
   () => import('../marketplace/operator/market'),
   () => import('../marketplace/referrals/operator'),
+  () => import('../comms'),
   () => import('../shell/account'),
   () => import('../shell/help'),
 ])

@@ -32,6 +32,7 @@ const WITH_BELL = [
   'affiliateagent',
   'agency',
   'books-app',
+  'boss',
   'dashboard',
   'deliveries-office',
   'trade-app',
