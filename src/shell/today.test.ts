@@ -90,14 +90,18 @@ test('the crew sees clock and tasks, and the card follows the clock without losi
 })
 
 test.each([
-  ['admin', 'admin.html', /Money to chase\$[\d,.]+ \d+ overdue invoices.*Open support tickets/],
+  [
+    'admin',
+    'admin.html',
+    /Money to chase\$[\d,.]+ \d+ overdue invoices.*Open support tickets.*New invoice.*Jump to ?Overview/,
+  ],
   ['boss', 'boss.html', /Waits for you.*Customer reviews awaiting approval/],
-  ['agent', 'agency.html', /Waits for you\$[\d,.]+Overdue to your clients/],
-] as const)('%s sees what waits for them and no hint at the menu', async (as, path, waiting) => {
+  ['agent', 'agency.html', /Waits for you\$[\d,.]+Overdue to your clients.*Jump to ?Portfolio/],
+] as const)('%s sees what waits for them and where to go on, and no hint at the menu', async (as, path, waiting) => {
   const page = await openPage(backend, path, { as })
   await page.getByRole('link', { name: 'Today' }).click()
   await expect
-    .poll(async () => (await page.locator('#view-today .today').first().textContent())!.replace(/\s+/g, ' '))
+    .poll(async () => (await page.locator('#view-today').textContent())!.replace(/\s+/g, ' '))
     .toMatch(waiting)
   await expectAccessible(page, '#view-today')
 })
