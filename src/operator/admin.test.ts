@@ -165,6 +165,10 @@ test('a locked owner is out at once on every open page, while their people work 
 })
 
 test('a client’s team, projects, tasks, safety and pay are looked after in place, and then those of another', async () => {
+  await backend.sql(`update client_settings set payroll_warehouse_from = current_date - 90 where client_id = $1`, [
+    firm,
+  ])
+  await backend.sql(`update warehouse_shifts set person_id = null where employer = $1`, [firm])
   const page = await openPage(backend, 'admin.html#view-clients', { as: 'admin' })
   const manage = (client: string) => choose(page.locator(`#clients-list [data-id="${client}"]`), 'Team & pay')
   await manage(firm)
@@ -172,6 +176,14 @@ test('a client’s team, projects, tasks, safety and pay are looked after in pla
     await page.locator(`#${list} tr[data-id]`, { hasText: 'Sam Okafor' }).first().waitFor()
   }
   await page.locator('#si-list [data-id]').first().waitFor()
+  for (const told of ['warehouse hours are not assigned to a payroll worker', 'Labor cost:', 'awaiting confirmation']) {
+    await page.locator('#m-pay').getByText(told).first().waitFor()
+  }
+  // A message from outside their team would be refused.
+  await page.locator('#m-workers tr', { hasText: 'Sam Okafor' }).getByText('Actions').click()
+  await page.locator('.sheet').getByText('Add shift').waitFor()
+  expect(await page.locator('.sheet').getByText('Message').count()).toBe(0)
+  await page.keyboard.press('Escape')
   await page.locator('#m-jobs-list tr', { hasText: 'Kensington Row townhouses' }).getByText('Actions').click()
   await page.getByText('Open project').click()
   await page.locator('#co-list tr[data-id]').first().waitFor()
@@ -182,7 +194,7 @@ test('a client’s team, projects, tasks, safety and pay are looked after in pla
   await page.fill('#m-job-budget', '12,5')
   await page.getByText('Add job').click()
   await page.locator('#m-jobs-list tr', { hasText: 'Front lawn' }).waitFor()
-  await expect.poll(() => page.innerText('#manage-panel')).not.toMatch(/Sam Okafor|Kensington/)
+  await expect.poll(() => page.innerText('#manage-panel')).not.toMatch(/Sam Okafor|Kensington|not assigned/)
   expect(await backend.sql(`select employer, budget_hours::float, status from jobs where name = 'Front lawn'`)).toEqual(
     [{ employer: otherFirm, budget_hours: 12.5, status: 'Active' }],
   )

@@ -14,7 +14,7 @@ import { hasChanged } from '../../core/has-changed'
 import { hasSent } from '../../core/has-sent'
 import { draw, html } from '../../core/html'
 import { publish } from '../../core/namespace'
-import { $, say } from '../../core/page'
+import { $, hasView, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
 import { chooseAction } from '../../core/sheet'
 import { type View, view } from '../../core/view'
@@ -121,7 +121,9 @@ function drawOffice(data: Office): void {
     (person) => html`<option value="${person.id}">${displayName(person)}</option>`,
   )
   offerAnew($<HTMLSelectElement>('wt-worker')!, html`${people}`)
-  const noRequests = html`<li>No client requests yet. Share your public request link to receive them.</li>`
+  // The operator sees those of a client, whose link it is.
+  const way = hasView('view-team-tasks') && ' Share your public request link to receive them.'
+  const noRequests = html`<li>No client requests yet.${way}</li>`
   draw($('clt-list'), data.requests.length ? html`${data.requests.map((task) => requestRow(task, data))}` : noRequests)
   showTasks(data)
   showThumbnails($('clt-list')!)

@@ -42,6 +42,9 @@ const ADMIN_IDS = {
   payCsv: 'm-paycsv-btn',
 }
 
+/** What tells of one client's crew, and is empty until that of the next has been read. */
+const FILLED = 'tbody, .strip, #clt-list, #te-zone, #wh-pay-exc'
+
 const MONTH = 30 * 86_400_000
 
 /** The bar over the panel leads to each of its parts. */
@@ -55,8 +58,11 @@ export function wireParts(): void {
 /** Looks after a client's crew in place, without leaving for its console. */
 export async function manageClient(id: string, name: string): Promise<void> {
   const panel = $('manage-panel')!
-  // What the lists show belongs to somebody else.
-  if (panel.dataset.client !== id) for (const list of panel.querySelectorAll('tbody')) list.replaceChildren()
+  // What stands there belongs to somebody else.
+  if (panel.dataset.client !== id) {
+    for (const place of panel.querySelectorAll(FILLED)) place.replaceChildren()
+    for (const figure of panel.querySelectorAll('.tile b, #m-payroll-owing')) figure.textContent = '—'
+  }
   panel.dataset.client = id
   $('manage-title')!.textContent = `Managing: ${name}`
   panel.hidden = false

@@ -1,4 +1,4 @@
-import { PP_LABEL } from '../../business/constants'
+import { CLIENT_IDS, PP_LABEL } from '../../business/constants'
 import { fmtHrs } from '../../business/hours'
 import { cadenceOf, deduction, isSalary, perPeriodPay, totalHours } from '../../business/pay'
 import { type SettingsRow, settingsOf } from '../../business/settings'
@@ -44,8 +44,14 @@ const owed = heldTable<Line>({
     { head: '', cell: actionsCell },
   ],
   search: 'Search crew…',
-  empty: html`No workers yet. <a href="#view-team-workers">Invite one above</a>.`,
+  empty: nobody,
 })
+
+/** The operator's form stands above the list, the business's in a view of its own. */
+function nobody(): Markup {
+  const way = 'Invite one above'
+  return html`No workers yet. ${manager.ids === CLIENT_IDS ? html`<a href="#view-team-workers">${way}</a>` : way}.`
+}
 
 /** What each person has earned and been paid since the business began and what is still owed, what was paid, and by which rules. */
 teamView<Ledger>({

@@ -151,7 +151,8 @@ function _workerActionSheet(person: Person): void {
   openSheet(person.full_name || person.business || 'Crew member', [
     element('wdPanel') && { label: '👤 Details', run: () => openWorkerDetails(person) },
     person.active && { label: '➕ Add shift', run: () => addShift(person) },
-    WF.openChatDM && { label: '💬 Message', run: () => WF.openChatDM?.(person.id) },
+    // Whoever looks after a client's crew belongs to no team of theirs.
+    WF.openChatDM && manager.ids === CLIENT_IDS && { label: '💬 Message', run: () => WF.openChatDM?.(person.id) },
     mayArchive(person) && {
       label: person.active ? '📦 Archive' : '♻️ Restore',
       danger: Boolean(person.active),
