@@ -27,10 +27,10 @@ actions.filter = (_id, _all, { dataset }) => {
   applyFilter(true)
 }
 
-/** The operator's short form stands below the list, the business's opens by a button. */
+/** The operator's short form stands above the list, the business's opens by a button. */
 function noProjects(): Markup {
-  const button = html`<p class="acts"><button type="button" class="mini" data-do="new">New project</button></p>`
-  return html`No jobs yet. Add one below.${$('fold-jobs') && button}`
+  if (!$('fold-jobs')) return html`No jobs yet. Add one above.`
+  return html`No jobs yet. Add one below.<p class="acts"><button type="button" class="mini" data-do="new">New project</button></p>`
 }
 
 /** The rows as they were written last, by project. */

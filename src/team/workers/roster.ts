@@ -62,10 +62,10 @@ const roster = heldTable<Member>({
   rowAs: ({ person }) => person && !person.active && 'past',
 })
 
-/** The operator's form stands below the list, the business's opens by a button. */
+/** The operator's form stands above the list, the business's opens by a button. */
 function nobody(): Markup {
-  const button = html`<p class="acts"><button type="button" class="mini" data-do="invite">Invite worker</button></p>`
-  return html`No workers yet. Invite one below.${manager.ids === CLIENT_IDS && button}`
+  if (manager.ids !== CLIENT_IDS) return html`No workers yet. Invite one above.`
+  return html`No workers yet. Invite one below.<p class="acts"><button type="button" class="mini" data-do="invite">Invite worker</button></p>`
 }
 
 function rateCell(member: Member): Markup {
