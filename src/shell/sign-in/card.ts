@@ -2,6 +2,7 @@ import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { logOut } from '../../core/log-out'
 import { $, say } from '../../core/page'
+import { personOnDevice } from '../../core/person'
 import { describe } from './form'
 
 // What the apps share that have a sign-in card of their own. `prefix` is what the ids of its parts begin with.
@@ -24,6 +25,21 @@ export function wireCard(prefix: string, enter: () => Promise<void>): void {
       await enter()
     })
   })
+}
+
+/** Opens the app for whoever is signed in, if need be once there is a signal. Everybody else sees the card. */
+export async function openSignedIn(prefix: string, enter: () => Promise<void>): Promise<void> {
+  const open = async () => {
+    // An old session can't be renewed then, but it isn't over.
+    if (!navigator.onLine && personOnDevice()) {
+      return showCard(prefix, 'There is no connection right now. The app opens as soon as it is back.')
+    }
+    const { data } = await supa.auth.getSession().catch(() => ({ data: null }))
+    if (data?.session) await enter()
+    else showCard(prefix)
+  }
+  window.addEventListener('online', () => $(`${prefix}main`)!.hidden && personOnDevice() && open())
+  await open()
 }
 
 /** Shows the card in place of the app, and why. */

@@ -3,7 +3,7 @@ import { supa } from '../../core/client'
 import { logOut, watchSession } from '../../core/log-out'
 import { followNews } from '../../core/news'
 import { $, say } from '../../core/page'
-import { showCard, wireCard, wireLogOut } from '../../shell/sign-in/card'
+import { openSignedIn, showCard, wireCard, wireLogOut } from '../../shell/sign-in/card'
 import { onLink } from '../../shell/sign-in/fields'
 import { describe } from '../../shell/sign-in/form'
 import { runs } from './runs'
@@ -17,13 +17,13 @@ export async function openDriverApp(): Promise<void> {
   wireCard(CARD, enter)
   onLink('dv-forgot', sendReset)
   wireLogOut($('dv-logout')!)
-  const { data } = await supa.auth.getSession().catch(() => ({ data: null }))
-  if (data?.session) await enter()
-  else showCard(CARD)
+  await openSignedIn(CARD, enter)
 }
 
 async function enter(): Promise<void> {
   const { user } = (await supa.auth.getSession()).data.session!
+  // The signal may have come back while somebody signed in.
+  if (!$('dv-main')!.hidden) return
   $('dv-who')!.textContent = user.email ?? ''
   $('dv-login')!.hidden = true
   $('dv-main')!.hidden = false

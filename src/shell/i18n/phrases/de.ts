@@ -2167,6 +2167,8 @@ export const phrases: Phrases = {
   "The two passwords don't match.": 'Die beiden Passwörter sind verschieden.',
   'Your account couldn’t be loaded. Check your connection, then try again.':
     'Ihr Konto konnte nicht geladen werden. Prüfen Sie die Verbindung und versuchen Sie es noch einmal.',
+  'There is no connection right now. The app opens as soon as it is back.':
+    'Gerade besteht keine Verbindung. Die App öffnet sich, sobald sie wieder da ist.',
   'Please sign in to manage your account.': 'Melden Sie sich an, um Ihr Konto zu verwalten.',
   'My account': 'Mein Konto',
   'Get the Wrenfold app on your phone': 'Wrenfold aufs Handy holen',

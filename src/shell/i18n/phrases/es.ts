@@ -2141,6 +2141,8 @@ export const phrases: Phrases = {
   "The two passwords don't match.": 'Las dos contraseñas no coinciden.',
   'Your account couldn’t be loaded. Check your connection, then try again.':
     'No se pudo cargar tu cuenta. Revisa tu conexión e inténtalo de nuevo.',
+  'There is no connection right now. The app opens as soon as it is back.':
+    'Ahora mismo no hay conexión. La aplicación se abrirá en cuanto vuelva.',
   'Please sign in to manage your account.': 'Inicia sesión para administrar tu cuenta.',
   'My account': 'Mi cuenta',
   'Get the Wrenfold app on your phone': 'Instala Wrenfold en tu teléfono',

@@ -2158,6 +2158,8 @@ export const phrases: Phrases = {
   "The two passwords don't match.": 'Les deux mots de passe sont différents.',
   'Your account couldn’t be loaded. Check your connection, then try again.':
     'Votre compte n’a pas pu être chargé. Vérifiez votre connexion, puis réessayez.',
+  'There is no connection right now. The app opens as soon as it is back.':
+    'Il n’y a pas de connexion en ce moment. L’application s’ouvre dès qu’elle revient.',
   'Please sign in to manage your account.': 'Connectez-vous pour gérer votre compte.',
   'My account': 'Mon compte',
   'Get the Wrenfold app on your phone': 'Installez Wrenfold sur votre téléphone',

@@ -2071,6 +2071,8 @@ export const phrases: Phrases = {
   "The two passwords don't match.": 'दोनों पासवर्ड एक जैसे नहीं हैं।',
   'Your account couldn’t be loaded. Check your connection, then try again.':
     'आपका खाता लोड नहीं हुआ। कनेक्शन जाँचें, फिर कोशिश करें।',
+  'There is no connection right now. The app opens as soon as it is back.':
+    'अभी कनेक्शन नहीं है। कनेक्शन लौटते ही ऐप खुल जाएगा।',
   'Please sign in to manage your account.': 'अपना खाता संभालने के लिए साइन इन करें।',
   'My account': 'मेरा खाता',
   'Get the Wrenfold app on your phone': 'अपने फ़ोन पर Wrenfold ऐप लें',

@@ -2115,6 +2115,8 @@ export const phrases: Phrases = {
   "The two passwords don't match.": 'Пароли не совпадают.',
   'Your account couldn’t be loaded. Check your connection, then try again.':
     'Аккаунт не загрузился. Проверьте связь и попробуйте ещё раз.',
+  'There is no connection right now. The app opens as soon as it is back.':
+    'Сейчас нет связи. Приложение откроется, как только она появится.',
   'Please sign in to manage your account.': 'Войдите, чтобы управлять аккаунтом.',
   'My account': 'Мой аккаунт',
   'Get the Wrenfold app on your phone': 'Установите Wrenfold на телефон',

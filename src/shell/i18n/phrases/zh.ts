@@ -2023,6 +2023,8 @@ export const phrases: Phrases = {
   'Use at least 8 characters.': '请至少使用 8 个字符。',
   "The two passwords don't match.": '两次输入的密码不一致。',
   'Your account couldn’t be loaded. Check your connection, then try again.': '无法加载您的账户。请检查连接后重试。',
+  'There is no connection right now. The app opens as soon as it is back.':
+    '当前没有网络连接。连接恢复后应用会自动打开。',
   'Please sign in to manage your account.': '请登录以管理您的账户。',
   'My account': '我的账户',
   'Get the Wrenfold app on your phone': '在手机上获取 Wrenfold 应用',
