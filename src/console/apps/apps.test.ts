@@ -73,3 +73,26 @@ test('what stands below a list comes once that has been read, also when it could
   giveUp()
   await below.waitFor()
 })
+
+test('an app opened without signal opens once it is back, and links lead from one tab to another', async () => {
+  const expectedErrors = /ERR_INTERNET_DISCONNECTED|Failed to fetch|WebSocket/
+  const page = await openPage(await backendForTest(), 'trade-app.html', {
+    as: 'owner',
+    serviceWorkers: 'allow',
+    expectedErrors,
+  })
+  const opened = page.getByRole('heading', { name: 'Projects' })
+  await opened.waitFor()
+  await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated')
+  // What the first visit loaded before the worker is kept by the second.
+  await page.reload()
+  await opened.waitFor()
+  await page.context().setOffline(true)
+  await page.reload()
+  await page.getByText('The app opens as soon as it is back').waitFor()
+  await page.context().setOffline(false)
+  await page.click('#tr-tabs >> text=Safety')
+  await page.click('#view-compliance a >> text=Team → Jobs')
+  await page.locator('#tr-tabs .active', { hasText: 'Jobs' }).waitFor()
+  expect(await page.locator('#view-compliance').isVisible()).toBe(false)
+})

@@ -19,10 +19,17 @@ export function wireTabs(bar: HTMLElement): void {
     const tab = (target as Element).closest('button')
     if (tab) show(tab)
   })
-  window.__showView = (view) => {
+  const showView = (view: string) => {
     const tab = tabs.find((one) => sectionsOf(one).includes(view))
     if (tab) show(tab)
   }
+  window.__showView = showView
+  document.addEventListener('click', (event) => {
+    const link = (event.target as Element).closest<HTMLAnchorElement>('a[href^="#view-"]')
+    if (!link) return
+    event.preventDefault()
+    showView(link.hash.slice(1))
+  })
   if (tabs[0]) show(tabs[0])
 }
 
