@@ -2,8 +2,9 @@ import { countryOptions } from '../../business/locale/countries'
 import type {} from '../../core/addresses/streets'
 import { draw, html } from '../../core/html'
 import { tab } from '../../core/memory'
-import { portal, WF } from '../../core/namespace'
+import { portal } from '../../core/namespace'
 import { $, say } from '../../core/page'
+import { native } from '../phone-shell'
 import { storedCode } from '../referral/store'
 import { entered, offerGoogle, on, onLink, show, write } from './fields'
 import { invitation } from './invitation'
@@ -63,7 +64,7 @@ function wire(): void {
     ask(({ send }) => send(signingUp))
   })
   const { GOOGLE_SIGN_IN, GOOGLE_CLIENT_ID } = window.WRENFOLD_CONFIG ?? {}
-  const offered = GOOGLE_SIGN_IN || (WF.native?.is && GOOGLE_CLIENT_ID)
+  const offered = GOOGLE_SIGN_IN || (native.is && GOOGLE_CLIENT_ID)
   offerGoogle(offered)
   on('google-btn', 'click', () => ask(({ withGoogle }) => withGoogle()))
 }

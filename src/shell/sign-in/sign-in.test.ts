@@ -327,6 +327,18 @@ test('Google signs a known person in, and sets up a new business', async () => {
   await stranger.waitForURL('**/app/dashboard.html')
 })
 
+test('the phone app offers Google also where a browser could not use it', async () => {
+  const page = await open('worker-login.html')
+  await page.addInitScript(() => Object.assign(window, { Capacitor: { isNativePlatform: () => true } }))
+  await page.route('**/app/config.js', async (route) => {
+    const response = await route.fetch()
+    const own = `Object.assign(WRENFOLD_CONFIG, { GOOGLE_SIGN_IN: false, GOOGLE_CLIENT_ID: 'wrenfold.apps' })`
+    await route.fulfill({ response, body: `${await response.text()}\n${own}` })
+  })
+  await page.goto(`${backend.url}/app/index.html`)
+  await page.getByRole('button', { name: 'Continue with Google' }).waitFor()
+})
+
 test('a held session ends only when the sign-in server says so, and an account is set up only when it surely is not', async () => {
   const page = await open('index.html')
   await backend.sql(
