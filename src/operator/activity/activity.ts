@@ -74,7 +74,7 @@ function row(shift: Shift): Markup {
     <td class="time ac-third" data-label="Out">${clock_out ? fmtTime(clock_out) : html`<span><span class="pill paid">on the clock</span></span>`}</td>
     <td class="num ac-third" data-label="Hours">${fmtHrs(hoursOf(shift))}</td>
     <td data-label="Job" data-no-tr>${job || '—'}</td>
-    <td data-label="Location">${in_lat === null ? '—' : mapLink(in_lat, in_lng)} ${geoBadge(shift)}</td></tr>`
+    <td data-label="Location"><span>${in_lat === null ? '—' : mapLink(in_lat, in_lng)} ${geoBadge(shift)}</span></td></tr>`
 }
 
 const HEADS = ['Worker', 'Client', 'Date', 'In', 'Out', 'Hours', 'Job', 'Lat', 'Lng']

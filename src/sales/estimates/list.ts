@@ -112,7 +112,7 @@ function amountCell(estimate: Estimate): Markup {
 function statusCell(estimate: Estimate): Markup {
   const status = shownStatus(estimate)
   const { sent_at } = estimate
-  return html`<span class="pill ${styleOf(status)}">${status}</span>${sent_at && html`<small>sent ${fmtDate(sent_at)}</small>`}`
+  return html`<span class="pill ${styleOf(status)}">${status}</span>${sent_at && html`<small class="ac-spare">sent ${fmtDate(sent_at)}</small>`}`
 }
 
 function menuCell({ number }: Estimate): Markup {

@@ -68,9 +68,9 @@ function statusCell(invoice: Invoice): Markup {
   const status = effStatus(invoice)
   const address = status !== 'paid' && status !== 'draft' && webAddress(invoice.pay_url)
   return html`<span class="pill ${status}">${status}</span>
-    ${address && html`<a class="btn-pay" href="${address}" target="_blank" rel="noopener">Pay</a>`}
-    ${isForgotten(invoice) && html`<button type="button" class="mini" data-do="remind"><i data-ic=mail></i>Remind</button>`}
-    ${invoice.sent_at && html`<small>sent ${fmtDate(invoice.sent_at)}</small>`}`
+    ${address && html`<a class="btn-pay ac-spare" href="${address}" target="_blank" rel="noopener">Pay</a>`}
+    ${isForgotten(invoice) && html`<button type="button" class="mini ac-spare" data-do="remind"><i data-ic=mail></i>Remind</button>`}
+    ${invoice.sent_at && html`<small class="ac-spare">sent ${fmtDate(invoice.sent_at)}</small>`}`
 }
 
 function isForgotten(invoice: Invoice): boolean {

@@ -54,7 +54,7 @@ section<SiteLog>({
 })
 
 function dayCell({ log_date, source }: SiteLog): Markup {
-  return html`${fmtDate(log_date)}${source === 'worker' && html` <span class="pill plain">Worker report</span>`}`
+  return html`<div>${fmtDate(log_date)}${source === 'worker' && html` <span class="pill plain">Worker report</span>`}</div>`
 }
 
 function workCell(log: SiteLog): Markup {
