@@ -7,7 +7,7 @@ import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { hasChanged } from '../../core/has-changed'
-import { draw, html, type Markup } from '../../core/html'
+import { draw, html, type Markup, mailAddress } from '../../core/html'
 import { stored } from '../../core/lists/portions'
 import { table } from '../../core/lists/table'
 import { hasGoodNumbers } from '../../core/number-fields'
@@ -35,7 +35,12 @@ const workers = table<Worker>({
   called: 'workers',
   source: stored('list_all_workers'),
   columns: [
-    { head: 'Worker', text: ({ name }) => name, cell: ({ name }) => html`<b data-no-tr>${name}</b>`, as: 'ac-title' },
+    {
+      head: 'Worker',
+      text: ({ name }) => name,
+      cell: ({ name }) => html`<b data-no-tr>${mailAddress(name)}</b>`,
+      as: 'ac-title',
+    },
     { head: 'Employer', text: ({ employer_name }) => employer_name },
     { head: 'Trade', text: ({ trade }) => trade, as: 'ac-third' },
     { head: 'Level', text: ({ level }) => level, as: 'ac-third' },
