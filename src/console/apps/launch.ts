@@ -5,7 +5,7 @@ import { watchSession } from '../../core/log-out'
 import { publish } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { fetchLaterAreas } from '../../shell/areas'
-import { openSignedIn, showCard, wireCard, wireLogOut } from '../../shell/sign-in/card'
+import { openByCard, showCard, wireLogOut } from '../../shell/sign-in/card'
 import { onLink } from '../../shell/sign-in/fields'
 import { describe } from '../../shell/sign-in/form'
 import { leaveFor } from '../../shell/sign-in/go-home'
@@ -31,11 +31,9 @@ export async function launch(app: OfficeApp): Promise<void> {
   const part = (name: string) => $(app.prefix + name)!
   if (!supa) return leaveFor('index')
   applyBranding()
-  const open = () => enter(app, part)
-  wireCard(app.prefix, open)
   wireForgotten(app, part)
   wireLogOut(part('logout'))
-  await openSignedIn(app.prefix, open)
+  await openByCard(app.prefix, () => enter(app, part))
 }
 
 type Part = (name: string) => HTMLElement
@@ -83,8 +81,6 @@ async function enter(app: OfficeApp, part: Part): Promise<void> {
   const settings = await readSettings(business)
   if (settings.error)
     return showCard(app.prefix, 'Your settings could not be loaded. Check your connection, then sign in again.')
-  // The signal may have come back while somebody signed in.
-  if (!part('main').hidden) return
   localise(settings.data ?? {})
 
   part('who').textContent = staff ? `${name} · staff` : name

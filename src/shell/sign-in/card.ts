@@ -7,8 +7,31 @@ import { describe } from './form'
 
 // What the apps share that have a sign-in card of their own. `prefix` is what the ids of its parts begin with.
 
-/** Signs people in by the card; `enter` opens the app for them. */
-export function wireCard(prefix: string, enter: () => Promise<void>): void {
+/** Opens the app for whoever is signed in, if need be once there is a signal, and for everybody else by the card. */
+export async function openByCard(prefix: string, enter: () => Promise<void>): Promise<void> {
+  const isOpen = () => !$(`${prefix}main`)!.hidden
+  let last = Promise.resolve()
+  // One after the other: the signal may come back while somebody signs in.
+  const enterOnce = () => {
+    last = last.catch(() => {}).then(() => (isOpen() ? undefined : enter()))
+    return last
+  }
+  const open = async () => {
+    if (!navigator.onLine && personOnDevice()) {
+      return showCard(prefix, 'There is no connection right now. The app opens as soon as it is back.')
+    }
+    const { data } = await supa.auth.getSession().catch(() => ({ data: null }))
+    if (data?.session) return enterOnce()
+    if (isOpen()) return
+    // A session that only couldn't be renewed isn't over.
+    showCard(prefix, personOnDevice() ? 'Your account couldn’t be loaded. Check your connection, then try again.' : '')
+  }
+  wireForm(prefix, enterOnce)
+  window.addEventListener('online', () => !isOpen() && personOnDevice() && open())
+  await open()
+}
+
+function wireForm(prefix: string, enter: () => Promise<void>): void {
   const form = $(`${prefix}auth-form`)!
   const line = `${prefix}auth-msg`
   form.addEventListener('submit', (event) => {
@@ -25,21 +48,6 @@ export function wireCard(prefix: string, enter: () => Promise<void>): void {
       await enter()
     })
   })
-}
-
-/** Opens the app for whoever is signed in, if need be once there is a signal. Everybody else sees the card. */
-export async function openSignedIn(prefix: string, enter: () => Promise<void>): Promise<void> {
-  const open = async () => {
-    // An old session can't be renewed then, but it isn't over.
-    if (!navigator.onLine && personOnDevice()) {
-      return showCard(prefix, 'There is no connection right now. The app opens as soon as it is back.')
-    }
-    const { data } = await supa.auth.getSession().catch(() => ({ data: null }))
-    if (data?.session) await enter()
-    else showCard(prefix)
-  }
-  window.addEventListener('online', () => $(`${prefix}main`)!.hidden && personOnDevice() && open())
-  await open()
 }
 
 /** Shows the card in place of the app, and why. */

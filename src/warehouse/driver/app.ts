@@ -3,7 +3,7 @@ import { supa } from '../../core/client'
 import { logOut, watchSession } from '../../core/log-out'
 import { followNews } from '../../core/news'
 import { $, say } from '../../core/page'
-import { openSignedIn, showCard, wireCard, wireLogOut } from '../../shell/sign-in/card'
+import { openByCard, showCard, wireLogOut } from '../../shell/sign-in/card'
 import { onLink } from '../../shell/sign-in/fields'
 import { describe } from '../../shell/sign-in/form'
 import { runs } from './runs'
@@ -14,16 +14,13 @@ const CARD = 'dv-'
 export async function openDriverApp(): Promise<void> {
   if (!supa) return showCard(CARD, "Couldn't connect. Refresh and try again.")
   void applyBranding()
-  wireCard(CARD, enter)
   onLink('dv-forgot', sendReset)
   wireLogOut($('dv-logout')!)
-  await openSignedIn(CARD, enter)
+  await openByCard(CARD, enter)
 }
 
 async function enter(): Promise<void> {
   const { user } = (await supa.auth.getSession()).data.session!
-  // The signal may have come back while somebody signed in.
-  if (!$('dv-main')!.hidden) return
   $('dv-who')!.textContent = user.email ?? ''
   $('dv-login')!.hidden = true
   $('dv-main')!.hidden = false
