@@ -330,6 +330,12 @@ test('workers invited one after the other come to the same business', async () =
   expect(await backend.sql(`select distinct employer from worker_invites where email like '%@crew.test'`)).toEqual([
     { employer: otherFirm },
   ])
+  const withdraw = page.locator('#aw-list tr', { hasText: 'one@crew.test' }).getByRole('button', { name: 'Delete' })
+  await withdraw.waitFor()
+  for (const width of [390, 800]) {
+    await page.setViewportSize({ width, height: 800 })
+    expect(await withdraw.isVisible(), `beside its state at ${width} pixels`).toBe(true)
+  }
 })
 
 test('a message is offered only to those who have a place to read it', async () => {

@@ -78,7 +78,8 @@ function tellSpare(cells: HTMLElement[], heads: string[]): void {
     const text = cell.textContent!.replace(/\s+/g, ' ').trim()
     return text && text !== '—' ? [[heads[cells.indexOf(cell)], text].filter(Boolean).join(': ')] : []
   })
-  const teller = cells.find((cell) => !cell.matches('.ac-off, .num, .date, .id, :has(input, > .pill)')) ?? cells[0]!
+  const teller =
+    cells.find((cell) => !cell.matches('.ac-off, .num, .date, .id, :has(input, > .pill:first-child)')) ?? cells[0]!
   if (told.length) teller.dataset.more = told.join(' · ')
   else delete teller.dataset.more
 }

@@ -96,3 +96,19 @@ test('an app opened without signal opens once it is back, and links lead from on
   await page.locator('#tr-tabs .active', { hasText: 'Jobs' }).waitFor()
   expect(await page.locator('#view-compliance').isVisible()).toBe(false)
 })
+
+test('a required field that was left empty comes out from behind the bar', async () => {
+  const page = await openPage(await backendForTest(), 'trade-app.html', { as: 'owner', ...PHONE })
+  await page.click('#tr-tabs >> text=Tasks')
+  const field = page.locator('#wt-task')
+  await field.waitFor()
+  const comesOut = () =>
+    field.evaluate((it: HTMLInputElement) => {
+      const place = () => it.getBoundingClientRect()
+      window.scrollBy(0, place().top)
+      it.form!.requestSubmit()
+      return document.elementFromPoint(place().left + 9, place().top + 1) === it
+    })
+  // What is read above it moves it.
+  await expect.poll(comesOut).toBe(true)
+})
