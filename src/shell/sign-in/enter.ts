@@ -1,8 +1,8 @@
 import { busy } from '../../core/busy'
 import { notConfigured, supa } from '../../core/client'
 import { html } from '../../core/html'
-import { WF } from '../../core/namespace'
 import { $, say, untilGone } from '../../core/page'
+import { nativeGoogleSignIn } from '../phone-shell'
 import { attachReferral } from '../referral/attach'
 import { credentials } from './fields'
 import { describe, sendReset, showForm, submit, tellOfBrokenLink } from './form'
@@ -80,8 +80,10 @@ async function continueWithGoogle(): Promise<void> {
   const page = invitation ? `/app/?${new URLSearchParams({ invite: invitation })}` : '/app/'
   try {
     // Google refuses its page inside the phone app, which has a way of its own.
-    if (WF.native?.is && WF.nativeGoogleSignIn) {
-      await WF.nativeGoogleSignIn(page)
+    if (nativeGoogleSignIn) {
+      // What it asks comes a little later than the button.
+      await import('../../business')
+      await nativeGoogleSignIn(page)
       return say('msg')
     }
     const { error } = await supa.auth.signInWithOAuth({
