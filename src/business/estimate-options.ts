@@ -1,3 +1,4 @@
+import { today10 } from '../core/format'
 import { html, type Markup } from '../core/html'
 import { money2 } from '../core/money'
 import type { StoredLine } from './lines'
@@ -88,6 +89,16 @@ export function agreedNet(estimate: Priced): number | null {
 /** The place of the option that the customer chose. Once an estimate is billed, `chosen_option` may be the office's own pick. */
 export function choiceOf({ status, response, chosen_option }: Answered): number | null {
   return status === 'invoiced' && response !== 'accepted' ? null : (chosen_option ?? null)
+}
+
+/** An estimate's status as people see it. That nobody answered in time is a matter of today's date and never stored. */
+export function shownStatus(
+  { status, valid_until }: Pick<Answered, 'status'> & { valid_until?: string | null },
+  today = today10(),
+): string {
+  const stored = status || 'draft'
+  const waiting = stored === 'draft' || stored === 'sent'
+  return waiting && valid_until && valid_until.slice(0, 10) < today ? 'expired' : stored
 }
 
 /** What is asked for before the work begins: a percentage of what the estimate, or one of its options, comes to. */

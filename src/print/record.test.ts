@@ -148,10 +148,14 @@ test('an expense without tax leaves the tax out', async () => {
 test('a statement lists what its customer was sent', async () => {
   const page = await printer({ as: 'owner' })
   const invs = ['unpaid', 'draft'].map((status) => ({ number: `INV-${status}`, status, amount: 60, amount_paid: 20 }))
-  const ests = ['accepted', 'draft'].map((status) => ({ number: `EST-${status}`, status, amount: 90 }))
+  const ests = ['accepted', 'sent', 'draft'].map((status) => {
+    return { number: `EST-${status}`, status, amount: 90, valid_until: '2026-02-03' }
+  })
   const account = { invs, ests, jobMap: {}, billed: 60, paid: 20, out: 40 }
   const text = await printed(page, '_printStatementDoc', { name: 'Ann Lee' }, account, firm)
-  expect(text).toMatch(/Outstanding \$40.00 .*INV-unpaid .* \$40.00 unpaid .*EST-accepted — \$90.00 accepted/)
+  expect(text).toMatch(
+    /Outstanding \$40.00 .*INV-unpaid .* \$40.00 unpaid .*EST-accepted — \$90.00 accepted EST-sent — \$90.00 expired/,
+  )
   expect(text).not.toContain('draft')
 })
 

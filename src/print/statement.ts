@@ -1,4 +1,5 @@
 import { dayOn } from '../business/document-date'
+import { shownStatus } from '../business/estimate-options'
 import { leftToPay } from '../business/owed'
 import { money, today10 } from '../core/format'
 import { html, theirs } from '../core/html'
@@ -16,7 +17,7 @@ type Invoice = Pick<
 /** What a business has with a customer, as the customer's profile works it out. */
 export interface Account {
   invs: Invoice[]
-  ests: Pick<Tables['estimates']['Row'], 'number' | 'issued_on' | 'amount' | 'status'>[]
+  ests: Pick<Tables['estimates']['Row'], 'number' | 'issued_on' | 'amount' | 'status' | 'valid_until'>[]
   /** The names of jobs by their ids. */
   jobMap: Record<string, string>
   billed: number
@@ -53,11 +54,11 @@ export async function printStatement(
   const estimates = () =>
     ests
       .filter(isSent)
-      .map(({ number, issued_on, amount, status }) => [
-        number || '—',
-        dayOn(settings, issued_on),
-        money(amount),
-        stateText(status),
+      .map((estimate) => [
+        estimate.number || '—',
+        dayOn(settings, estimate.issued_on),
+        money(estimate.amount),
+        stateText(shownStatus(estimate)),
       ])
   const invoiceHeads = ['Invoice', 'Job', 'Issued', 'Due', '#Amount', '#Paid', '#Balance', 'Status']
   await printForOthers(

@@ -1,6 +1,6 @@
 import { logAudit } from '../../business/audit'
 import { workAddress } from '../../business/customers/customers'
-import { agreedNet } from '../../business/estimate-options'
+import { agreedNet, shownStatus } from '../../business/estimate-options'
 import { effStatus } from '../../business/owed'
 import { openShare } from '../../business/share/share'
 import { supa } from '../../core/client'
@@ -75,7 +75,7 @@ export function openInvoiceActions(invoice: Invoice, refresh: () => unknown): vo
 
 export function openEstimateActions(estimate: Estimate, customer: Customer, refresh: () => unknown): void {
   const { id, number, customer_name } = estimate
-  const status = estimate.status || 'draft'
+  const status = shownStatus(estimate)
   const isOpen = status !== 'invoiced'
   const title = `Estimate ${number ?? ''}`
   const { estConvert, estToWorkOrder, newVisitDialog } = WF

@@ -1,4 +1,4 @@
-import { agreedPrice } from '../../business/estimate-options'
+import { agreedPrice, shownStatus } from '../../business/estimate-options'
 import { effStatus, leftToPay } from '../../business/owed'
 import { fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
@@ -88,13 +88,17 @@ function visitPane(account: Account): Markup {
 const TONES: Record<string, string> = { accepted: 'paid', invoiced: 'paid', declined: 'overdue', expired: 'overdue' }
 
 function estimatePane(estimates: Estimate[]): Markup {
-  const row = ({ id, number, issued_on, status, ...estimate }: Estimate) => html`<tr data-id="${id}">
-    <td class="id"><b>${number || '—'}</b></td>
-    <td class="date">${fmtDate(issued_on)}</td>
-    <td class="num">${money(agreedPrice(estimate))}</td>
-    <td><span class="pill ${TONES[status ?? ''] ?? 'unpaid'}">${status || 'draft'}</span></td>
-    <td>${actions('estimate-actions')}</td>
-  </tr>`
+  const row = (estimate: Estimate) => {
+    const { id, number, issued_on } = estimate
+    const status = shownStatus(estimate)
+    return html`<tr data-id="${id}">
+      <td class="id"><b>${number || '—'}</b></td>
+      <td class="date">${fmtDate(issued_on)}</td>
+      <td class="num">${money(agreedPrice(estimate))}</td>
+      <td><span class="pill ${TONES[status] ?? 'unpaid'}">${status}</span></td>
+      <td>${actions('estimate-actions')}</td>
+    </tr>`
+  }
   return table(['Estimate', 'Date', '#Amount', 'Status', ''], estimates.map(row), 'No estimates.')
 }
 

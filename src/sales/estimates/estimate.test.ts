@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { chosenIn, isPending, priceRange, shownStatus } from './estimate'
+import { shownStatus } from '../../business/estimate-options'
+import { chosenIn, isPending, priceRange } from './estimate'
 
 test.each([
   [null, null, 'draft', false],

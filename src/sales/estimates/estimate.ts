@@ -1,4 +1,4 @@
-import { choiceOf, optionLabel } from '../../business/estimate-options'
+import { choiceOf, optionLabel, shownStatus } from '../../business/estimate-options'
 import { money, today10 } from '../../core/format'
 import type { Database } from '../../core/tables'
 
@@ -22,13 +22,6 @@ export type Estimate = Pick<
   | 'response'
   | 'sent_at'
 > & { options: { label?: string | null; amount?: number | null }[] | null }
-
-/** An estimate's status as people see it. That nobody answered in time is a matter of today's date and never stored. */
-export function shownStatus({ status, valid_until }: Pick<Estimate, 'status' | 'valid_until'>, today = today10()) {
-  const stored = status || 'draft'
-  const waiting = stored === 'draft' || stored === 'sent'
-  return waiting && valid_until && valid_until.slice(0, 10) < today ? 'expired' : stored
-}
 
 /** Whether the customer has it and may still be written to about it. */
 export function isPending(estimate: Pick<Estimate, 'status' | 'valid_until'>, today = today10()): boolean {

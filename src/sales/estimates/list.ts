@@ -1,3 +1,4 @@
+import { shownStatus } from '../../business/estimate-options'
 import { inCurrencyOf } from '../../business/locale/countries'
 import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
@@ -7,7 +8,7 @@ import { pictured } from '../../core/label'
 import { stored } from '../../core/lists/portions'
 import { type Listed, table } from '../../core/lists/table'
 import { actionsButton } from '../../core/sheet'
-import { chosenIn, type Estimate, priceRange, shownStatus, styleOf } from './estimate'
+import { chosenIn, type Estimate, priceRange, styleOf } from './estimate'
 import { offerFollowUps, showFollowUps } from './follow-ups'
 
 declare global {

@@ -1,5 +1,6 @@
+import { shownStatus } from '../../business/estimate-options'
 import type { Action } from './actions'
-import { type Estimate, isPending, shownStatus } from './estimate'
+import { type Estimate, isPending } from './estimate'
 
 type Offer = [action: Action | 'view', label: string]
 
