@@ -4,7 +4,7 @@ import { brotliCompressSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { tokenOf as linkTo } from '../backend/seed/settings'
-import { known } from '../backend/seed/world'
+import { firm, known } from '../backend/seed/world'
 import { expectAccessible } from './accessibility'
 import { idOf, startBackend, type TestBackend } from './backend'
 import { openPage, PHONE } from './browser'
@@ -216,6 +216,17 @@ test('whoever signs a change order that the office has withdrawn since reads tha
   await page.getByRole('button', { name: 'Approve', exact: true }).click()
   await page.getByText('Sorry, this change order could not be found.').waitFor()
   await page.locator('dialog[open]').waitFor({ state: 'detached' })
+})
+
+test('whoever answers an estimate that the office has deleted since reads that it is gone', async () => {
+  const estimate = `insert into estimates (owner, number, amount, status, share_token) values ($1, 'EST-GONE', 900, 'sent', 'gone')`
+  await backend.sql(estimate, [firm])
+  const page = await openPage(backend, 'estimate.html?t=gone', PHONE)
+  await page.getByRole('button', { name: 'Decline' }).waitFor()
+  await backend.client('owner').from('estimates').delete().eq('number', 'EST-GONE')
+  await page.getByRole('button', { name: 'Decline' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Decline' }).click()
+  await page.getByText('Sorry, this estimate could not be found.').waitFor()
 })
 
 test.each([

@@ -7,7 +7,7 @@ import { $, say } from '../../core/page'
 import type { Answer, PlainClient } from '../../core/plain-client'
 import { ask } from '../ask'
 import { hideBrokenImages, wear } from '../company'
-import { content, openLink } from '../link'
+import { content, openLink, showNotice } from '../link'
 import { estimateView, type SharedEstimate } from './offer'
 import { prepareSigning, readSigned, signingFields } from './signing'
 
@@ -35,7 +35,11 @@ export async function openEstimate(): Promise<void> {
   const record = async (answer: Promise<Answer<unknown>>, given: Partial<SharedEstimate>, failure: string) => {
     const isRecorded = (await answer).data === true
     // An earlier try whose answer got lost may have arrived, or the office has written something else meanwhile.
-    const now = isRecorded ? given : (await client.rpc('estimate_public', { tok: token })).data
+    const { data: now, error } = isRecorded
+      ? { data: given, error: null }
+      : await client.rpc('estimate_public', { tok: token })
+    // The office has deleted it.
+    if (!now && !error) return void showNotice(TEXTS.notFound)
     if (!now || isSame({ ...estimate, ...now }, estimate)) return failure
     Object.assign(estimate, now)
     show(!isRecorded)
