@@ -76,7 +76,8 @@ export const JOBS = {
     const { backend, office, crew, owner, worker } = scene.business
     const visit = pick(scene.jobs, choose, ({ isProject }) => !isProject)
     if (!visit || worker === owner) return
-    const done = { lead_worker: worker, work_done_at: new Date().toISOString() }
+    // A draw since then leaves the rest to them.
+    const done = { lead_worker: worker, work_done_at: day(-1) }
     await office.from('jobs').update(done).eq('id', visit.id).throwOnError()
     const { data } = await crew.rpc('worker_invoice_visit', { p_job: visit.id }).throwOnError()
     const { already, number } = data as { already: boolean; number: string }

@@ -34,6 +34,7 @@ const FOUND = [
   'visit 0 0 0 1, bill visit, correct invoice 0 4, write invoice, void, restore',
   'project 3, extra work, approve, bill day of project',
   'visit 0 0 0 1, extra work, approve, progress, draw',
+  'visit, extra work, progress 0 1, draw, crew bills visit',
 ]
 
 let backend: TestBackend
