@@ -25,8 +25,6 @@ export function itemForm(business: () => string): RecordForm<'items'> {
     wire() {
       for (const field of ['rate', 'cost']) input(field).addEventListener('input', tellMargin)
       input('itemtype').addEventListener('change', () => followType(business))
-      // Also where none is chosen now.
-      input('uom').addEventListener('change', () => put(idOf('unit'), ''))
       input('track').addEventListener('change', followTracking)
       input('material').addEventListener('change', tellStock)
       $(idOf('bundle-add'))!.addEventListener('click', () => addComponent(business).focus())
@@ -50,10 +48,8 @@ export function itemForm(business: () => string): RecordForm<'items'> {
       }
       put(idOf('taxclass'), taxChoice(item))
       put(idOf('itemtype'), item.item_type || 'labor', item.item_type ?? '')
-      // A unit that was typed freely once isn't among the choices. It stays until another is chosen.
-      put(idOf('unit'), item.unit)
-      const units = $<HTMLSelectElement>(idOf('uom'))!
-      units.value = [...units.options].some(({ value }) => value === item.unit) ? item.unit! : ''
+      // One that was typed freely once isn't among the choices.
+      put(idOf('uom'), item.unit, item.unit ?? '')
       input('active').checked = item.is_active !== false
       input('track').checked = item.track_inventory === true
       put(idOf('material'), item.material_id)
@@ -72,7 +68,7 @@ export function itemForm(business: () => string): RecordForm<'items'> {
         ...Object.fromEntries(texts.map(([field, column]) => [column, text(field) || null])),
         rate: Number(text('rate')) || 0,
         cost_price: text('cost') ? Number(text('cost')) : null,
-        unit: text('uom') || text('unit') || null,
+        unit: text('uom') || null,
         item_type: text('itemtype') || null,
         tax_pct: Number(text('tax')) || 0,
         is_gst_eligible: gst,

@@ -47,7 +47,7 @@ test('a package keeps the prices of its components, and an item its own unit', a
   })
 
   await rowOf(page, 'Service call').getByRole('button', { name: 'Edit' }).click()
-  for (const unit of ['Hour', '']) await form.getByLabel('Unit of measure').selectOption(unit)
+  await form.getByLabel('Unit of measure').selectOption('—')
   await form.getByRole('button', { name: 'Update item' }).click()
   await expect.poll(async () => (await stored('Service call')).unit).toBeNull()
 
