@@ -206,8 +206,8 @@ test('a photographed receipt becomes a cost of its job once the office agrees', 
 
 test('“Select all” is for all that is found, drawn or not, and a decision for none that a search leaves out', async () => {
   await backend.sql(
-    `insert into cost_requests (employer, job_id, vendor, amount)
-     select employer, id, case when place <= 120 then 'Osborne Supply ' else 'Other ' end || place, 10
+    `insert into cost_requests (employer, job_id, vendor, amount, created_at)
+     select employer, id, case when place <= 120 then 'Osborne Supply ' else 'Other ' end || place, 10, now() + place * interval '1 ms'
      from private.jobs, generate_series(1, 125) place where id = $1`,
     [known.project.id],
   )
