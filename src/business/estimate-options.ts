@@ -1,4 +1,3 @@
-import { today10 } from '../core/format'
 import { html, type Markup } from '../core/html'
 import { money2 } from '../core/money'
 import type { StoredLine } from './lines'
@@ -60,12 +59,6 @@ export interface Priced extends Sums {
   working_option?: number | null
 }
 
-interface Answered {
-  status?: string | null
-  response?: string | null
-  chosen_option?: number | null
-}
-
 /**
  * The sums that an estimate comes to: those of the option that the customer chose, else of the one that the office goes on
  * with, else its own, which repeat the first. The database answers alike (`wf.agreed_option`).
@@ -84,21 +77,6 @@ export function agreedPrice(estimate: Priced): number {
 export function agreedNet(estimate: Priced): number | null {
   const { amount, gst_amount, tax_2_amount } = agreedSums(estimate)
   return amount == null ? null : money2(money2(amount) - Number(gst_amount ?? 0) - Number(tax_2_amount ?? 0))
-}
-
-/** The place of the option that the customer chose. Once an estimate is billed, `chosen_option` may be the office's own pick. */
-export function choiceOf({ status, response, chosen_option }: Answered): number | null {
-  return status === 'invoiced' && response !== 'accepted' ? null : (chosen_option ?? null)
-}
-
-/** An estimate's status as people see it. That nobody answered in time is a matter of today's date and never stored. */
-export function shownStatus(
-  { status, valid_until }: Pick<Answered, 'status'> & { valid_until?: string | null },
-  today = today10(),
-): string {
-  const stored = status || 'draft'
-  const waiting = stored === 'draft' || stored === 'sent'
-  return waiting && valid_until && valid_until.slice(0, 10) < today ? 'expired' : stored
 }
 
 /** What is asked for before the work begins: a percentage of what the estimate, or one of its options, comes to. */

@@ -1,5 +1,5 @@
 import { dayOn } from '../business/document-date'
-import { shownStatus } from '../business/estimate-options'
+import { shownStatus } from '../business/estimate-status'
 import { leftToPay } from '../business/owed'
 import { money, today10 } from '../core/format'
 import { html, theirs } from '../core/html'

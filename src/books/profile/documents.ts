@@ -1,6 +1,7 @@
 import { logAudit } from '../../business/audit'
 import { workAddress } from '../../business/customers/customers'
-import { agreedNet, shownStatus } from '../../business/estimate-options'
+import { agreedNet } from '../../business/estimate-options'
+import { shownStatus } from '../../business/estimate-status'
 import { effStatus } from '../../business/owed'
 import { openShare } from '../../business/share/share'
 import { supa } from '../../core/client'

@@ -1,4 +1,5 @@
-import { agreedPrice, shownStatus } from '../../business/estimate-options'
+import { agreedPrice } from '../../business/estimate-options'
+import { shownStatus } from '../../business/estimate-status'
 import { effStatus, leftToPay } from '../../business/owed'
 import { fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'

@@ -34,14 +34,15 @@ export async function openEstimate(): Promise<void> {
   /** Shows an answer once it is recorded; until then the page stays as it is. Tells what went wrong. */
   const record = async (answer: Promise<Answer<unknown>>, given: Partial<SharedEstimate>, failure: string) => {
     const isRecorded = (await answer).data === true
-    // An earlier try whose answer got lost may have arrived, or the office has written something else meanwhile.
-    const { data: now, error } = isRecorded
-      ? { data: given, error: null }
-      : await client.rpc('estimate_public', { tok: token })
-    // The office has deleted it.
-    if (!now && !error) return void showNotice(TEXTS.notFound)
-    if (!now || isSame({ ...estimate, ...now }, estimate)) return failure
-    Object.assign(estimate, now)
+    if (!isRecorded) {
+      const { data, error } = await client.rpc('estimate_public', { tok: token })
+      // The office has deleted it.
+      if (!data && !error) return void showNotice(TEXTS.notFound)
+      // An earlier try whose answer got lost may have arrived, or the office has written something else meanwhile.
+      if (!data || isSame({ ...estimate, ...data }, estimate)) return failure
+      given = data
+    }
+    Object.assign(estimate, given)
     show(!isRecorded)
     window.scrollTo(0, 0)
   }

@@ -2,13 +2,13 @@ import { changedBeside } from '../../business/changed-since'
 import { dayOn } from '../../business/document-date'
 import {
   asksByOption,
-  choiceOf,
   depositOf,
   type EstimateOption,
   optionName,
   optionsOf,
   partsOf,
 } from '../../business/estimate-options'
+import { choiceOf } from '../../business/estimate-status'
 import { inCurrencyOf } from '../../business/locale/countries'
 import { cityLine, gstLine, stacked } from '../../business/sender'
 import { invMoney } from '../../core/format'

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { shownStatus } from '../../business/estimate-options'
+import { shownStatus } from '../../business/estimate-status'
 import { chosenIn, isPending, priceRange } from './estimate'
 
 test.each([

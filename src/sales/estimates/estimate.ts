@@ -1,4 +1,5 @@
-import { choiceOf, optionLabel, shownStatus } from '../../business/estimate-options'
+import { optionLabel } from '../../business/estimate-options'
+import { choiceOf, shownStatus } from '../../business/estimate-status'
 import { money, today10 } from '../../core/format'
 import type { Database } from '../../core/tables'
 

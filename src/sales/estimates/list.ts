@@ -1,4 +1,4 @@
-import { shownStatus } from '../../business/estimate-options'
+import { shownStatus } from '../../business/estimate-status'
 import { inCurrencyOf } from '../../business/locale/countries'
 import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'

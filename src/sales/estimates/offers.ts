@@ -1,4 +1,4 @@
-import { shownStatus } from '../../business/estimate-options'
+import { shownStatus } from '../../business/estimate-status'
 import type { Action } from './actions'
 import { type Estimate, isPending } from './estimate'
 

@@ -1,4 +1,4 @@
-import { shownStatus } from '../../business/estimate-options'
+import { shownStatus } from '../../business/estimate-status'
 import { explain } from '../../core/failure'
 import { html } from '../../core/html'
 import { publish } from '../../core/namespace'

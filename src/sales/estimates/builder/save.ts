@@ -1,5 +1,5 @@
 import { registerItems } from '../../../business/catalogue'
-import { choiceOf } from '../../../business/estimate-options'
+import { choiceOf } from '../../../business/estimate-status'
 import { salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { takeEstimateNumber } from '../../../business/take-number'
