@@ -58,6 +58,7 @@ test.each([
   ['Paid Dec 25.', 'Bezahlt am 25.\u00a0Dez.'],
   ['Invoice — Paid 25. Dez. 2026', 'Rechnung — Bezahlt am 25. Dez. 2026'],
   ['Saved · Friday, Dec 25', 'Gespeichert · Freitag,\u00a025.\u00a0Dez.'],
+  ['proof: Today, Invoice', 'Nachweis: Heute, Rechnung'],
   ['proof: both ✓', 'Nachweis: Foto und Unterschrift ✓'],
   ['Join Acme?', 'Acme beitreten?'],
   ['By June · Today', 'Von June · Heute'],
@@ -68,6 +69,7 @@ test.each([
   ['Nothing is lost. The boiler leaks.', undefined],
   ['Nothing is lost.\nThe boiler leaks.', undefined],
   ['Acme · Elm St', undefined],
+  ['Today, Elm St', undefined],
   ['Paid to date: $500', undefined],
 ])('%s', (english, own) => {
   expect(look(english)).toBe(own)

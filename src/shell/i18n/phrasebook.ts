@@ -31,6 +31,7 @@ const BETWEEN_LINES = /(\n+)(?=\S)/
 const BETWEEN_SENTENCES = /((?<=[.!?]) | — | · )/
 /** A day may have points of its own that end no sentence: “expired 3. Dez. 2026”. */
 const BETWEEN_PARTS = /( — | · )/
+const BETWEEN_WORDS = /(, )/
 const COLONS: Record<string, string> = { fr: '\u00a0:', zh: '：' }
 
 /** Our own translation of a text in its place. A label is surely the page's own; any other text may be somebody's. */
@@ -83,7 +84,8 @@ export function phrasebook(phrases: Iterable<readonly [string, string]>, languag
     filled(text) ??
     undressed(text, filled) ??
     facts(text, place) ??
-    dayIn(text, language)
+    dayIn(text, language) ??
+    sentences(text, place, BETWEEN_WORDS)
 
   function filled(text: string, isLabel = false): string | undefined {
     for (const { english, values, text: own, isLoose } of patterns) {

@@ -36,6 +36,10 @@ test.each([
     "GPS puts you about 300 m from Elm St (site limit 150 m). You can still clock in — just tell the office why. It's recorded on this shift.",
     'Laut GPS sind Sie etwa 300 m entfernt von: Elm St (Grenze 150 m). Sie können trotzdem einstempeln – sagen Sie dem Büro, warum. Es wird bei der Schicht vermerkt.',
   ],
+  [
+    'I confirm I have the required PPE on site: Hard hat, Gloves',
+    'Ich habe die nötige Schutzausrüstung dabei: Helm, Handschuhe',
+  ],
   ['Approved on site by client · 29. Dez. 2026', 'Vor Ort freigegeben vom Kunden · 29. Dez. 2026'],
   ['invoice INV-000471 from Bow & Elbow', 'Rechnung INV-000471 von Bow & Elbow'],
   ['Account portal — Elm Lodge from Bow & Elbow', 'Kundenportal von Bow & Elbow – Elm Lodge'],
