@@ -68,11 +68,11 @@ function drawTasks(tasks: Task[]): void {
 }
 
 function row(task: Task): Markup {
-  const { id, title, status, origin, location, job_id, category, doc_path, doc_name } = task
+  const { id, title, status, origin, location, job_id, category, doc_path, doc_name, description, client_notes } = task
   const done = status === 'done'
   const about = [crew.jobName[job_id ?? ''], category && html`<span class="pic">🛠️ </span>${category}`].filter(Boolean)
   const instructions = instructionsOf(task)
-  const search = [title, instructions, category].filter(Boolean).join(' ').toLowerCase()
+  const search = [title, description || client_notes, category].filter(Boolean).join(' ').toLowerCase()
   return html`<li data-id="${id}" data-search="${search}" class="${done && 'done'}">
     <div><b>${done && html`<i data-ic=check></i>`}<span class="pic">${done ? '✓' : '🛠'} </span>${title}</b>
       <span class="pills">${priorityPill(task)}${duePill(task)}${status === 'in_progress' && html`<span class="pill sent">in progress</span>`}${origin === 'client' && html`<span class="pill plain">client</span>`}</span>

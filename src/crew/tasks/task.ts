@@ -34,8 +34,12 @@ export function stepsOf({ steps }: { steps: unknown }): Step[] {
   return Array.isArray(steps) ? steps.map(({ t, d }) => ({ t: String(t ?? ''), d: Boolean(d) })) : []
 }
 
-export function instructionsOf({ description, client_notes }: Pick<Task, 'description' | 'client_notes'>): string {
-  return asRequested(description || client_notes || '')
+export function instructionsOf({
+  description,
+  client_notes,
+}: Pick<Task, 'description' | 'client_notes'>): Markup | null {
+  const text = description || client_notes
+  return text ? asRequested(text) : null
 }
 
 /** For how many days something has waited beyond its day; 0 while it hasn't. */
