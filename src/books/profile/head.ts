@@ -51,7 +51,7 @@ function facts(customer: Customer): Markup {
     customer.opening_balance && `Opening bal: ${money(customer.opening_balance)}`,
     site ? html`<a href="${site}" target="_blank" rel="noopener">${website}</a>` : website,
     customer.industry,
-    source && `via ${source}`,
+    source && html`via <span>${source}</span>`,
     customer_ref && `Ref: ${customer_ref}`,
   ].filter(Boolean)
   return html`${known.map((fact, at) => html`${at > 0 && ' · '}<span>${fact}</span>`)}`

@@ -1,6 +1,6 @@
 import { namesOf } from '../../business/people/names'
 import { figure } from '../../core/format'
-import { html } from '../../core/html'
+import { html, ownWord } from '../../core/html'
 import { letterhead } from '../letterhead'
 import { printDocument } from '../record'
 import {
@@ -30,7 +30,7 @@ export async function printTask(task: RecordOf<'worker_tasks'>): Promise<void> {
     ['Task', html`<b data-no-tr>${task.title}</b>`],
     ['Assigned to', nameOf(worker) ?? '—'],
     ['Priority', stateText(task.priority || 'normal')],
-    ['Category', task.category],
+    ['Category', task.category && ownWord(task.category)],
     ['Status', stateText(task.status || 'open', new Map([['done', '✅ Completed']]))],
     ['Assigned by', byAndWhen(nameOf(assigned_by), task.created_at)],
     ['Completed by', completed && byAndWhen(nameOf(done_by) ?? nameOf(worker), completed)],

@@ -3085,6 +3085,7 @@ export const phrases: Phrases = {
   'Allow pop-ups to see files.': 'Erlauben Sie Pop-ups, um Dateien zu sehen.',
   'Delivery slip': 'Lieferschein',
   'Approved on site by {0}': 'Vor Ort freigegeben von {0}',
+  'Approved on site by {0} · {d}': 'Vor Ort freigegeben von {0} · {d}',
   'Approved on site by client{0}': 'Vor Ort freigegeben vom Kunden{0}',
   '✓✓ Read': '✓✓ Gelesen',
   '✓ Sent': '✓ Gesendet',

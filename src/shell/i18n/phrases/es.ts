@@ -3056,6 +3056,7 @@ export const phrases: Phrases = {
   'Allow pop-ups to see files.': 'Permite ventanas emergentes para ver archivos.',
   'Delivery slip': 'Nota de entrega',
   'Approved on site by {0}': 'Aprobado en obra por {0}',
+  'Approved on site by {0} · {d}': 'Aprobado en obra por {0} · {d}',
   'Approved on site by client{0}': 'Aprobado en obra por el cliente{0}',
   '✓✓ Read': '✓✓ Leído',
   '✓ Sent': '✓ Enviado',

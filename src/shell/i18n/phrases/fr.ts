@@ -3073,6 +3073,7 @@ export const phrases: Phrases = {
   'Allow pop-ups to see files.': 'Autorisez les fenêtres contextuelles pour voir les fichiers.',
   'Delivery slip': 'Bon de livraison',
   'Approved on site by {0}': 'Approuvé sur place par {0}',
+  'Approved on site by {0} · {d}': 'Approuvé sur place par {0} · {d}',
   'Approved on site by client{0}': 'Approuvé sur place par le client{0}',
   '✓✓ Read': '✓✓ Lu',
   '✓ Sent': '✓ Envoyé',

@@ -2970,6 +2970,7 @@ export const phrases: Phrases = {
   'Allow pop-ups to see files.': 'फ़ाइलें देखने के लिए पॉप-अप की अनुमति दें।',
   'Delivery slip': 'डिलीवरी पर्ची',
   'Approved on site by {0}': 'साइट पर {0} ने मंज़ूर किया',
+  'Approved on site by {0} · {d}': 'साइट पर {0} ने मंज़ूर किया · {d}',
   'Approved on site by client{0}': 'साइट पर ग्राहक ने मंज़ूर किया{0}',
   '✓✓ Read': '✓✓ पढ़ा गया',
   '✓ Sent': '✓ भेजा गया',

@@ -3024,6 +3024,7 @@ export const phrases: Phrases = {
   'Allow pop-ups to see files.': 'Разрешите всплывающие окна, чтобы видеть файлы.',
   'Delivery slip': 'Накладная',
   'Approved on site by {0}': 'Принято на месте: {0}',
+  'Approved on site by {0} · {d}': 'Принято на месте: {0} · {d}',
   'Approved on site by client{0}': 'Принято на месте клиентом{0}',
   '✓✓ Read': '✓✓ Прочитано',
   '✓ Sent': '✓ Отправлено',

@@ -2910,6 +2910,7 @@ export const phrases: Phrases = {
   'Allow pop-ups to see files.': '请允许弹出窗口以查看文件。',
   'Delivery slip': '送货单',
   'Approved on site by {0}': '现场由 {0} 批准',
+  'Approved on site by {0} · {d}': '现场由 {0} 批准 · {d}',
   'Approved on site by client{0}': '现场由客户批准{0}',
   '✓✓ Read': '✓✓ 已读',
   '✓ Sent': '✓ 已发送',

@@ -265,7 +265,6 @@ export const phrases: Phrases = {
   'Back to hours': 'Zurück zu den Stunden',
   'written: (No project)': '(Ohne Projekt)',
   'written: (No customer)': '(Ohne Kunden)',
-  '@ {0}/hr': 'zu {0}/Std.',
   'Component item name': 'Name des Bestandteils',
   'Refused: it has no name.': 'Abgelehnt: ohne Namen.',
   'Its {0} “{1}” is no number and was left out.': '{0} „{1}“ ist keine Zahl und wurde ausgelassen.',
@@ -1359,7 +1358,6 @@ export const phrases: Phrases = {
   'e.g. Vacation pay': 'z. B. Urlaubsgeld',
   'Quick-add {0} deductions (you enter the % or amount):':
     'Abzüge für {0} schnell hinzufügen (Satz oder Betrag geben Sie ein):',
-  'No payments recorded for {0} yet': 'Für {0} ist noch keine Zahlung gebucht',
   'That payment could not be read: {0}': 'Die Zahlung konnte nicht gelesen werden: {0}',
   'Money-back request sent ✓ — {0} will see it in their app and can confirm the return.':
     'Rückforderung gesendet ✓ {0} sieht sie in der App und kann die Rückzahlung bestätigen.',
@@ -2153,13 +2151,12 @@ export const phrases: Phrases = {
     'Marktübliche Sätze für {0} eingetragen – anpassen, dann speichern.',
   'All # {1} over 16 hours (likely missed clock-outs).': 'Über 16 Stunden: # (wohl nicht ausgestempelt).',
   'Approve those one at a time with a reason.': 'Genehmigen Sie diese einzeln, mit Grund.',
-  '⚠ # shift{1} over 16 h were SKIPPED — review those individually.':
-    '⚠ # [Schicht|Schichten] über 16 Std. AUSGELASSEN – bitte einzeln prüfen.',
   '# match': '# gefunden',
   'A signature holds for the hours that it was given for.':
     'Eine Unterschrift gilt nur für die Stunden, die sie bestätigt hat.',
   'What was said when this shift began or was entered': 'Anmerkung zu Beginn oder beim Eintragen der Schicht',
   'edited by {0}': 'geändert von {0}',
+  'edited by {0} · {d}': 'geändert von {0} · {d}',
   Commission: 'Provision',
   'Semi-monthly (1st & 15th)': 'Halbmonatlich (1. und 15.)',
   'per month': 'pro Monat',
@@ -2555,7 +2552,7 @@ export const phrases: Phrases = {
   "{0} has you set up on Wrenfold — clock in, see your hours and see what you're owed. Sign in with {1} here: {2}":
     '{0} hat Sie bei Wrenfold angelegt: einstempeln, Ihre Stunden sehen und was Ihnen noch zusteht. Melden Sie sich hier mit {1} an: {2}',
   // Names and figures in what comes of it
-  '@ #/hr (auto)': 'zu #/Std. (von selbst)',
+  '@ #/hr (auto)': 'zu #/Std. (automatisch)',
   '@ #/hr': 'zu #/Std.',
   '{p} added ✓': '{p} hinzugefügt ✓',
   '# shift{1} over 16 h were SKIPPED': '# [Schicht|Schichten] über 16 Std. AUSGELASSEN',

@@ -266,7 +266,6 @@ export const phrases: Phrases = {
   'Back to hours': 'Retour aux heures',
   'written: (No project)': '(Sans projet)',
   'written: (No customer)': '(Sans client)',
-  '@ {0}/hr': 'à {0}/h',
   'Component item name': 'Nom du composant',
   'Refused: it has no name.': 'Refusé : sans nom.',
   'Its {0} “{1}” is no number and was left out.': '{0} « {1} » n’est pas un nombre et a été ignoré.',
@@ -1355,7 +1354,6 @@ export const phrases: Phrases = {
   'e.g. Vacation pay': 'p. ex. indemnité de vacances',
   'Quick-add {0} deductions (you enter the % or amount):':
     'Ajouter des retenues {0} (vous entrez le % ou le montant) :',
-  'No payments recorded for {0} yet': 'Aucun paiement noté pour {0}',
   'That payment could not be read: {0}': 'Ce paiement n’a pas pu être lu : {0}',
   'Money-back request sent ✓ — {0} will see it in their app and can confirm the return.':
     'Demande de remboursement envoyée ✓ {0} la verra dans son application et pourra confirmer le retour.',
@@ -2143,12 +2141,11 @@ export const phrases: Phrases = {
     'Taux courants du marché remplis pour {0} : ajustez, puis enregistrez.',
   'All # {1} over 16 hours (likely missed clock-outs).': 'Postes de plus de 16 heures : # (départ sans doute oublié).',
   'Approve those one at a time with a reason.': 'Approuvez-les un par un, avec une raison.',
-  '⚠ # shift{1} over 16 h were SKIPPED — review those individually.':
-    '⚠ # [poste|postes] de plus de 16 h laissé(s) de côté : à vérifier un par un.',
   '# match': '# trouvé(s)',
   'A signature holds for the hours that it was given for.': 'Une signature vaut pour les heures qu’elle confirmait.',
   'What was said when this shift began or was entered': 'Noté au début ou à la saisie de ce poste',
   'edited by {0}': 'modifié par {0}',
+  'edited by {0} · {d}': 'modifié par {0} · {d}',
   Commission: 'Commission',
   'Semi-monthly (1st & 15th)': 'Bimensuel (le 1er et le 15)',
   'per month': 'par mois',

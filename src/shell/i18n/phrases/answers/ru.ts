@@ -262,7 +262,6 @@ export const phrases: Phrases = {
   'Back to hours': 'Назад к часам',
   'written: (No project)': '(Без проекта)',
   'written: (No customer)': '(Без клиента)',
-  '@ {0}/hr': '{0}/ч',
   'Component item name': 'Название составной части',
   'Refused: it has no name.': 'Отклонено: нет названия.',
   'Its {0} “{1}” is no number and was left out.': '{0} «{1}» — не число, пропущено.',
@@ -1312,7 +1311,6 @@ export const phrases: Phrases = {
   'e.g. Vacation pay': 'например, отпускные',
   'Quick-add {0} deductions (you enter the % or amount):':
     'Быстро добавить удержания ({0}); процент или сумму введите сами:',
-  'No payments recorded for {0} yet': 'Для {0} платежей пока нет',
   'That payment could not be read: {0}': 'Платёж не прочитался: {0}',
   'Money-back request sent ✓ — {0} will see it in their app and can confirm the return.':
     'Запрос на возврат отправлен ✓ {0} увидит его в приложении и сможет подтвердить.',
@@ -2083,12 +2081,11 @@ export const phrases: Phrases = {
     'Подставлены рыночные ставки ({0}) — поправьте и сохраните.',
   'All # {1} over 16 hours (likely missed clock-outs).': 'Больше 16 часов: # (видимо, забыли закончить смену).',
   'Approve those one at a time with a reason.': 'Одобряйте их по одной, с причиной.',
-  '⚠ # shift{1} over 16 h were SKIPPED — review those individually.':
-    '⚠ ПРОПУЩЕНО смен дольше 16 ч: # — проверьте их отдельно.',
   '# match': 'найдено: #',
   'A signature holds for the hours that it was given for.': 'Подпись действует для тех часов, под которыми поставлена.',
   'What was said when this shift began or was entered': 'Что указали в начале или при вводе смены',
   'edited by {0}': 'изменил(а): {0}',
+  'edited by {0} · {d}': 'изменил(а): {0} · {d}',
   Commission: 'Комиссия',
   'Semi-monthly (1st & 15th)': 'Дважды в месяц (1 и 15 числа)',
   'per month': 'в месяц',
@@ -2481,7 +2478,7 @@ export const phrases: Phrases = {
   '@ #/hr (auto)': 'по #/ч (авто)',
   '@ #/hr': 'по #/ч',
   '{p} added ✓': '{p}: добавлено ✓',
-  '# shift{1} over 16 h were SKIPPED': '# [смена|смены|смен] дольше 16 ч ПРОПУЩЕНО',
+  '# shift{1} over 16 h were SKIPPED': '# [смена|смены|смен] дольше 16 ч [ПРОПУЩЕНА|ПРОПУЩЕНЫ]',
   'review those individually.': 'проверьте их по одной.',
   'Invoice # created': 'Счёт # создан',
   '# time {1} + # material{2} billed ✓': 'В счёте: записей времени #, материалов # ✓',
