@@ -28,7 +28,7 @@ export const es: Texts = {
   'nav.workorders': 'Órdenes de trabajo',
   'nav.safety': 'Seguridad',
   'nav.toolbox': 'Charlas de seguridad',
-  'nav.flha': 'Control de riesgos en obra',
+  'nav.flha': 'Evaluación de riesgos en obra',
   'nav.project': 'Proyecto',
   'nav.crew': 'Mi cuadrilla',
   'nav.crewtime': 'Horas de la cuadrilla',

@@ -28,7 +28,7 @@ export const fr: Texts = {
   'nav.workorders': 'Bons de travail',
   'nav.safety': 'Sécurité',
   'nav.toolbox': 'Causeries sécurité',
-  'nav.flha': 'Contrôle des risques du chantier',
+  'nav.flha': 'Analyse des risques du chantier',
   'nav.project': 'Projet',
   'nav.crew': 'Mon équipe',
   'nav.crewtime': 'Heures de l’équipe',

@@ -28,7 +28,7 @@ export const zh: Texts = {
   'nav.workorders': '工作单',
   'nav.safety': '安全',
   'nav.toolbox': '安全班前会',
-  'nav.flha': '现场危险检查',
+  'nav.flha': '现场危险评估',
   'nav.project': '项目',
   'nav.crew': '我的班组',
   'nav.crewtime': '班组工时',
