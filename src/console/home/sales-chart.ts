@@ -16,7 +16,7 @@ const watched = new WeakSet<HTMLElement>()
  */
 export async function drawSalesChart(canvas: HTMLCanvasElement, months: Month[]): Promise<void> {
   canvas.ariaLabel = `Sales and expenses by month. ${months
-    .map(({ label, sales, expenses }) => `${label}: ${money(sales)} and ${money(expenses)}`)
+    .map(({ label, sales, expenses }) => `${label}: ${money(sales)} / ${money(expenses)}`)
     .join('. ')}.`
   await comesNear(canvas)
   try {
