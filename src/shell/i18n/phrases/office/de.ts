@@ -2296,7 +2296,7 @@ export const phrases: Phrases = {
   '{p} changed how your invoices tell customers to pay.':
     '{p} hat geändert, wie Kunden laut Ihren Rechnungen zahlen sollen.',
   "If you didn't ask for it, look at your settings now.":
-    'Wenn Sie das nicht veranlasst haben, sehen Sie jetzt in Ihre Einstellungen.',
+    'Wenn Sie das nicht veranlasst haben, prüfen Sie jetzt Ihre Einstellungen.',
   // Card payments gone wrong
   'Invoice {0}: {1}': 'Rechnung {0}: {1}',
   'paid by card, and deleted since': 'mit Karte bezahlt und seither gelöscht',
