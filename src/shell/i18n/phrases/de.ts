@@ -2877,7 +2877,7 @@ export const phrases: Phrases = {
   'written: Less deposit/progress already billed: -#': 'Abzüglich schon berechneter Anzahlungen und Abschläge: -#',
   'written: Deposit — # of estimate {0}': 'Anzahlung – # von Angebot {0}',
   'written: Rest of estimate {0}': 'Rest von Angebot {0}',
-  'written: Auto-issued for paid invoice {0}': 'Von selbst ausgestellt für die bezahlte Rechnung {0}',
+  'written: Auto-issued for paid invoice {0}': 'Automatisch ausgestellt für die bezahlte Rechnung {0}',
   'written: From estimate {0}': 'Aus Angebot {0}',
   'written: Progress draw — {0}': 'Abschlagsrechnung – {0}',
   'written: Progress draw — {0} — Phase # (# complete)': 'Abschlagsrechnung – {0} – Phase # (# fertig)',
