@@ -31,7 +31,7 @@ export const reportOf = ({ report }: Pick<Job, 'report'>): Report => report ?? {
 
 export async function printJobReport(job: Job, owner = job.employer): Promise<void> {
   const { label, whom, body } = await jobReport(job, owner)
-  await printForOthers([label, '', whom], () => body)
+  await printForOthers(['', label, whom && `— ${whom}`], () => body)
 }
 
 /** Mails it to the customer. True when it went out. */
