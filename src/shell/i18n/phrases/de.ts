@@ -48,6 +48,8 @@ export const phrases: Phrases = {
   'Worker Sign-in': 'Anmeldung für Mitarbeitende',
   Wrenfold: 'Wrenfold',
   Crew: 'Team',
+  Owner: 'Inhaber',
+  Office: 'Büro',
   'Other Wrenfold apps': 'Weitere Wrenfold-Apps',
   Deliveries: 'Lieferungen',
   Warehouse: 'Lager',

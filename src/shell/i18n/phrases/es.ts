@@ -48,6 +48,8 @@ export const phrases: Phrases = {
   'Worker Sign-in': 'Acceso del personal',
   Wrenfold: 'Wrenfold',
   Crew: 'Cuadrilla',
+  Owner: 'Dueño',
+  Office: 'Oficina',
   'Other Wrenfold apps': 'Otras apps de Wrenfold',
   Deliveries: 'Entregas',
   Warehouse: 'Almacén',

@@ -48,6 +48,8 @@ export const phrases: Phrases = {
   'Worker Sign-in': 'Connexion employé',
   Wrenfold: 'Wrenfold',
   Crew: 'Équipe',
+  Owner: 'Propriétaire',
+  Office: 'Bureau',
   'Other Wrenfold apps': 'Autres applications Wrenfold',
   Deliveries: 'Livraisons',
   Warehouse: 'Entrepôt',

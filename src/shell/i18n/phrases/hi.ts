@@ -48,6 +48,8 @@ export const phrases: Phrases = {
   'Worker Sign-in': 'कर्मचारी साइन इन',
   Wrenfold: 'Wrenfold',
   Crew: 'टीम',
+  Owner: 'मालिक',
+  Office: 'कार्यालय',
   'Other Wrenfold apps': 'Wrenfold के दूसरे ऐप',
   Deliveries: 'डिलीवरी',
   Warehouse: 'गोदाम',

@@ -48,6 +48,8 @@ export const phrases: Phrases = {
   'Worker Sign-in': 'Вход для работников',
   Wrenfold: 'Wrenfold',
   Crew: 'Бригада',
+  Owner: 'Владелец',
+  Office: 'Офис',
   'Other Wrenfold apps': 'Другие приложения Wrenfold',
   Deliveries: 'Доставки',
   Warehouse: 'Склад',

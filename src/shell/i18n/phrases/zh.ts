@@ -48,6 +48,8 @@ export const phrases: Phrases = {
   'Worker Sign-in': '员工登录',
   Wrenfold: 'Wrenfold',
   Crew: '班组',
+  Owner: '负责人',
+  Office: '办公室',
   'Other Wrenfold apps': '其他 Wrenfold 应用',
   Deliveries: '配送',
   Warehouse: '仓库',

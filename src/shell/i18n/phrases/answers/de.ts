@@ -2359,7 +2359,6 @@ export const phrases: Phrases = {
   '{0}, clocked in {d}': '{0}, eingestempelt {d}',
   'Your setup is saved, but not every photo that you attached to it.':
     'Ihre Angaben sind gespeichert, aber nicht alle Fotos dazu.',
-  Owner: 'Inhaber',
   'Cleaning & Janitorial': 'Reinigung',
   'General Contractor & Construction': 'Generalunternehmer und Bau',
   'Home Care & Field Visits': 'Häusliche Pflege',

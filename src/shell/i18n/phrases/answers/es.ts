@@ -2321,7 +2321,6 @@ export const phrases: Phrases = {
   '{0}, clocked in {d}': '{0}, entrada {d}',
   'Your setup is saved, but not every photo that you attached to it.':
     'Tu configuración está guardada, pero no todas las fotos.',
-  Owner: 'Dueño',
   'Cleaning & Janitorial': 'Limpieza',
   'General Contractor & Construction': 'Contratista general y construcción',
   'Home Care & Field Visits': 'Cuidado en casa',

@@ -2345,7 +2345,6 @@ export const phrases: Phrases = {
   '{0}, clocked in {d}': '{0}, arrivée {d}',
   'Your setup is saved, but not every photo that you attached to it.':
     'Vos réponses sont enregistrées, mais pas toutes les photos jointes.',
-  Owner: 'Propriétaire',
   'Cleaning & Janitorial': 'Nettoyage et entretien',
   'General Contractor & Construction': 'Entrepreneur général et construction',
   'Home Care & Field Visits': 'Soins à domicile',

@@ -2222,7 +2222,6 @@ export const phrases: Phrases = {
   '# photo{1} · tap to view full size': '# फ़ोटो · बड़ा देखने के लिए दबाएँ',
   '{0}, clocked in {d}': '{0}, क्लॉक-इन {d}',
   'Your setup is saved, but not every photo that you attached to it.': 'आपकी जानकारी सहेजी गई, पर साथ की सभी फ़ोटो नहीं।',
-  Owner: 'मालिक',
   'Cleaning & Janitorial': 'सफ़ाई',
   'General Contractor & Construction': 'जनरल ठेकेदार और निर्माण',
   'Home Care & Field Visits': 'घर पर देखभाल',

@@ -2282,7 +2282,6 @@ export const phrases: Phrases = {
   '{0}, clocked in {d}': '{0}, начало смены {d}',
   'Your setup is saved, but not every photo that you attached to it.':
     'Настройки сохранены, но не все приложенные фото.',
-  Owner: 'Владелец',
   'Cleaning & Janitorial': 'Уборка и клининг',
   'General Contractor & Construction': 'Генподряд и строительство',
   'Home Care & Field Visits': 'Уход на дому',

@@ -2171,7 +2171,6 @@ export const phrases: Phrases = {
   '# photo{1} · tap to view full size': '# 张照片 · 点按查看大图',
   '{0}, clocked in {d}': '{0}，上班打卡 {d}',
   'Your setup is saved, but not every photo that you attached to it.': '设置已保存，但并非所有附带的照片都已保存。',
-  Owner: '负责人',
   'Cleaning & Janitorial': '保洁',
   'General Contractor & Construction': '总承包与建筑',
   'Home Care & Field Visits': '居家护理',

@@ -103,7 +103,6 @@ export const phrases: Phrases = {
   'Last # months': 'Letzte # Monate',
   'Next # months': 'Nächste # Monate',
   'All Expenses': 'Alle Ausgaben',
-  Office: 'Büro',
   Insurance: 'Versicherung',
   Subcontractors: 'Nachunternehmer',
   'Equipment rental': 'Gerätemiete',

@@ -103,7 +103,6 @@ export const phrases: Phrases = {
   'Last # months': 'Últimos # meses',
   'Next # months': 'Próximos # meses',
   'All Expenses': 'Todos los gastos',
-  Office: 'Oficina',
   Insurance: 'Seguros',
   Subcontractors: 'Subcontratistas',
   'Equipment rental': 'Alquiler de equipos',

@@ -103,7 +103,6 @@ export const phrases: Phrases = {
   'Last # months': '# derniers mois',
   'Next # months': '# prochains mois',
   'All Expenses': 'Toutes les dépenses',
-  Office: 'Bureau',
   Insurance: 'Assurance',
   Subcontractors: 'Sous-traitants',
   'Equipment rental': 'Location de matériel',

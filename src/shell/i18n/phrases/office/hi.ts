@@ -103,7 +103,6 @@ export const phrases: Phrases = {
   'Last # months': 'पिछले # महीने',
   'Next # months': 'अगले # महीने',
   'All Expenses': 'सभी खर्च',
-  Office: 'कार्यालय',
   Insurance: 'बीमा',
   Subcontractors: 'उप-ठेकेदार',
   'Equipment rental': 'उपकरण किराया',

@@ -103,7 +103,6 @@ export const phrases: Phrases = {
   'Last # months': 'Последние # мес.',
   'Next # months': 'Следующие # мес.',
   'All Expenses': 'Все расходы',
-  Office: 'Офис',
   Insurance: 'Страховка',
   Subcontractors: 'Субподрядчики',
   'Equipment rental': 'Аренда техники',

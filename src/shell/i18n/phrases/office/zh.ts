@@ -103,7 +103,6 @@ export const phrases: Phrases = {
   'Last # months': '最近 # 个月',
   'Next # months': '未来 # 个月',
   'All Expenses': '所有支出',
-  Office: '办公',
   Insurance: '保险',
   Subcontractors: '分包商',
   'Equipment rental': '设备租赁',
