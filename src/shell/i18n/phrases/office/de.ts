@@ -514,6 +514,8 @@ export const phrases: Phrases = {
   'The register': 'Das Verzeichnis',
   'Check in': 'Zurücknehmen',
   'Check out': 'Ausgeben',
+  'Check out — {p}': 'Ausgeben: {p}',
+  'Service — {p}': 'Wartung: {p}',
   Warranties: 'Garantien',
   Callbacks: 'Nacharbeiten',
   'Add warranty': 'Garantie anlegen',

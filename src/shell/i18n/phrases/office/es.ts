@@ -514,6 +514,8 @@ export const phrases: Phrases = {
   'The register': 'El registro',
   'Check in': 'Recibir',
   'Check out': 'Prestar',
+  'Check out — {p}': 'Prestar: {p}',
+  'Service — {p}': 'Mantenimiento: {p}',
   Warranties: 'Garantías',
   Callbacks: 'Reclamos',
   'Add warranty': 'Agregar garantía',

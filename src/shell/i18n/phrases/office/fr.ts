@@ -513,6 +513,8 @@ export const phrases: Phrases = {
   'The register': 'Le registre',
   'Check in': 'Rendre',
   'Check out': 'Sortir',
+  'Check out — {p}': 'Sortir : {p}',
+  'Service — {p}': 'Entretien : {p}',
   Warranties: 'Garanties',
   Callbacks: 'Rappels sous garantie',
   'Add warranty': 'Ajouter une garantie',

@@ -512,6 +512,8 @@ export const phrases: Phrases = {
   'The register': 'रजिस्टर',
   'Check in': 'वापस लें',
   'Check out': 'दें',
+  'Check out — {p}': 'दें: {p}',
+  'Service — {p}': 'सर्विस: {p}',
   Warranties: 'वारंटी',
   Callbacks: 'वारंटी मरम्मत',
   'Add warranty': 'वारंटी जोड़ें',

@@ -513,6 +513,8 @@ export const phrases: Phrases = {
   'The register': 'Реестр',
   'Check in': 'Принять',
   'Check out': 'Выдать',
+  'Check out — {p}': 'Выдать: {p}',
+  'Service — {p}': 'Обслуживание: {p}',
   Warranties: 'Гарантии',
   Callbacks: 'Гарантийные выезды',
   'Add warranty': 'Добавить гарантию',

@@ -511,6 +511,8 @@ export const phrases: Phrases = {
   'The register': '登记表',
   'Check in': '归还',
   'Check out': '借出',
+  'Check out — {p}': '借出：{p}',
+  'Service — {p}': '保养：{p}',
   Warranties: '保修',
   Callbacks: '返修',
   'Add warranty': '添加保修',
