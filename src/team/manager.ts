@@ -20,6 +20,9 @@ export type TeamIds = Partial<typeof CLIENT_IDS>
 /** The business whose team the page shows. The operator opens one after another, so whoever acts asks here, then. */
 export const manager = { business: '', ids: CLIENT_IDS as TeamIds, team: nobody }
 
+/** What the hours of the crew are called on this page. */
+export const timePart = () => (manager.ids === CLIENT_IDS ? 'Crew time' : 'Time entries')
+
 /** The team's views, each with the list that it is about. */
 const views: { list: keyof TeamIds; view: Pick<View<unknown>, 'open' | 'load'> }[] = []
 let reading: Promise<Team> | undefined

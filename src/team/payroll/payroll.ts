@@ -9,7 +9,7 @@ import { downloadCSV, plainCsvText } from '../../core/lists/csv'
 import { heldTable } from '../../core/lists/held'
 import { money2 } from '../../core/money'
 import { $ } from '../../core/page'
-import { element, manager, showFigure, teamView } from '../manager'
+import { element, manager, showFigure, teamView, timePart } from '../manager'
 import { readLedger } from '../reading'
 import type { Ledger } from '../team'
 import { economicsOf, unapproved } from './economics'
@@ -114,7 +114,7 @@ function drawEconomics(list: Balance[], { allTes }: Ledger, rules: Partial<Setti
   const offSite = list.reduce((sum, balance) => sum + balance.offSite, 0)
   const waiting = unapproved(allTes, rules)
   const many = (count: number) => (count === 1 ? '' : 's')
-  const about = `These figures include ${waiting.count} clocked-out shift(s) that haven't been approved yet (~${fmtHrs(waiting.hours)} h). Approve them in Crew time to finalize the numbers.`
+  const about = `These figures include ${waiting.count} clocked-out shift(s) that haven't been approved yet (~${fmtHrs(waiting.hours)} h). Approve them in ${timePart()} to finalize the numbers.`
   draw(
     $(`${element('payroll')?.id}-econ`),
     html`<small title="Based on all hours ever logged — matches the lifetime earned/owing in the table below, not the Time-view date filter.">All-time</small>
@@ -130,7 +130,7 @@ function workerCell({ person, name, paid, offSite }: Line): Markup {
     ? html`<small><span class="pic">💼 </span>Salary · ${money(perPeriodPay(person))}/${PP_LABEL[cadenceOf(person)]}</small>`
     : Number(person.pay_rate) > 0 && html`<small>${money(person.pay_rate)}/hr</small>`
   return html`<div><b>${name}</b>${!person.active && html` <span class="pill unpaid" title="Inactive worker who is still owed money">inactive · owed</span>`}
-    ${offSite > 0 && html` <span class="pill overdue" title="${offSite} clock-in(s) recorded outside the jobsite geofence — review in Crew time before paying.">${offSite} off-site</span>`}
+    ${offSite > 0 && html` <span class="pill overdue" title="${offSite} clock-in(s) recorded outside the jobsite geofence — review in ${timePart()} before paying.">${offSite} off-site</span>`}
     ${paid > 0 && !person.email?.trim() && html` <span class="pill unpaid" title="${UNLINKED}">login not linked</span>`}${terms}</div>`
 }
 

@@ -9,7 +9,7 @@ import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
-import { load, manager } from '../manager'
+import { load, manager, timePart } from '../manager'
 import type { Team, UnsettledShift } from '../team'
 import { mayChangePay, mayPay } from './rights'
 
@@ -29,7 +29,7 @@ export function drawWarehouse({ warehouse }: Team): void {
     duplicates.length > 0 &&
       block(
         `${duplicates.length} warehouse shift${duplicates.length === 1 ? ' overlaps' : 's overlap'} time already recorded for the same worker.`,
-        'They are not counted until you decide — exclude the warehouse shift, or fix the other entry in Crew time.',
+        `They are not counted until you decide — exclude the warehouse shift, or fix the other entry in ${timePart()}.`,
         duplicates,
         html`${button('end', 'Set the end')}${button('exclude', 'Exclude warehouse shift')}`,
       ),
