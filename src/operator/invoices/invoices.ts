@@ -10,6 +10,7 @@ import { fmtDate, today10 } from '../../core/format'
 import { draw, html, type Markup, safe } from '../../core/html'
 import { type Source, stored } from '../../core/lists/portions'
 import { table } from '../../core/lists/table'
+import { money2 } from '../../core/money'
 import { publish, WF } from '../../core/namespace'
 import { $ } from '../../core/page'
 import { actionsButton, chooseAction } from '../../core/sheet'
@@ -268,6 +269,6 @@ function answerOthers(): void {
 
 function detail(step: keyof typeof RECORDED, before: Invoice, now: Invoice | undefined) {
   const method = now?.payment_method
-  if (step === 'pay') return { amount: Number(now?.amount_paid ?? 0) - Number(before.amount_paid ?? 0), method }
+  if (step === 'pay') return { amount: money2(Number(now?.amount_paid ?? 0) - Number(before.amount_paid ?? 0)), method }
   return step === 'markPaid' ? { method } : undefined
 }
