@@ -91,12 +91,15 @@ test('nobody is called gone before they could have stayed that long', async () =
   expect(cohort).toMatchObject({ active_30: expect.any(Number), active_60: null })
 })
 
-test('a bookkeeping firm is a customer once it has billed somebody itself', async () => {
+test('a bookkeeping firm is a customer once it has billed somebody itself, and its partner’s from the start', async () => {
   const before = (await metrics()).basis.tenants_total
   const [ledger] = await backend.sql(
     `insert into private.profiles (role, business, is_agency) values ('client', 'Ledger & Co', true) returning id`,
   )
   expect((await metrics()).basis.tenants_total).toBe(before)
+  await backend.sql(`select wf.note_acquisition('affiliate', $1, $1)`, [ledger!.id])
+  const { data } = await backend.client('boss').rpc('admin_acquisition_overview')
+  expect((data as any).tenants).toContainEqual(expect.objectContaining({ business: 'Ledger & Co' }))
   await backend.sql(`insert into invoices (owner, status) values ($1, 'unpaid')`, [ledger!.id])
   expect((await metrics()).basis.tenants_total).toBe(before + 1)
 })
