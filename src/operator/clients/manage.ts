@@ -43,7 +43,8 @@ const ADMIN_IDS = {
 }
 
 /** What tells of one client's crew, and is empty until that of the next has been read. */
-const FILLED = 'tbody, .strip, #clt-list, #te-zone, #wh-pay-exc'
+const FILLED =
+  'tbody, .strip, #jobs-banners, #m-job-worker, #m-invite-form-known, #wt-worker, #clt-list, #te-zone, #wh-pay-exc'
 
 const MONTH = 30 * 86_400_000
 
