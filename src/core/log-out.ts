@@ -25,10 +25,9 @@ export async function logOut(): Promise<boolean> {
 
 /**
  * From now on the page says so when the session ends elsewhere, which turns out when it is next renewed. When somebody else signs
- * in from another tab, it becomes theirs: what they saved here would be what the last person entered.
+ * in from another tab, or while it opened, it becomes theirs: what they saved here would be what the last person entered.
  */
-export function watchSession(): void {
-  const person = personOnDevice()?.id
+export function watchSession(person = personOnDevice()?.id): void {
   isLeaving = false
   supa.auth.onAuthStateChange((event, session) => {
     if (event === 'SIGNED_OUT' && !isLeaving) void offerLogIn()

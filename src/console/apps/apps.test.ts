@@ -97,6 +97,23 @@ test('an app opened without signal opens once it is back, and links lead from on
   expect(await page.locator('#view-compliance').isVisible()).toBe(false)
 })
 
+test('an app is opened for whoever signs in while it still opens for somebody else', async () => {
+  const page = await openPage(await backendForTest(), 'trade-app.html', { as: 'owner' })
+  await page.locator('#tr-who', { hasText: 'Maren Holt' }).waitFor()
+  const isTheirs = () => page.waitForFunction(() => Object.values(localStorage).join().includes('other@demo.test'))
+  await page.route('**/rest/v1/profiles*', (route) => isTheirs().then(() => route.fallback()), { times: 1 })
+  const asked = page.waitForRequest('**/rest/v1/profiles*')
+  await page.reload()
+  await asked
+  await page.locator('#tr-auth-form').evaluate((form: HTMLFormElement, password) => {
+    const [email, pass] = form.querySelectorAll('input')
+    email!.value = 'other@demo.test'
+    pass!.value = password
+    form.requestSubmit()
+  }, PASSWORD)
+  await page.locator('#tr-who', { hasText: 'Bill Sorensen' }).waitFor()
+})
+
 test('a required field that was left empty comes out from behind the bar', async () => {
   const page = await openPage(await backendForTest(), 'trade-app.html', { as: 'owner', ...PHONE })
   await page.click('#tr-tabs >> text=Tasks')

@@ -89,7 +89,7 @@ async function enter(app: OfficeApp, part: Part): Promise<void> {
   part('login').hidden = true
   part('main').hidden = false
   wireTabs(part('tabs'))
-  watchSession()
+  watchSession(user.id)
   await fetchLaterAreas()
   await app.fill?.(scope)
 }
