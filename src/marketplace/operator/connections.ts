@@ -39,7 +39,7 @@ export const connections = table<Connection>({
       head: 'Fee',
       text: ({ fee_amount, fee_status }) => `${dollars(fee_amount)} ${fee_status}`,
       cell: ({ fee_amount, fee_status }) =>
-        html`${dollars(fee_amount)} <span class="pill ${fee_status === 'due' ? 'overdue' : 'paid'}">${fee_status}</span>`,
+        html`<div>${dollars(fee_amount)} <span class="pill ${fee_status === 'due' ? 'overdue' : 'paid'}">${fee_status}</span></div>`,
       sort: 'fee_amount',
     },
     {
