@@ -14,3 +14,13 @@ function textOf(value: unknown): string {
     part && typeof part === 'object' && !Array.isArray(part) ? Object.fromEntries(Object.entries(part).sort()) : part,
   )
 }
+
+/**
+ * A list of which somebody has changed some entries, as it is to be stored: what is stored by now, less what was taken off here,
+ * plus what was added here. `before` is what was stored when they began; what was merely suggested to them counts as added.
+ */
+export function mergedList<Entry>(now: readonly Entry[], before: readonly Entry[], entered: readonly Entry[]): Entry[] {
+  const has = (list: readonly Entry[], entry: Entry) => list.some((other) => isSame(other, entry))
+  const kept = now.filter((entry) => has(entered, entry) || !has(before, entry))
+  return [...kept, ...entered.filter((entry) => !has(before, entry) && !has(kept, entry))]
+}
