@@ -7,7 +7,7 @@ import { $, say } from '../../core/page'
 import { element, manager, teamView } from '../manager'
 import { mayPay } from '../payroll/rights'
 import type { Team } from '../team'
-import { GENERAL, type RateCards } from './cards'
+import { GENERAL, type RateCards, readRates } from './cards'
 
 /** What the business pays by trade and level. Invitations begin with it. */
 teamView<Team>({ list: 'ratesForm', read: (team) => team, draw: drawRates, wire })
@@ -25,6 +25,7 @@ function wire(): void {
   if (!trades.options.length) draw(trades, html`${TRADES.map((trade) => html`<option>${trade}</option>`)}`)
   trades.addEventListener('change', fillRateInputs)
   element('ratesForm')?.addEventListener('submit', saveRates)
+  element('ratesForm')?.addEventListener('reset', forget)
   element('ratesPreset')?.addEventListener('click', suggestRates)
 }
 
@@ -44,6 +45,12 @@ function drawRates({ rates }: Team): void {
   renderRatesSummary()
 }
 
+/** Whoever empties the form has taken off nobody's rates. */
+function forget(): void {
+  filledFor = ''
+  shown = undefined
+}
+
 function fillRateInputs(): void {
   filledFor = manager.business
   shown = manager.team.rates?.get(curTrade())
@@ -52,10 +59,12 @@ function fillRateInputs(): void {
 }
 
 function fill(card?: Map<string, number>): void {
-  for (const level of LEVELS) {
-    const input = inputOf(level)
-    if (input) input.value = String(card?.get(level) ?? '')
-  }
+  for (const level of LEVELS) fillLevel(level, card)
+}
+
+function fillLevel(level: string, card?: Map<string, number>): void {
+  const input = inputOf(level)
+  if (input) input.value = String(card?.get(level) ?? '')
 }
 
 function renderRatesSummary(): void {
@@ -82,21 +91,32 @@ async function saveRates(event: SubmitEvent): Promise<void> {
   event.preventDefault()
   const line = element('ratesMsg')
   const { business, team } = manager
-  const { rates } = team
   if (!mayPay()) return say(line, ONLY_LOOKS, 'err')
-  if (!rates) return say(line, UNREADABLE, 'err')
+  if (!team.rates) return say(line, UNREADABLE, 'err')
   const trade = curTrade()
-  // What somebody else has changed since the card was shown stays.
-  const changed = LEVELS.map((level) => [level as string, Number(inputOf(level)?.value) || 0] as const).filter(
-    ([level, rate]) => rate !== shown?.get(level),
-  )
+  const before = shown
+  const entered = new Map(LEVELS.map((level) => [level, inputOf(level)?.value ?? '']))
   say(line, 'Saving…')
+  const rates = await readRates(business)
+  if (!rates) return say(line, UNREADABLE, 'err')
+  // What somebody else has filed or changed since the card was shown stays.
+  const filed = rates.get(trade)
+  const changed = [...entered].flatMap(([level, typed]): [string, number][] => {
+    const rate = Number(typed) || 0
+    if (!before?.has(level) && !typed && filed?.has(level)) return []
+    return rate === before?.get(level) ? [] : [[level, rate]]
+  })
   const rows = changed.map(([level, rate]) => ({ employer: business, trade, level, rate }))
   const { error } = await supa.from('rate_cards').upsert(rows, { onConflict: 'employer,trade,level' })
   if (error) return say(line, explain(error.message), 'err')
-  const card = new Map([...(rates.get(trade) ?? []), ...changed])
-  rates.set(trade, card)
-  if (curTrade() === trade) shown = card
+  // Another client's rates may be open by now.
+  if (manager.business !== business) return
+  const card = new Map([...(filed ?? []), ...changed])
+  manager.team.rates = rates.set(trade, card)
   renderRatesSummary()
   say(line, `Pay rates saved for ${trade} ✓`, 'ok')
+  if (filledFor !== business || curTrade() !== trade) return
+  shown = card
+  // What is typed by now belongs to the next save.
+  for (const [level, typed] of entered) if (inputOf(level)?.value === typed) fillLevel(level, card)
 }

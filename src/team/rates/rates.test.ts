@@ -60,6 +60,43 @@ test('a saved rate card is what the next invitation begins with', async () => {
   expect(decodeURIComponent((await text.getAttribute('href'))!)).toContain('Connectez-vous avec remi@example.com ici')
 })
 
+test('levels that a colleague has filed meanwhile stay, and an emptied form takes off nobody’s rates', async () => {
+  const backend = await backendForTest()
+  const page = await openPage(backend, 'dashboard.html#view-team-rates', { as: 'owner' })
+  await page.locator('#rates-summary td', { hasText: 'Gasfitter' }).waitFor()
+  const card = async () => {
+    const rows = await backend.sql(`select level, rate from rate_cards where employer = $1 and trade = 'Roofer'`, [
+      firm,
+    ])
+    return Object.fromEntries(rows.map(({ level, rate }) => [level, Number(rate)]))
+  }
+  await page.selectOption('#rates-trade', 'Roofer')
+  await page.fill('#rate-Journeyman', '33')
+  await backend.sql(`insert into rate_cards (employer, trade, level, rate) values ($1, 'Roofer', 'Senior', 41)`, [firm])
+  const save = async () => {
+    await page.click('text=Save pay rates')
+    await page.getByText('Pay rates saved for Roofer ✓').waitFor()
+  }
+  await save()
+  const both = { Apprentice: 0, Journeyman: 33, Senior: 41, Foreman: 0, Master: 0 }
+  expect(await card()).toEqual(both)
+  expect(await page.inputValue('#rate-Senior')).toBe('41')
+  await save()
+  expect(await card()).toEqual(both)
+  await page.fill('#rate-Senior', '')
+  await save()
+  expect(await card(), 'taken off here').toEqual({ ...both, Senior: 0 })
+
+  await page.locator('#rates-form').evaluate((form: HTMLFormElement) => form.reset())
+  const first = await page.inputValue('#rates-trade')
+  await backend.sql(`insert into rate_cards (employer, trade, level, rate) values ($1, $2, 'Master', 77)`, [
+    firm,
+    first,
+  ])
+  await page.evaluate(() => window.__reloadTeam?.())
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#rate-Master')?.value === '77')
+})
+
 test('rates that could not be read, or aren’t the person’s to set, are never saved over', async () => {
   const backend = await backendForTest()
   const page = await openPage(backend, 'dashboard.html#view-overview', { as: 'owner', expectedErrors: /status of 500/ })
