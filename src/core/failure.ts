@@ -14,11 +14,15 @@ export function explain(message: string): string {
 }
 
 /** Why a form wasn't saved, in its own message line: what was typed is still there. */
-export function whyUnsaved(what: string, { message }: { message: string }, button = 'the button'): string {
+export function whyUnsaved(
+  what: string,
+  { message, code }: { message: string; code?: string },
+  button = 'the button',
+): string {
   if (isConnectionLost(message)) {
     return `The ${what} wasn't saved because the connection dropped. Nothing is lost — press ${button} again.`
   }
   const reason = explain(message)
   // A message that stays as it is may begin with the name of a file.
-  return reason === message ? message : reason.charAt(0).toUpperCase() + reason.slice(1)
+  return reason === message && code !== 'stored' ? message : reason.charAt(0).toUpperCase() + reason.slice(1)
 }

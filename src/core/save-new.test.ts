@@ -2,7 +2,8 @@ import type { Page, Route } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { firm } from '../../backend/seed/world'
 import { startBackend, type TestBackend } from '../../tests/backend'
-import { loseAnswer } from '../../tests/browser'
+import { loseAnswer, loseNextAnswer } from '../../tests/browser'
+import { sessionFor } from '../../tests/session'
 import { workbench } from '../../tests/workbench'
 
 let backend: TestBackend
@@ -75,4 +76,72 @@ test('a dialog opened and filled in anew after a lost answer knows its record ag
   await page.waitForTimeout(2600)
   expect(await save({ ...draft, id: next, number: '5' })).toEqual({ error: null, dropped: [], id: next })
   expect(await stored()).toHaveLength(2)
+})
+
+test('after a reload people hear once that the record from before is stored, and then make another', async () => {
+  const [lost, next] = [crypto.randomUUID(), crypto.randomUUID()]
+  await onceThrough(loseAnswer)
+  await save({ ...draft, id: lost, number: '6' })
+  expect(await page.evaluate(() => JSON.stringify(sessionStorage))).not.toContain('once')
+  await page.reload()
+  // What is saved along with something else is no matter for anybody.
+  const along = await page.evaluate(
+    async (row) => {
+      const { saveAlong } = await load('/src/core/save-new.ts')
+      return saveAlong('invoices', row)
+    },
+    { ...draft, id: crypto.randomUUID(), number: '7' },
+  )
+  expect(along.error).toBeNull()
+  const row = { ...draft, id: next, number: '6' }
+  expect((await save(row)).error?.message).toMatch(/^what you entered before was saved after all/)
+  expect(await save(row)).toEqual({ error: null, dropped: [], id: next })
+  expect(await stored()).toHaveLength(3)
+})
+
+test('after a reload nobody hears of what never arrived, or of what somebody else had sent', async () => {
+  await onceThrough((route) => route.abort())
+  await save({ ...draft, id: crypto.randomUUID(), number: '8' })
+  await page.reload()
+  expect((await save({ ...draft, id: crypto.randomUUID(), number: '8' })).error).toBeNull()
+
+  await onceThrough(loseAnswer)
+  await save({ ...draft, id: crypto.randomUUID(), number: '9' })
+  const [name, session] = sessionFor(backend, 'bookkeeper')
+  await page.addInitScript(([key, value]) => localStorage.setItem(key!, value!), [name, session])
+  await page.reload()
+  expect((await save({ ...draft, id: crypto.randomUUID(), number: '10' })).error).toBeNull()
+})
+
+test('what a procedure makes is one record, also from a dialog opened anew, and corrected words are no second one unasked', async () => {
+  const hire = (p_full_name: string) =>
+    page.evaluate(
+      async ([p_employer, name]) => {
+        const [{ callNew }, { supa }] = await Promise.all([load('/src/core/save-new.ts'), load('/src/core/client.ts')])
+        const person = {
+          p_full_name: name,
+          p_pay_rate: 30,
+          p_pay_type: 'Hourly',
+          p_trade: null,
+          p_level: null,
+          p_employer,
+        }
+        return callNew('profiles', person, (p_id: string) =>
+          supa.rpc('employer_add_managed_worker', { ...person, p_id }),
+        )
+      },
+      [firm, p_full_name],
+    )
+  const hired = () => backend.sql(`select full_name from private.profiles where full_name like 'Once %' order by 1`)
+  await loseNextAnswer(page, '**/rpc/employer_add_managed_worker')
+  expect((await hire('Once Upon')).error).toBeTruthy()
+  expect((await hire('Once Upon')).error).toBeNull()
+  expect(await hired()).toEqual([{ full_name: 'Once Upon' }])
+
+  await page.unrouteAll()
+  await loseNextAnswer(page, '**/rpc/employer_add_managed_worker')
+  expect((await hire('Once Moer')).error).toBeTruthy()
+  expect((await hire('Once More')).error?.message).toMatch(/saved after all/)
+  expect(await hired()).toHaveLength(2)
+  expect((await hire('Once More')).error).toBeNull()
 })

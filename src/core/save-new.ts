@@ -1,5 +1,9 @@
+import { supa } from './client'
+import { uuid } from './device/ids'
 import { isConnectionLost } from './failure'
+import { tab } from './memory'
 import { isStored } from './money-guard'
+import { personOnDevice } from './person'
 import type { Failure } from './sync/queue'
 import type { Database } from './tables'
 import { writeResilient } from './tolerant-write'
@@ -11,11 +15,27 @@ type Stored = { error: Failure | null; dropped: string[]; id?: string }
 
 /** The crew may hand in what it can't change afterwards. */
 const STANDS: Failure = {
+  code: 'stored',
   message: 'what you entered first has arrived after all, and stands. Close this and look at it in the list.',
+}
+const SAVED: Failure = {
+  code: 'stored',
+  message:
+    'what you entered before was saved after all. Look at it in the list, and press the button again only if this is another one.',
+}
+const NOT_MAILED: Failure = {
+  code: 'stored',
+  message:
+    'An invitation that you sent before was saved after all, but no mail went out. Delete it in the list, and press the button again.',
 }
 
 /** What was sent and not answered yet, by the record's id: it may be stored. */
 const unanswered = new Map<string, string>()
+
+/** The same for the page after a reload, without words: they hold pay and injuries. */
+const SENT = 'wf_unanswered'
+type Sent = [table: Name, id: string, person: string | undefined]
+const sentFromTab = (): Sent[] => JSON.parse(tab.recall(SENT) ?? '[]')
 
 /**
  * Saves a record that a person has just made. It has its id from the moment its form opened, so that pressed twice,
@@ -30,8 +50,27 @@ const unanswered = new Map<string, string>()
  * A dialog is gone by the time its answer gets lost: the same entered again is then the same record. `entered` says
  * what to go by where the row holds more than that. The answer names the id under which the record is stored, and
  * the columns that the database lacks.
+ *
+ * A message can't be changed any more, so other words are another one: it gets its id at the press.
  */
 export async function saveNew<Table extends Name>(
+  table: Table,
+  row: Tables[Table]['Insert'] & { id: string },
+  entered: object = row,
+): Promise<{ error: Failure | null; id: string; dropped: string[] }> {
+  const id = sentBefore(table, entered) ?? row.id
+  if (!unanswered.has(id)) {
+    const error = await arrived(table, ([, sent]) => sent !== id && !unanswered.has(sent))
+    if (error) return { error, id, dropped: [] }
+  }
+  keepInTab(table, id)
+  const answer = await saveAlong(table, row, entered)
+  if (!answer.error || !isConnectionLost(answer.error.message)) leaveTab(id)
+  return answer
+}
+
+/** Saves what comes along with something else, by itself: nobody is asked about it. */
+export async function saveAlong<Table extends Name>(
   table: Table,
   row: Tables[Table]['Insert'] & { id: string },
   entered: object = row,
@@ -46,12 +85,45 @@ export async function saveNew<Table extends Name>(
     if (first === content) error = null
     else {
       const changed: Stored = await writeResilient(table, { ...row, id }, { id })
-      const isRefused = changed.error ? /row-level security/.test(changed.error.message) : !changed.id
+      const isRefused = changed.error ? /row-level security|permission denied/.test(changed.error.message) : !changed.id
       ;({ error, dropped } = isRefused ? { error: STANDS, dropped } : changed)
     }
   }
   if (!error || (error !== STANDS && !isConnectionLost(error.message))) unanswered.delete(id)
   return { error, id, dropped }
+}
+
+/**
+ * Calls a procedure that makes a record of this table, under the id that `call` gets. The same entered again after its answer got lost is
+ * the same record, also in a dialog that was opened anew. Before anything else is made, people hear of the first if it is stored.
+ */
+export async function callNew<Data>(
+  table: Name,
+  entered: object,
+  call: (id: string) => PromiseLike<{ data: Data; error: Failure | null }>,
+): Promise<{ data?: Data; error: Failure | null; id: string }> {
+  const id = sentBefore(table, entered) ?? uuid()
+  const earlier = await arrived(table, ([, sent]) => sent !== id)
+  if (earlier) return { error: earlier, id }
+  unanswered.set(id, contentOf(table, entered))
+  keepInTab(table, id)
+  const answer = await call(id)
+  if (!answer.error || !isConnectionLost(answer.error.message)) forget(id)
+  return { ...answer, id }
+}
+
+/** Deletes what was sent to this table in other words and never answered: nobody shall find it there. */
+export async function takeBack(table: Name, entered: object): Promise<Failure | null> {
+  const content = contentOf(table, entered)
+  const others = [...unanswered].filter(([, sent]) => sent !== content && JSON.parse(sent)[0] === table)
+  if (!others.length) return null
+  const ids = others.map(([id]) => id)
+  const { error } = await supa
+    .from(table as 'jobs')
+    .delete()
+    .in('id', ids)
+  if (!error) ids.forEach(forget)
+  return error
 }
 
 /** The id of a record with this content whose answer got lost. */
@@ -62,4 +134,35 @@ export function sentBefore(table: Name, entered: object): string | undefined {
 
 function contentOf(table: string, entered: object): string {
   return JSON.stringify([table, { ...entered, id: undefined }])
+}
+
+function forget(id: string): void {
+  unanswered.delete(id)
+  leaveTab(id)
+}
+
+function keepInTab(table: Name, id: string): void {
+  leaveTab(id)
+  tab.keep(SENT, JSON.stringify([...sentFromTab(), [table, id, personOnDevice()?.id]]))
+}
+
+function leaveTab(id: string): void {
+  tab.keep(SENT, JSON.stringify(sentFromTab().filter(([, sent]) => sent !== id)))
+}
+
+/** Says once that something is stored whose answer this person never got. */
+async function arrived(table: Name, isMeant: (sent: Sent) => boolean): Promise<Failure | null> {
+  const person = personOnDevice()?.id
+  const sent = sentFromTab().filter((one) => one[0] === table && one[2] === person && isMeant(one))
+  if (!sent.length) return null
+  const ids = sent.map(([, id]) => id)
+  const { data, error } = await supa
+    .from(table as 'jobs')
+    .select('id')
+    .in('id', ids)
+    .retry(false)
+  if (error && isConnectionLost(error.message)) return error
+  ids.forEach(forget)
+  if (!data?.length) return null
+  return table.endsWith('_invites') ? NOT_MAILED : SAVED
 }

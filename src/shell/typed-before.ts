@@ -29,7 +29,7 @@ export async function putBack(): Promise<void> {
   if (!lost.length) return
   await openDialog({
     title: 'You were writing this',
-    note: 'The page has moved to a new release of Wrenfold, and none of this is saved. Copy it, then go on where you were.',
+    note: 'The page has moved to a new release of Wrenfold. Look in the list first whether this is saved already. If not, copy it and go on where you were.',
     fields: lost.map(({ label, entry }, at) => ({
       name: `typed-${at}`,
       label: label || 'Text',

@@ -1,6 +1,6 @@
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
-import { saveNew } from '../../core/save-new'
+import { saveAlong } from '../../core/save-new'
 import { kindOf } from '../kind'
 import { likeLiterally, withName } from '../name-match'
 import { cityLine } from '../sender'
@@ -127,7 +127,7 @@ export const justNamed = new Set<string | null>()
 
 /** Nothing where the record couldn't be made. */
 export async function addCustomer(owner: string, name: string): Promise<string | null> {
-  const made = await saveNew('customers', { id: uuid(), owner, name })
+  const made = await saveAlong('customers', { id: uuid(), owner, name })
   if (made.error) return null
   justNamed.add(made.id)
   return made.id

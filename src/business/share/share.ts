@@ -2,7 +2,7 @@ import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { $, randToken } from '../../core/page'
-import { saveNew } from '../../core/save-new'
+import { saveAlong } from '../../core/save-new'
 import { toast } from '../../core/toast'
 import { reloadShares, showShareDialog } from './dialog'
 import { documentLink } from './link'
@@ -49,7 +49,7 @@ async function makeShare(type: string, id: string, number?: string | null, custo
   const table = KEEPS_TOKEN[type]
   const token = table ? await ownToken(table, id) : randToken()
   if (!token) return null
-  const { error } = await saveNew('document_shares', {
+  const { error } = await saveAlong('document_shares', {
     id: uuid(),
     owner,
     doc_type: type,

@@ -33,7 +33,6 @@ async function initSupport(business: { id: string; email?: string }): Promise<vo
   if (!form) return
   const profile = supa.from('profiles').select('full_name, business').eq('id', business.id).maybeSingle()
   const name = profile.then(({ data }) => data?.full_name || data?.business || '')
-  let id = uuid()
   form.onsubmit = (event) => {
     event.preventDefault()
     void busy(form.querySelector<HTMLElement>('.btn'), async () => {
@@ -41,10 +40,9 @@ async function initSupport(business: { id: string; email?: string }): Promise<vo
       const body = $<HTMLTextAreaElement>('sup-body')!.value.trim()
       const sender = { name: await name, email: business.email ?? null }
       say('support-msg', 'Sending…')
-      const ticket = { id, type: 'support', client_id: business.id, ...sender, subject, body, status: 'open' }
+      const ticket = { id: uuid(), type: 'support', client_id: business.id, ...sender, subject, body, status: 'open' }
       const { error } = await saveNew('messages', ticket)
       if (error) return say('support-msg', whyUnsaved('request', error, 'Send request'), 'err')
-      id = uuid()
       say('support-msg', "Sent ✓ — we'll reply here.", 'ok')
       const title = `New support ticket: ${subject || '(no subject)'}`
       void notifyEmail(SUPPORT_EMAIL, title, ticketMail(sender, subject, body), sender.email)

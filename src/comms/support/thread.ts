@@ -75,10 +75,9 @@ export async function openThread(
   const field = form.querySelector('textarea')!
   field.value = begun.get(id) ?? ''
   field.addEventListener('input', () => begun.set(id, field.value))
-  const reply = uuid()
   form.addEventListener('submit', (event) => {
     event.preventDefault()
-    void busy(form.querySelector<HTMLElement>('.btn'), () => answer(form, ticket, reply, asOperator, again))
+    void busy(form.querySelector<HTMLElement>('.btn'), () => answer(form, ticket, asOperator, again))
   })
 }
 
@@ -97,7 +96,6 @@ function bubble(
 async function answer(
   form: HTMLFormElement,
   ticket: Ticket,
-  id: string,
   asOperator: boolean,
   again: () => Promise<void>,
 ): Promise<void> {
@@ -106,7 +104,7 @@ async function answer(
   const person = personOnDevice()
   if (!body || !person) return
   say(line, 'Sending…')
-  const row = { id, message_id: ticket.id, author_id: person.id, from_admin: asOperator, body }
+  const row = { id: uuid(), message_id: ticket.id, author_id: person.id, from_admin: asOperator, body }
   const { error } = await saveNew('message_replies', row)
   if (error) return say(line, whyUnsaved('reply', error, 'Send reply'), 'err')
   // They may have gone on writing.

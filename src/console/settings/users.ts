@@ -1,16 +1,14 @@
-import { invitationAdvice, invitationPill } from '../../business/invitations'
+import { invitationAdvice, invitationPill, saveInvitation } from '../../business/invitations'
 import { officeInvitation, sendInviteEmail } from '../../business/messages'
 import { people } from '../../business/people/people'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
-import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { whyUnsaved } from '../../core/failure'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
 import { publish, WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
-import { saveNew } from '../../core/save-new'
 import type { Database } from '../../core/tables'
 import { view } from '../../core/view'
 
@@ -52,12 +50,9 @@ const users = view<Office | null>({
   },
   wire() {
     const form = $<HTMLFormElement>('users-form')!
-    let id = uuid()
     form.addEventListener('submit', (event) => {
       event.preventDefault()
-      busy(form.querySelector('.btn'), async () => {
-        if (await invite(id, form)) id = uuid()
-      })
+      busy(form.querySelector('.btn'), () => invite(form))
     })
   },
 })
@@ -109,21 +104,15 @@ async function cancel({ id, email }: Invitation): Promise<boolean> {
   return hasChanged(supa.from('staff_invites').delete().eq('id', id).select('id'))
 }
 
-/** Answers whether the invitation is stored. The mail's link names it: only by that does somebody join the office. */
-async function invite(made: string, form: HTMLFormElement): Promise<boolean> {
+/** The mail's link names the invitation: only by that does somebody join the office. */
+async function invite(form: HTMLFormElement): Promise<void> {
   const { business } = users
   const email = $<HTMLInputElement>('users-email')!.value.trim()
   const role = $<HTMLSelectElement>('users-role')!.value || 'staff'
   say('users-msg', 'Inviting…')
-  if (!email) {
-    say('users-msg', 'Enter an email.', 'err')
-    return false
-  }
-  const { error, id } = await saveNew('staff_invites', { id: made, employer: business, email, staff_role: role })
-  if (error) {
-    say('users-msg', whyUnsaved('invitation', error), 'err')
-    return false
-  }
+  if (!email) return say('users-msg', 'Enter an email.', 'err')
+  const { error, id } = await saveInvitation('staff_invites', { employer: business, email, staff_role: role })
+  if (error) return say('users-msg', whyUnsaved('invitation', error), 'err')
   form.reset()
   void users.load()
   const { ok } = await sendInviteEmail(id)
@@ -134,7 +123,6 @@ async function invite(made: string, form: HTMLFormElement): Promise<boolean> {
       : `Invited ✓, but the email didn't send — ask them to sign up at ${officeInvitation(id)} with ${email}`,
     'ok',
   )
-  return true
 }
 
 publish({ initUsers })

@@ -63,13 +63,9 @@ export async function openThread({ id, affiliate_code, email }: Thread, again: (
     </form>`,
   )
   const form = panel.querySelector('form')!
-  // However often it is sent, it is one message.
-  let reply = uuid()
   form.addEventListener('submit', (event) => {
     event.preventDefault()
-    void busy(form.querySelector<HTMLElement>('.btn'), async () => {
-      if (await answer(form, id, reply)) reply = uuid()
-    })
+    void busy(form.querySelector<HTMLElement>('.btn'), () => answer(form, id))
   })
   panel.scrollIntoView({ block: 'nearest' })
   await messages.open(id)
@@ -85,20 +81,16 @@ async function markRead(partner: string): Promise<void> {
   await changed()
 }
 
-async function answer(form: HTMLFormElement, partner: string, id: string): Promise<boolean> {
+async function answer(form: HTMLFormElement, partner: string): Promise<void> {
   const line = form.querySelector('.msg')
   const field = form.querySelector('textarea')!
   const body = field.value.trim()
-  if (!body) return false
+  if (!body) return
   say(line)
-  const row = { id, affiliate_user_id: partner, sender: 'admin', body }
+  const row = { id: uuid(), affiliate_user_id: partner, sender: 'admin', body }
   const { error } = await saveNew('affiliate_messages', row)
-  if (error) {
-    say(line, `Couldn't send: ${explain(error.message)}`, 'err')
-    return false
-  }
+  if (error) return say(line, `Couldn't send: ${explain(error.message)}`, 'err')
   field.value = ''
   void logAdmin('affiliate_message_reply', 'affiliate_messages', partner, firstOf(body, 120))
   await Promise.all([messages.load(), changed()])
-  return true
 }

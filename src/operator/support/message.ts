@@ -6,9 +6,6 @@ import { saveNew } from '../../core/save-new'
 import { onSubmit } from '../../core/submit'
 import { run } from '../../shell/areas'
 
-/** However often it is sent, it is one message. */
-let id = uuid()
-
 /** Begins a thread with a business, which finds it under Support. */
 export function startMessage(): void {
   onSubmit('msgc-form', send)
@@ -20,10 +17,17 @@ async function send(): Promise<void> {
   if (!subject || !body) return say('msgc-msg', 'Write a subject and a message.', 'err')
   say('msgc-msg', 'Sending…')
   const from = { from_admin: true, name: 'Wrenfold' }
-  const message = { id, type: 'support', client_id: textIn('msgc-client'), ...from, subject, body, status: 'open' }
+  const message = {
+    id: uuid(),
+    type: 'support',
+    client_id: textIn('msgc-client'),
+    ...from,
+    subject,
+    body,
+    status: 'open',
+  }
   const { error } = await saveNew('messages', message)
   if (error) return say('msgc-msg', whyUnsaved('message', error, 'Send to client'), 'err')
-  id = uuid()
   say('msgc-msg', 'Message sent to client ✓', 'ok')
   for (const field of ['subject', 'body']) put(`msgc-${field}`, '')
   await run('initInbox')

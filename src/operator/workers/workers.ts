@@ -1,18 +1,17 @@
 import { LEVELS } from '../../business/constants'
+import { saveInvitation } from '../../business/invitations'
 import { sendInviteEmail } from '../../business/messages'
 import { rateOf } from '../../business/pay'
 import { supa } from '../../core/client'
 import { put, textIn } from '../../core/controls'
-import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
-import { explain } from '../../core/failure'
+import { whyUnsaved } from '../../core/failure'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup, mailAddress } from '../../core/html'
 import { stored } from '../../core/lists/portions'
 import { table } from '../../core/lists/table'
 import { hasGoodNumbers } from '../../core/number-fields'
 import { $, say } from '../../core/page'
-import { saveNew } from '../../core/save-new'
 import { onSubmit } from '../../core/submit'
 import { lazyView } from '../../core/views'
 import { type Account, offerAccounts } from '../accounts'
@@ -71,9 +70,6 @@ function statusCell({ state }: Worker): Markup {
     <button type="button" class="mini danger" data-do="withdraw" title="Delete" aria-label="Delete"><i data-ic=trash></i></button>`
 }
 
-/** However often it is sent, it is one invitation. */
-let id = uuid()
-
 async function invite(form: HTMLFormElement): Promise<void> {
   say('aw-msg')
   if (!form.reportValidity() || !hasGoodNumbers(form)) return
@@ -81,20 +77,18 @@ async function invite(form: HTMLFormElement): Promise<void> {
   const employer = $<HTMLSelectElement>('aw-employer')!
   say('aw-msg', 'Saving…')
   const invitation = {
-    id,
     employer: employer.value,
     email,
     trade: textIn('aw-trade') || null,
     level: textIn('aw-level') || null,
     pay_rate: textIn('aw-rate') ? Number(textIn('aw-rate')) : null,
   }
-  const { error } = await saveNew('worker_invites', invitation)
-  if (error) return say('aw-msg', explain(error.message), 'err')
-  id = uuid()
+  const { error, id } = await saveInvitation('worker_invites', invitation)
+  if (error) return say('aw-msg', whyUnsaved('invitation', error), 'err')
   form.reset()
   put('aw-employer', invitation.employer)
   void workers.load()
-  const { ok } = await sendInviteEmail(invitation.id)
+  const { ok } = await sendInviteEmail(id)
   const said = ok
     ? `Worker invited ✓ — emailed instructions to ${email}`
     : `Worker invited ✓, but the email didn't send — tell them to sign up at ${window.location.host}/app with ${email}`

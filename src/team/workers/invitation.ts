@@ -1,15 +1,14 @@
 import { LEVELS, TRADES } from '../../business/constants'
+import { saveInvitation } from '../../business/invitations'
 import { crewInvitation, forReader, sendInviteEmail } from '../../business/messages'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { copyText } from '../../core/copy'
-import { uuid } from '../../core/device/ids'
 import { whyUnsaved } from '../../core/failure'
 import { money } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $, say } from '../../core/page'
-import { saveNew } from '../../core/save-new'
 import { element, load, manager } from '../manager'
 import { cardRate, type RateCards, readRates } from '../rates/cards'
 import { chosenRecord } from './known'
@@ -66,7 +65,6 @@ function entered(purpose: 'email' | 'trade' | 'level' | 'rate'): string {
 async function invite(form: HTMLFormElement): Promise<void> {
   const { business } = manager
   const email = entered('email')
-  const id = uuid()
   const person = chosenRecord()
   say(element('inviteMsg'), 'Saving…')
   const rate = cardRateIn(await readRates(business))
@@ -76,8 +74,7 @@ async function invite(form: HTMLFormElement): Promise<void> {
     const text = `Your rate card has changed meanwhile: it says ${money(rate)} now. Press the button again.`
     return say(element('inviteMsg'), text, 'warn')
   }
-  const { error } = await saveNew('worker_invites', {
-    id,
+  const { error, id } = await saveInvitation('worker_invites', {
     employer: business,
     email,
     trade: entered('trade') || null,

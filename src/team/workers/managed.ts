@@ -1,17 +1,16 @@
 import { LEVELS, TRADES } from '../../business/constants'
 import { supa } from '../../core/client'
-import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { currencySign } from '../../core/format'
 import { lacksProcedure } from '../../core/missing-column'
 import { say } from '../../core/page'
+import { callNew } from '../../core/save-new'
 import { element, load, manager } from '../manager'
 
 /** Adds somebody who will never sign in. */
 export async function addManagedWorker(): Promise<void> {
   const { business } = manager
-  const id = uuid()
   const optional = (choices: string[]) => [{ value: '', label: '— optional —' }, ...choices]
   const values = await openDialog({
     title: '➕ Add crew member (no app)',
@@ -25,15 +24,17 @@ export async function addManagedWorker(): Promise<void> {
     ],
     validate: ({ rate }) => Number(rate) < 0 && 'Pay rate must be a positive number.',
     async save({ name, trade, level, rate }) {
-      const { error } = await supa.rpc('employer_add_managed_worker', {
+      const person = {
         p_full_name: name.trim(),
         p_pay_rate: rate.trim() ? Number(rate) : null,
         p_pay_type: 'Hourly',
         p_trade: trade || null,
         p_level: level || null,
         p_employer: business,
-        p_id: id,
-      })
+      }
+      const { error } = await callNew('profiles', person, (p_id) =>
+        supa.rpc('employer_add_managed_worker', { ...person, p_id }),
+      )
       if (error && lacksProcedure(error)) return 'This needs the latest database update first.'
       return error && `Couldn't add crew member: ${explain(error.message)}`
     },

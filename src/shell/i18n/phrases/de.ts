@@ -255,6 +255,12 @@ export const phrases: Phrases = {
     'Sie wurden abgemeldet. Melden Sie sich in einem anderen Tab wieder an und wiederholen Sie es hier: Ihre Eingaben sind noch da.',
   'what you entered first has arrived after all, and stands. Close this and look at it in the list.':
     'Ihre erste Eingabe ist doch angekommen und gilt. Schließen Sie das Formular und sehen Sie in der Liste nach.',
+  'What you entered first has arrived after all, and stands. Close this and look at it in the list.':
+    'Ihre erste Eingabe ist doch angekommen und gilt. Schließen Sie das Formular und sehen Sie in der Liste nach.',
+  'what you entered before was saved after all.': 'Ihre vorige Eingabe wurde doch gespeichert.',
+  'What you entered before was saved after all.': 'Was Sie vorhin eingegeben haben, wurde doch gespeichert.',
+  'Look at it in the list, and press the button again only if this is another one.':
+    'Sehen Sie in der Liste nach und drücken Sie nur dann noch einmal, wenn dies etwas anderes ist.',
   'alert: {0}': 'Hinweis: {0}',
   'Some pages could not be loaded. Check your connection, then reload.':
     'Einige Seiten konnten nicht geladen werden. Prüfen Sie die Verbindung und laden Sie neu.',
@@ -307,8 +313,8 @@ export const phrases: Phrases = {
   'Quick create': 'Schnell anlegen',
   'Jump to': 'Gehe zu',
   'You were writing this': 'Das haben Sie gerade geschrieben',
-  'The page has moved to a new release of Wrenfold, and none of this is saved. Copy it, then go on where you were.':
-    'Die Seite ist zu einer neuen Version von Wrenfold gewechselt, und nichts davon ist gespeichert. Kopieren Sie es und machen Sie weiter.',
+  'The page has moved to a new release of Wrenfold. Look in the list first whether this is saved already. If not, copy it and go on where you were.':
+    'Die Seite ist zu einer neuen Version von Wrenfold gewechselt. Sehen Sie zuerst in der Liste nach, ob dies schon gespeichert ist. Wenn nicht, kopieren Sie es und machen Sie weiter.',
   Text: 'Text',
   'Copy all': 'Alles kopieren',
   Close: 'Schließen',

@@ -250,6 +250,12 @@ export const phrases: Phrases = {
     'Se cerró tu sesión. Entra de nuevo en otra pestaña y repite esto aquí: no se perdió nada de lo escrito.',
   'what you entered first has arrived after all, and stands. Close this and look at it in the list.':
     'lo que escribiste primero sí llegó y es lo que vale. Cierra esto y míralo en la lista.',
+  'What you entered first has arrived after all, and stands. Close this and look at it in the list.':
+    'Lo que escribiste primero sí llegó y es lo que vale. Cierra esto y míralo en la lista.',
+  'what you entered before was saved after all.': 'lo que ingresaste antes sí se guardó.',
+  'What you entered before was saved after all.': 'Lo que ingresaste antes sí se guardó.',
+  'Look at it in the list, and press the button again only if this is another one.':
+    'Míralo en la lista y vuelve a pulsar el botón solo si esto es otra cosa.',
   'alert: {0}': 'aviso: {0}',
   'Some pages could not be loaded. Check your connection, then reload.':
     'Algunas páginas no se pudieron cargar. Revisa tu conexión y recarga.',
@@ -302,8 +308,8 @@ export const phrases: Phrases = {
   'Quick create': 'Crear rápido',
   'Jump to': 'Ir a',
   'You were writing this': 'Estabas escribiendo esto',
-  'The page has moved to a new release of Wrenfold, and none of this is saved. Copy it, then go on where you were.':
-    'La página pasó a una versión nueva de Wrenfold y nada de esto está guardado. Cópialo y sigue donde estabas.',
+  'The page has moved to a new release of Wrenfold. Look in the list first whether this is saved already. If not, copy it and go on where you were.':
+    'La página pasó a una versión nueva de Wrenfold. Mira primero en la lista si esto ya está guardado. Si no, cópialo y sigue donde estabas.',
   Text: 'Texto',
   'Copy all': 'Copiar todo',
   Close: 'Cerrar',

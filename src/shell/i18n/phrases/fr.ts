@@ -254,6 +254,12 @@ export const phrases: Phrases = {
     'Vous avez été déconnecté. Reconnectez-vous dans un autre onglet, puis recommencez ici : rien de ce que vous avez tapé n’est perdu.',
   'what you entered first has arrived after all, and stands. Close this and look at it in the list.':
     'votre première saisie est bien arrivée, et c’est elle qui compte. Fermez et regardez-la dans la liste.',
+  'What you entered first has arrived after all, and stands. Close this and look at it in the list.':
+    'Votre première saisie est bien arrivée, et c’est elle qui compte. Fermez et regardez-la dans la liste.',
+  'what you entered before was saved after all.': 'votre saisie précédente a bien été enregistrée.',
+  'What you entered before was saved after all.': 'Votre saisie précédente a bien été enregistrée.',
+  'Look at it in the list, and press the button again only if this is another one.':
+    'Regardez-la dans la liste, et n’appuyez de nouveau que s’il s’agit d’autre chose.',
   'alert: {0}': 'alerte : {0}',
   'Some pages could not be loaded. Check your connection, then reload.':
     'Certaines pages n’ont pas pu être chargées. Vérifiez votre connexion, puis rechargez.',
@@ -306,8 +312,8 @@ export const phrases: Phrases = {
   'Quick create': 'Créer vite',
   'Jump to': 'Aller à',
   'You were writing this': 'Vous écriviez ceci',
-  'The page has moved to a new release of Wrenfold, and none of this is saved. Copy it, then go on where you were.':
-    'La page est passée à une nouvelle version de Wrenfold, et rien de ceci n’est enregistré. Copiez-le, puis reprenez où vous en étiez.',
+  'The page has moved to a new release of Wrenfold. Look in the list first whether this is saved already. If not, copy it and go on where you were.':
+    'La page est passée à une nouvelle version de Wrenfold. Vérifiez d’abord dans la liste si ceci est déjà enregistré. Sinon, copiez-le et reprenez où vous en étiez.',
   Text: 'Texte',
   'Copy all': 'Tout copier',
   Close: 'Fermer',

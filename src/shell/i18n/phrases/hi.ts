@@ -240,6 +240,12 @@ export const phrases: Phrases = {
     'आपको लॉग आउट कर दिया गया है। दूसरे टैब में फिर लॉग इन करें, फिर यहाँ दोहराएँ: आपका लिखा कुछ नहीं खोया।',
   'what you entered first has arrived after all, and stands. Close this and look at it in the list.':
     'आपने जो पहले भरा था वह पहुँच गया है और वही मान्य है। इसे बंद करके सूची में देखें।',
+  'What you entered first has arrived after all, and stands. Close this and look at it in the list.':
+    'आपने जो पहले भरा था वह पहुँच गया है और वही मान्य है। इसे बंद करके सूची में देखें।',
+  'what you entered before was saved after all.': 'आपने पहले जो भरा था, वह सहेजा गया था।',
+  'What you entered before was saved after all.': 'आपने पहले जो भरा था, वह सहेजा गया था।',
+  'Look at it in the list, and press the button again only if this is another one.':
+    'उसे सूची में देखें, और बटन दोबारा तभी दबाएँ जब यह कोई दूसरी प्रविष्टि हो।',
   'alert: {0}': 'सूचना: {0}',
   'Some pages could not be loaded. Check your connection, then reload.':
     'कुछ पेज लोड नहीं हुए। कनेक्शन जाँचें, फिर दोबारा लोड करें।',
@@ -292,8 +298,8 @@ export const phrases: Phrases = {
   'Quick create': 'झटपट बनाएँ',
   'Jump to': 'यहाँ जाएँ',
   'You were writing this': 'आप यह लिख रहे थे',
-  'The page has moved to a new release of Wrenfold, and none of this is saved. Copy it, then go on where you were.':
-    'पेज Wrenfold के नए संस्करण पर चला गया है, और यह सहेजा नहीं गया। इसे कॉपी करें, फिर वहीं से आगे बढ़ें।',
+  'The page has moved to a new release of Wrenfold. Look in the list first whether this is saved already. If not, copy it and go on where you were.':
+    'पेज Wrenfold के नए संस्करण पर चला गया है। पहले सूची में देखें कि यह सहेजा जा चुका है या नहीं। अगर नहीं, तो इसे कॉपी करें और वहीं से आगे बढ़ें।',
   Text: 'टेक्स्ट',
   'Copy all': 'सब कॉपी करें',
   Close: 'बंद करें',

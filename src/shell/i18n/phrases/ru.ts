@@ -248,6 +248,12 @@ export const phrases: Phrases = {
     'Вы вышли из системы. Войдите снова в другой вкладке и повторите здесь: введённое не потеряно.',
   'what you entered first has arrived after all, and stands. Close this and look at it in the list.':
     'введённое сначала всё-таки дошло и действует. Закройте это и посмотрите в списке.',
+  'What you entered first has arrived after all, and stands. Close this and look at it in the list.':
+    'Введённое сначала всё-таки дошло и действует. Закройте это и посмотрите в списке.',
+  'what you entered before was saved after all.': 'введённое раньше всё-таки сохранено.',
+  'What you entered before was saved after all.': 'Введённое раньше всё-таки сохранено.',
+  'Look at it in the list, and press the button again only if this is another one.':
+    'Посмотрите в списке и нажмите ещё раз, только если это другая запись.',
   'alert: {0}': 'внимание: {0}',
   'Some pages could not be loaded. Check your connection, then reload.':
     'Некоторые страницы не загрузились. Проверьте связь и обновите страницу.',
@@ -300,8 +306,8 @@ export const phrases: Phrases = {
   'Quick create': 'Быстро создать',
   'Jump to': 'Перейти к',
   'You were writing this': 'Вы писали это',
-  'The page has moved to a new release of Wrenfold, and none of this is saved. Copy it, then go on where you were.':
-    'Страница перешла на новую версию Wrenfold, и это не сохранено. Скопируйте и продолжайте с того же места.',
+  'The page has moved to a new release of Wrenfold. Look in the list first whether this is saved already. If not, copy it and go on where you were.':
+    'Страница перешла на новую версию Wrenfold. Сначала посмотрите в списке, не сохранено ли это уже. Если нет, скопируйте и продолжайте с того же места.',
   Text: 'Текст',
   'Copy all': 'Копировать всё',
   Close: 'Закрыть',

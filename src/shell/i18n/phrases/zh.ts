@@ -235,6 +235,12 @@ export const phrases: Phrases = {
     '您已退出登录。请在另一标签页重新登录，然后在此重试：您输入的内容没有丢失。',
   'what you entered first has arrived after all, and stands. Close this and look at it in the list.':
     '您最初输入的内容已送达并生效。请关闭此窗口，在列表中查看。',
+  'What you entered first has arrived after all, and stands. Close this and look at it in the list.':
+    '您最初输入的内容已送达并生效。请关闭此窗口，在列表中查看。',
+  'what you entered before was saved after all.': '您之前输入的内容其实已保存。',
+  'What you entered before was saved after all.': '您之前输入的内容其实已保存。',
+  'Look at it in the list, and press the button again only if this is another one.':
+    '请在列表中查看，只有这是另一条记录时才再次点击按钮。',
   'alert: {0}': '提醒：{0}',
   'Some pages could not be loaded. Check your connection, then reload.': '部分页面无法加载。请检查连接后刷新。',
   Primary: '主导航',
@@ -286,8 +292,8 @@ export const phrases: Phrases = {
   'Quick create': '快速新建',
   'Jump to': '跳转到',
   'You were writing this': '您刚才正在写',
-  'The page has moved to a new release of Wrenfold, and none of this is saved. Copy it, then go on where you were.':
-    '页面已切换到 Wrenfold 新版本，以下内容均未保存。请复制后继续。',
+  'The page has moved to a new release of Wrenfold. Look in the list first whether this is saved already. If not, copy it and go on where you were.':
+    '页面已切换到 Wrenfold 新版本。请先在列表中查看以下内容是否已保存；如果没有，请复制后继续。',
   Text: '文字',
   'Copy all': '全部复制',
   Close: '关闭',

@@ -1549,7 +1549,9 @@ export const phrases: Phrases = {
   'Purchase-order lines on this job still need an into-stock / direct-to-job decision (Material orders › Receive)':
     'Bei Bestellungen für diesen Auftrag fehlt noch die Entscheidung: ins Lager oder direkt zum Auftrag (Materialbestellungen)',
   '# to decide': '# zu entscheiden',
-  'what you entered before was saved after all.': 'Ihre vorige Eingabe wurde doch gespeichert.',
+  'An invitation that you sent before was saved after all, but no mail went out.':
+    'Eine Einladung von vorhin wurde doch gespeichert, aber es ging keine E-Mail hinaus.',
+  'Delete it in the list, and press the button again.': 'Löschen Sie sie in der Liste und drücken Sie noch einmal.',
   'Look at it under “Recent movements”, then save only what is still missing.':
     'Sehen Sie unter „Letzte Bewegungen“ nach und speichern Sie nur, was noch fehlt.',
   'No stock at this location yet — receive some above, or transfer it in.':

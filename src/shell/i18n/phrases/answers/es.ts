@@ -1525,7 +1525,9 @@ export const phrases: Phrases = {
   'Purchase-order lines on this job still need an into-stock / direct-to-job decision (Material orders › Receive)':
     'Hay líneas de pedido de este trabajo sin decidir: al almacén o directo al trabajo (Pedidos de material)',
   '# to decide': '# por decidir',
-  'what you entered before was saved after all.': 'lo que ingresaste antes sí se guardó.',
+  'An invitation that you sent before was saved after all, but no mail went out.':
+    'Una invitación que enviaste antes sí se guardó, pero no salió ningún correo.',
+  'Delete it in the list, and press the button again.': 'Bórrala en la lista y vuelve a pulsar el botón.',
   'Look at it under “Recent movements”, then save only what is still missing.':
     'Revísalo en «Movimientos recientes» y guarda solo lo que falte.',
   'No stock at this location yet — receive some above, or transfer it in.':

@@ -1545,7 +1545,9 @@ export const phrases: Phrases = {
   'Purchase-order lines on this job still need an into-stock / direct-to-job decision (Material orders › Receive)':
     'Des lignes de commande de ce chantier attendent une décision, au stock ou direct au chantier (Commandes de matériaux)',
   '# to decide': '# à décider',
-  'what you entered before was saved after all.': 'votre saisie précédente a bien été enregistrée.',
+  'An invitation that you sent before was saved after all, but no mail went out.':
+    'Une invitation envoyée plus tôt a bien été enregistrée, mais aucun e-mail n’est parti.',
+  'Delete it in the list, and press the button again.': 'Supprimez-la dans la liste et appuyez de nouveau.',
   'Look at it under “Recent movements”, then save only what is still missing.':
     'Vérifiez sous « Mouvements récents », puis n’enregistrez que ce qui manque.',
   'No stock at this location yet — receive some above, or transfer it in.':

@@ -1457,7 +1457,9 @@ export const phrases: Phrases = {
   'Purchase-order lines on this job still need an into-stock / direct-to-job decision (Material orders › Receive)':
     'इस काम के ऑर्डर की पंक्तियों पर फ़ैसला बाकी है: स्टॉक में या सीधे काम पर (सामग्री के ऑर्डर)',
   '# to decide': '# पर फ़ैसला बाकी',
-  'what you entered before was saved after all.': 'आपने पहले जो भरा था, वह सहेजा गया था।',
+  'An invitation that you sent before was saved after all, but no mail went out.':
+    'आपका पहले भेजा गया निमंत्रण सहेजा गया था, पर कोई ईमेल नहीं गया।',
+  'Delete it in the list, and press the button again.': 'उसे सूची में हटाएँ, और बटन दोबारा दबाएँ।',
   'Look at it under “Recent movements”, then save only what is still missing.':
     '“हाल की आवाजाही” में देखें, फिर केवल जो बाकी है वही सहेजें।',
   'No stock at this location yet — receive some above, or transfer it in.':

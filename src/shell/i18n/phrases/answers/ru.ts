@@ -1497,7 +1497,9 @@ export const phrases: Phrases = {
   'Purchase-order lines on this job still need an into-stock / direct-to-job decision (Material orders › Receive)':
     'По строкам заказов этого объекта не решено: на склад или сразу на объект («Заказы материалов»)',
   '# to decide': 'решить: #',
-  'what you entered before was saved after all.': 'введённое раньше всё-таки сохранено.',
+  'An invitation that you sent before was saved after all, but no mail went out.':
+    'Приглашение, отправленное раньше, всё-таки сохранено, но письмо не ушло.',
+  'Delete it in the list, and press the button again.': 'Удалите его в списке и нажмите ещё раз.',
   'Look at it under “Recent movements”, then save only what is still missing.':
     'Проверьте в «Последних движениях» и сохраните только недостающее.',
   'No stock at this location yet — receive some above, or transfer it in.':

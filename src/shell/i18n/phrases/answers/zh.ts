@@ -1417,7 +1417,9 @@ export const phrases: Phrases = {
   'Purchase-order lines on this job still need an into-stock / direct-to-job decision (Material orders › Receive)':
     '此工作的采购明细尚待决定：入库或直送工地（材料订单）',
   '# to decide': '# 项待决定',
-  'what you entered before was saved after all.': '您之前输入的内容其实已保存。',
+  'An invitation that you sent before was saved after all, but no mail went out.':
+    '您之前发送的邀请其实已保存，但邮件没有发出。',
+  'Delete it in the list, and press the button again.': '请在列表中将其删除，然后再次点击按钮。',
   'Look at it under “Recent movements”, then save only what is still missing.':
     '请在“最近变动”中查看，只保存缺少的部分。',
   'No stock at this location yet — receive some above, or transfer it in.': '此地点还没有库存——请在上方收货或调入。',
