@@ -179,6 +179,12 @@ test('a client’s team, projects, tasks, safety and pay are looked after in pla
   for (const told of ['warehouse hours are not assigned to a payroll worker', 'Labor cost:', 'awaiting confirmation']) {
     await page.locator('#m-pay').getByText(told).first().waitFor()
   }
+  // What is decided about the client's pay stands on the client's own record.
+  await page.locator('#wh-pay-exc [data-do="exclude"]').first().click()
+  await page.fill('#dlg-reason', 'Paid in cash')
+  await page.click('.dlg-ok')
+  const decided = () => backend.sql(`select owner from admin_audit where action = 'warehouse_exception'`)
+  await expect.poll(decided).toEqual([{ owner: firm }])
   // A message from outside their team would be refused.
   await page.locator('#m-workers tr', { hasText: 'Sam Okafor' }).getByText('Actions').click()
   await page.locator('.sheet').getByText('Add shift').waitFor()
@@ -198,6 +204,61 @@ test('a client’s team, projects, tasks, safety and pay are looked after in pla
   expect(await backend.sql(`select employer, budget_hours::float, status from jobs where name = 'Front lawn'`)).toEqual(
     [{ employer: otherFirm, budget_hours: 12.5, status: 'Active' }],
   )
+})
+
+test('what was typed, chosen, looked for and answered for one client is gone once the next one is opened', async () => {
+  await backend.sql(`delete from client_settings where client_id = $1`, [otherFirm])
+  await backend.sql(
+    `insert into rate_cards (employer, trade, level, rate) values ($1, 'General Contractor (all trades)', 'Journeyman', 34)`,
+    [firm],
+  )
+  const [job] = await backend.sql(`select id from jobs where employer = $1 and name like 'Kensington%'`, [firm])
+  const page = await openPage(backend, 'admin.html#view-clients', { as: 'admin', expectedErrors: /Failed to load/ })
+  const manage = (client: string) => choose(page.locator(`#clients-list [data-id="${client}"]`), 'Team & pay')
+  const panel = page.locator('#manage-panel')
+  const another = panel.getByText('From another day…')
+  const entries = () =>
+    panel
+      .locator('#m-clocked, #m-team, #m-projects > .panel, #team-tasks, #m-safety')
+      .locator('input:not([type=checkbox], #m-date-from, #si-date), #si-job, textarea')
+      .evaluateAll((fields) => fields.map((field) => (field as HTMLInputElement).value).filter(Boolean))
+  await manage(firm)
+  await page.locator('#ot-enabled:enabled').click()
+  await another.waitFor()
+  await page.locator(`#si-job option[value="${job!.id}"]`).waitFor({ state: 'attached' })
+  await page.selectOption('#si-job', job!.id)
+  for (const field of ['m-job-name', 'm-email', 'wt-task', 'si-title', 'si-hazards'])
+    await page.fill(`#${field}`, 'Sam')
+  await page.fill('#m-date-to', '2026-03-02')
+  await page.locator('#m-clocked [type=search]').fill('Sam')
+
+  // Nobody works for the one while the page names the other.
+  await page.route('**/rest/v1/client_settings*', (route) => route.abort())
+  await manage(otherFirm)
+  await page.getByText("That didn't work").waitFor()
+  expect(await panel.isVisible()).toBe(false)
+  await page.unrouteAll()
+  await manage(otherFirm)
+  await page.locator('#ot-enabled:enabled').waitFor()
+  expect(await entries()).toEqual([])
+  expect(await another.count()).toBe(0)
+
+  // The answer about the one may come when the other is open.
+  let answer = () => {}
+  const waits = new Promise<void>((resolve) => (answer = resolve))
+  await page.route('**/rest/v1/client_settings*', async (route) => {
+    if (route.request().method() === 'POST') await waits
+    await route.fallback()
+  })
+  await page.locator('#ot-enabled').click()
+  await manage(firm)
+  await page.locator('#ot-enabled:enabled').waitFor()
+  const stored = page.waitForResponse((response) => response.request().method() === 'POST')
+  answer()
+  await stored
+  await page.waitForLoadState('networkidle')
+  expect(await page.innerText('#ot-msg')).toBe('')
+  expect(await page.inputValue('#m-rate-Journeyman')).toBe('34')
 })
 
 test('an admin keeps the materials that their own orders choose from', async () => {

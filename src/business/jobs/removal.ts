@@ -43,7 +43,7 @@ export async function deleteJob({ id, name }: Named, called: Called): Promise<bo
   // The crew may have finished it while somebody was asked.
   const removal = supa.from('jobs').delete().eq('id', id)
   const write = called === 'visit' ? removal.or('work_done_at.is.null,active.is.false') : removal
-  const { data, error } = await write.select('id')
+  const { data, error } = await write.select('id, employer')
   if (error && /foreign key|violates|23503|still referenced/i.test(error.message)) {
     const kept = called === 'project' ? 'time entries logged' : 'hours, an invoice or other records'
     toast(
@@ -53,6 +53,6 @@ export async function deleteJob({ id, name }: Named, called: Called): Promise<bo
   }
   if (error) toast(`Couldn't delete: ${explain(error.message)}`)
   const isGone = !error && (await hasChanged({ data }))
-  if (isGone) void logAudit(called, 'deleted', id, name)
+  if (isGone) void logAudit(called, 'deleted', id, name, null, data![0]!.employer)
   return isGone
 }

@@ -2,7 +2,7 @@ import { localise } from '../../business/locale/countries'
 import { readSettingsOf } from '../../business/read-settings'
 import { put } from '../../core/controls'
 import { today10 } from '../../core/format'
-import { $ } from '../../core/page'
+import { $, say } from '../../core/page'
 import { run } from '../../shell/areas'
 
 /** Where this page shows a client's team and pay. */
@@ -44,7 +44,7 @@ const ADMIN_IDS = {
 
 /** What tells of one client's crew, and is empty until that of the next has been read. */
 const FILLED =
-  'tbody, .strip, #jobs-banners, #m-job-worker, #m-invite-form-known, #wt-worker, #clt-list, #te-zone, #wh-pay-exc'
+  'tbody, .strip, #jobs-banners, #m-job-worker, #m-invite-form-known, #wt-worker, #si-job, #clt-list, #te-zone, #wh-pay-exc'
 
 const MONTH = 30 * 86_400_000
 
@@ -59,12 +59,16 @@ export function wireParts(): void {
 /** Looks after a client's crew in place, without leaving for its console. */
 export async function manageClient(id: string, name: string): Promise<void> {
   const panel = $('manage-panel')!
-  // What stands there belongs to somebody else.
   if (panel.dataset.client !== id) {
-    for (const place of panel.querySelectorAll(FILLED)) place.replaceChildren()
-    for (const figure of panel.querySelectorAll('.tile b, #m-payroll-owing')) figure.textContent = '—'
+    // Until the next one's settings are there, it acts on the last client.
+    panel.hidden = true
+    clear(panel)
   }
   panel.dataset.client = id
+  // Hours are worth what the client's own rules say.
+  const settings = await readSettingsOf(id)
+  // Somebody may have gone on to another client.
+  if (panel.dataset.client !== id) return
   $('manage-title')!.textContent = `Managing: ${name}`
   panel.hidden = false
   panel.scrollIntoView({ behavior: 'smooth' })
@@ -73,10 +77,22 @@ export async function manageClient(id: string, name: string): Promise<void> {
   for (const part of ['si-form-panel', 'ot-panel']) $(part)!.hidden = false
   // Whoever needs older shifts asks for them.
   put('m-date-from', today10(new Date(Date.now() - MONTH)))
-  // Hours are worth what the client's own rules say.
-  const settings = await readSettingsOf(id)
-  // Somebody may have gone on to another client.
-  if (panel.dataset.client !== id) return
+  put('m-date-to', '')
   localise(settings)
   await Promise.all([run('manageTeam', id, ADMIN_IDS), run('initTeamTasks', id), run('initTeamSafety', id)])
+}
+
+/** What was read, typed, chosen, looked for and answered there is about somebody else. */
+function clear(panel: HTMLElement): void {
+  for (const search of panel.querySelectorAll<HTMLInputElement>('[type=search]')) {
+    search.value = ''
+    search.dispatchEvent(new Event('input'))
+  }
+  for (const form of panel.querySelectorAll('form')) form.reset()
+  for (const line of panel.querySelectorAll('.msg:not(.unread)')) say(line)
+  for (const rule of panel.querySelectorAll<HTMLInputElement>('#ot-panel :is(input, select)')) rule.disabled = true
+  for (const place of panel.querySelectorAll(FILLED)) place.replaceChildren()
+  for (const figure of panel.querySelectorAll('.tile b, #m-payroll-owing')) figure.textContent = '—'
+  $('txtinv')?.remove()
+  delete $('m-rate')!.dataset.offered
 }

@@ -8,6 +8,7 @@ import { explain } from '../../core/failure'
 import { fmtDate } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { $, say } from '../../core/page'
+import { toast } from '../../core/toast'
 import { manager, refresh } from '../manager'
 
 const box = (id: string) => $<HTMLInputElement>(id)!
@@ -70,15 +71,15 @@ function fill(id: string, number?: number | null): void {
 
 /** What was worked before today keeps the rules of its time, unless somebody says that this one began earlier. */
 async function saveRule(line: string, rules: Partial<SettingsRow>): Promise<void> {
+  const { business } = manager
   if (!(await save(line, rules))) return
   say(line, html`Saved ✓ It holds from today on. <button type="button" class="mini">From another day…</button>`, 'ok')
   $(line)!
     .querySelector('button')!
-    .addEventListener('click', () => chooseDay(line))
+    .addEventListener('click', () => chooseDay(line, business))
 }
 
-async function chooseDay(line: string): Promise<void> {
-  const { business } = manager
+async function chooseDay(line: string, business: string): Promise<void> {
   const values = await openDialog({
     title: 'From which day on does this rule hold?',
     note: 'What was worked since then is worked out anew, also where it has been paid. What was worked before stays.',
@@ -112,6 +113,11 @@ async function save(line: string, rules: Partial<SettingsRow>): Promise<boolean>
   // Another change is on its way, which the controls already show.
   if (saving !== write) return false
   await refresh()
+  // By now the page may show another client, whose rule this isn't.
+  if (manager.business !== business) {
+    if (error) toast(explain(error.message))
+    return false
+  }
   say(line, error?.message ?? 'Saved ✓', error ? 'err' : 'ok')
   return !error
 }

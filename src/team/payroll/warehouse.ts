@@ -122,8 +122,9 @@ async function resolve(
   p_action: string,
   more: { p_person?: string; p_note?: string; p_end?: string },
 ): Promise<void> {
+  const { business } = manager
   const { error } = await supa.rpc('resolve_warehouse_shift', { p_id, p_action, ...more })
-  await settled(p_id, error)
+  await settled(p_id, error, business)
 }
 
 /** From the day that it is where the business works. */
@@ -139,7 +140,7 @@ async function enable(): Promise<void> {
   const row = { client_id: business, payroll_warehouse_from }
   const { error } = await supa.from('client_settings').upsert(row, { onConflict: 'client_id' })
   if (!error) settingsOf(business).payroll_warehouse_from = payroll_warehouse_from
-  await settled('enable', error)
+  await settled('enable', error, business)
 }
 
 async function disable(from: string): Promise<void> {
@@ -164,11 +165,11 @@ async function disable(from: string): Promise<void> {
   if (!values) return
   const { error } = await supa.rpc('stop_warehouse_pay', { p_employer: business, p_keep: Boolean(values.keep) })
   if (!error) settingsOf(business).payroll_warehouse_from = null
-  await settled('disable', error)
+  await settled('disable', error, business)
 }
 
-async function settled(what: string, error: { message: string } | null): Promise<void> {
+async function settled(what: string, error: { message: string } | null, business: string): Promise<void> {
   if (error) return toast(`Couldn't save: ${explain(error.message)}`)
-  void logAudit('payroll', 'warehouse_exception', what, '')
+  void logAudit('payroll', 'warehouse_exception', what, '', null, business)
   await load()
 }
