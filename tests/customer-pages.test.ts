@@ -67,9 +67,13 @@ test('a payment that takes a while to arrive is shown once it is there', async (
   expect(await page.locator('.pill').innerText()).toBe('PAID')
 })
 
-test('an invoice paid on another device is shown as paid instead of being paid again', async () => {
+test('an invoice that was corrected or paid meanwhile is shown as it is now instead of being paid', async () => {
   const page = await openInvoice('468')
   await page.locator('#pay').waitFor()
+  const corrected = `update invoices set amount = amount_paid + 19.99, pay_url = 'https://pay.test/' where id = $1`
+  await backend.sql(corrected, [idOf('invoice 468')])
+  await page.locator('#pay').click()
+  await page.getByRole('button', { name: 'Pay $19.99 now' }).waitFor()
   await backend.sql(
     `update invoices set amount_paid = amount, status = 'paid', pay_url = 'https://pay.test/' where id = $1`,
     [idOf('invoice 468')],

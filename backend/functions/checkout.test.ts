@@ -5,8 +5,8 @@ import { firm, idOf } from '../seed/world'
 
 const token = linkTo('invoice 467')
 
-async function open(backend: TestBackend, of = token): Promise<Record<string, any>> {
-  return (await backend.client().functions.invoke('create-checkout', { body: { token: of } })).data
+async function open(backend: TestBackend, of = token, balance?: number): Promise<Record<string, any>> {
+  return (await backend.client().functions.invoke('create-checkout', { body: { token: of, balance } })).data
 }
 async function confirm(backend: TestBackend, url: string, of = token): Promise<void> {
   const session_id = url.split('/').at(-1)
@@ -56,8 +56,12 @@ test('the page asks for what is left, into the account of a business that may ta
   const backend = await backendForTest()
   await backend.sql('update invoices set amount_paid = amount - 8.5 where share_token = $1', [token])
   expect(await (await fetch((await open(backend)).url)).text()).toContain('Pay $8.50')
+  expect(await open(backend, token, 8.5)).toMatchObject({ ok: true })
+  const corrected = { ok: false, changed: true }
+  expect(await open(backend, token, 9.5)).toMatchObject(corrected)
   await backend.sql('update client_settings set stripe_charges_enabled = false where client_id = $1', [firm])
   expect(await open(backend)).toEqual({ ok: false, error: 'this business doesn’t take cards here' })
+  expect(await open(backend, token, 9.5)).toMatchObject(corrected)
   expect(await open(backend, 'wrong')).toEqual({ ok: false, error: 'this invoice no longer exists', settled: true })
   await backend.sql(`update invoices set status = 'void' where share_token = $1`, [token])
   expect(await open(backend)).toEqual({ ok: false, error: 'this invoice has been cancelled', settled: true })

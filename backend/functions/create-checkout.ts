@@ -25,22 +25,22 @@ export const createCheckout: ServerFunction = async ({ body, sender, context }) 
   const invoice = await owedFor(context, token)
   const cards = await cardsFor(context, sender)
   if (!cards) {
-    requireOwed(invoice)
+    requireOwed(invoice, body.balance)
     throw new Failure('card payments aren’t switched on here')
   }
   // Somebody else may press the button at the same moment. The invoice has one open payment page, the latest.
   for (let attempt = 0; attempt < MOST_ATTEMPTS; attempt++) {
     await closeEarlier(context, cards, invoice.id)
-    const url = await begin(context, cards, token)
+    const url = await begin(context, cards, token, body.balance)
     if (url) return { ok: true, url }
   }
   throw underway()
 }
 
 /** The address of a new payment page, unless another one was opened meanwhile. */
-async function begin(context: Context, cards: Cards, token: string): Promise<string | null> {
+async function begin(context: Context, cards: Cards, token: string, shown: unknown): Promise<string | null> {
   const invoice = await owedFor(context, token)
-  requireOwed(invoice)
+  requireOwed(invoice, shown)
   const { id, number, business, balance, currency, account } = invoice
   if (!account || !cards.knows(account)) throw new Failure('this business doesn’t take cards here')
   const page = `${customerBase(context)}/app/share.html?t=${encodeURIComponent(token)}`
@@ -72,10 +72,16 @@ async function begin(context: Context, cards: Cards, token: string): Promise<str
   return null
 }
 
-/** Nobody pays what isn't asked for any more, neither by card nor on the business's own payment page. */
-function requireOwed({ settled, cancelled }: Owed): void {
+/**
+ * Nobody pays what isn't asked for any more, neither by card nor on the business's own payment page. `shown`: the balance that the
+ * customer read, where their page tells it.
+ */
+function requireOwed({ settled, cancelled, balance }: Owed, shown: unknown): void {
   if (cancelled) throw new Failure('this invoice has been cancelled', { settled: true })
   if (settled) throw new Failure('this invoice is already paid', { settled: true })
+  if (typeof shown === 'number' && shown !== balance) {
+    throw new Failure('another amount is left to pay by now', { changed: true })
+  }
 }
 
 /** What it costs the business that a homeowner brought it the job. */

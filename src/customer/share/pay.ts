@@ -1,3 +1,5 @@
+import { balanceOf } from '../../business/owed'
+import { money2 } from '../../core/money'
 import { leaveFor, say } from '../../core/page'
 import type { PlainClient } from '../../core/plain-client'
 import { webAddress } from '../../core/web-address'
@@ -9,6 +11,8 @@ interface Checkout {
   error?: string
   /** Paid, cancelled or deleted since this page was opened. */
   settled?: boolean
+  /** Another amount is left than this page shows. */
+  changed?: boolean
   /** Somebody is paying it by card. */
   underway?: boolean
   /** Cards aren't taken for it. */
@@ -35,11 +39,12 @@ export async function pay(
 ): Promise<void> {
   say('pay-msg', 'Redirecting to secure checkout…')
   const ownPage = webAddress(invoice.pay_url)
+  const balance = money2(balanceOf(invoice))
   try {
-    const { data, error, status } = await client.invoke<Checkout>('create-checkout', { token })
+    const { data, error, status } = await client.invoke<Checkout>('create-checkout', { token, balance })
     // Nobody answered, which says nothing about whether the business takes cards.
     if (!status) throw error
-    if (data?.settled) return showAgain()
+    if (data?.settled || data?.changed) return showAgain()
     const address = data?.url || (!data?.underway && ownPage)
     if (address) return leaveFor(address)
     if (data?.underway || data?.tooSmall) {
