@@ -222,6 +222,20 @@ test('whoever signs a change order that the office has withdrawn since reads tha
   await page.locator('dialog[open]').waitFor({ state: 'detached' })
 })
 
+test('nobody is thanked for signing a price that the office approved by itself', async () => {
+  const order = `insert into private.change_orders (employer, job_id, title, amount, status, share_token)
+    select employer, id, 'Porch', 430, 'pending_client', 'porch' from private.jobs where id = $1`
+  await backend.sql(order, [known.project.id])
+  const page = await openPage(backend, 'co.html?t=porch', PHONE)
+  await page.getByLabel('Type your full name').fill('Ann')
+  const approved = { amount: 650, status: 'approved' }
+  await backend.client('owner').from('change_orders').update(approved).eq('title', 'Porch').throwOnError()
+  await page.getByRole('button', { name: 'Approve & sign' }).click()
+  await page.getByRole('button', { name: 'Approve', exact: true }).click()
+  await page.getByText('This change order was changed while you were reading it. Please contact us.').waitFor()
+  expect(await textOf(page)).not.toContain('Thank you')
+})
+
 test('whoever answers an estimate that the office has deleted since reads that it is gone', async () => {
   const estimate = `insert into estimates (owner, number, amount, status, share_token) values ($1, 'EST-GONE', 900, 'sent', 'gone')`
   await backend.sql(estimate, [firm])

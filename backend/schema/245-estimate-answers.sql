@@ -26,7 +26,7 @@ create or replace function wf.version_of(offer estimates) returns text language 
   select md5(jsonb_build_array(wf.offered(offer), offer.deposit_pct, offer.terms_conditions, wf.read_beside(offer))::text)
 $$;
 
--- An estimate as its customer compares and answers it.
+-- An estimate as its customer compares and answers it. `deposit` is read only by pages that were opened before an update.
 create or replace function estimate_public(tok text) returns jsonb
 language sql stable security definer set search_path = public as $$
   select jsonb_build_object('id', id, 'company', wf.company(owner), 'number', number, 'valid_until', valid_until, 'lapsed', wf.has_lapsed(e),
@@ -69,9 +69,8 @@ begin
   update estimates e set status = case action when 'accept' then 'accepted' else 'declined' end,
     response_name = left(trim(p_name), 200), response_signature = wf.drawn(p_signature), responded_at = now(),
     response_amount = case action when 'accept' then wf.price_of(e, 0) end, response_read = wf.read_beside(e)
-  where share_token = tok and wf.awaits_answer(e)
-    and (action = 'decline' or action = 'accept' and not wf.has_lapsed(e) and coalesce(jsonb_array_length(options), 0) <= 1
-      and wf.version_of(e) = coalesce(p_version, wf.version_of(e)));
+  where share_token = tok and wf.awaits_answer(e) and wf.version_of(e) = coalesce(p_version, wf.version_of(e))
+    and (action = 'decline' or action = 'accept' and not wf.has_lapsed(e) and coalesce(jsonb_array_length(options), 0) <= 1);
   return found;
 end $$;
 

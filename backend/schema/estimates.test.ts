@@ -337,6 +337,9 @@ test('nobody agrees to what the office has written since they read it', async ()
   const priced = await read()
   const write = (customer_notes: string) => office.from('estimates').update({ customer_notes }).eq('id', id)
   await write('Removal included')
+  // Nor do they turn down a price that they never saw.
+  const decline = { tok, action: 'decline', p_name: '', p_version: before }
+  expect((await customer.rpc('estimate_respond', decline)).data).toBe(false)
   expect([await choose(before), await choose(priced), await choose(await read())]).toEqual([false, false, true])
   await write('Removal NOT included')
   expect((await customer.rpc('estimate_public', { tok })).data).toMatchObject({

@@ -1,10 +1,9 @@
 import { setCurrency } from '../../business/locale/currency-sign'
-import { isSame } from '../../core/changes'
 import { invMoney } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { say } from '../../core/page'
 import type { PlainClient } from '../../core/plain-client'
-import { ask } from '../ask'
+import { ask, warning } from '../ask'
 import { footer } from '../company'
 import { content, openLink, showNotice } from '../link'
 
@@ -39,7 +38,7 @@ export async function openChangeOrder(): Promise<void> {
 }
 
 function show(order: ChangeOrder, client: PlainClient, token: string, isRewritten = false): void {
-  draw(content, html`${isRewritten && rewritten}${orderView(order)}`)
+  draw(content, orderView(order, isRewritten))
   const form = content.querySelector('form')
   form?.addEventListener('submit', (event) => {
     event.preventDefault()
@@ -57,26 +56,32 @@ function show(order: ChangeOrder, client: PlainClient, token: string, isRewritte
       const { data: now, error } = await client.rpc('co_public', { tok: token })
       // The office has withdrawn it.
       if (!now && !error) return void showNotice(TEXTS.notFound)
-      if (!now || isSame(now, order)) return "Sorry, we couldn't record your signature. Please try again."
-      show(now, client, token, !isSigned(now))
+      if (!now || JSON.stringify(now) === JSON.stringify(order)) {
+        return "Sorry, we couldn't record your signature. Please try again."
+      }
+      // The office may have approved it by itself: at the price that the customer read, or at another.
+      const isAgreed = isSigned(now) && (now.signer_name || now.version === order.version)
+      show(now, client, token, !isAgreed)
     }
     window.scrollTo(0, 0)
   }
 }
-
-const rewritten = html`<p class="msg warn returned" role="alert">This change order was changed while you were reading it. Please look at it again before you sign.</p>`
 
 const isSigned = ({ status, signed_at }: ChangeOrder) =>
   status === 'approved' || status === 'invoiced' || Boolean(signed_at)
 
 const priceOf = ({ amount, taxed }: ChangeOrder) => `${invMoney(amount)}${taxed ? ' plus tax' : ''}`
 
-function orderView(order: ChangeOrder): Markup {
+/** `isRewritten`: it says something else than the customer agreed to. */
+function orderView(order: ChangeOrder, isRewritten: boolean): Markup {
   const { business, job_name, title, description, requested_by, signer_name } = order
   const signed = isSigned(order)
   const amount = priceOf(order)
-  return html`<section class="panel change">
-      ${signed && html`<p class="msg ok" role="status"><b>✓ Approved &amp; signed</b>${signer_name && ` by ${signer_name}`}. Thank you!</p>`}
+  const changed = signed
+    ? 'This change order was changed while you were reading it. Please contact us.'
+    : 'This change order was changed while you were reading it. Please look at it again before you sign.'
+  return html`${isRewritten && warning(changed)}<section class="panel change">
+      ${signed && !isRewritten && html`<p class="msg ok" role="status"><b>✓ Approved &amp; signed</b>${signer_name && ` by ${signer_name}`}. Thank you!</p>`}
       <h1>CHANGE ORDER</h1>
       <p class="muted">${business}${job_name && ` · Project: ${job_name}`}</p>
       <h2 data-no-tr>${title}</h2>

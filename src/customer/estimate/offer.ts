@@ -1,8 +1,9 @@
 import { changedBeside } from '../../business/changed-since'
-import { asksByOption, depositOf, type EstimateOption, optionName, partsOf } from '../../business/estimate-options'
+import { depositOf, type EstimateOption, optionName, partsOf } from '../../business/estimate-options'
 import { lineText, type StoredLine } from '../../business/lines'
 import { figure, invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
+import { warning } from '../ask'
 import { type Company, companyBlock, dayText, footer } from '../company'
 import { signingFields } from './signing'
 
@@ -23,8 +24,7 @@ export interface SharedEstimate {
   response?: string | null
   response_read?: unknown
   terms_conditions?: string | null
-  /** What is asked for before the work begins, and its share of the price. */
-  deposit?: number | null
+  /** The share of the price that is asked for before the work begins. */
   deposit_pct?: number | null
   /** How many there are. */
   photos?: number | null
@@ -32,20 +32,18 @@ export interface SharedEstimate {
   version?: string | null
 }
 
-/** Once the customer has answered, or the work has been billed, nothing is asked any more. */
-function isUnanswered({ status, chosen_option }: SharedEstimate): boolean {
-  return chosen_option == null && !['accepted', 'declined', 'invoiced'].includes(status ?? '')
+/** Once the customer has answered, the work has been billed or the offer's last day is over, nothing is asked any more. */
+function isOpen({ lapsed, status, chosen_option }: SharedEstimate): boolean {
+  return !lapsed && chosen_option == null && !['accepted', 'declined', 'invoiced'].includes(status ?? '')
 }
-
-const isOpen = (estimate: SharedEstimate) => isUnanswered(estimate) && !estimate.lapsed
 
 /** An estimate as its customer compares and answers it. `isRewritten`: it says something else than a moment ago. */
 export function estimateView(estimate: SharedEstimate, isRewritten = false): Markup {
-  const { number, valid_until, customer_name, subject, customer_notes, terms_conditions, deposit, photos } = estimate
+  const { number, valid_until, customer_name, subject, customer_notes, terms_conditions, photos } = estimate
   const company = estimate.company ?? {}
   const options = estimate.options ?? []
   const open = isOpen(estimate)
-  return html`${answerGiven(estimate)}${open && isRewritten && rewritten}
+  return html`${notice(estimate, isRewritten)}
     <article class="inv-doc fold">
       <header>
         ${companyBlock(company)}
@@ -61,7 +59,6 @@ export function estimateView(estimate: SharedEstimate, isRewritten = false): Mar
       ${Number(photos) > 0 && html`<ul class="photos" id="photos" aria-label="Photos">${Array.from({ length: photos! }, () => html`<li></li>`)}</ul>`}
       ${open && options.length > 1 && html`<p class="choose">Please choose the option that works best for you:</p>${comparison(options)}`}
       ${options.map((option, place) => optionCard(option, place, estimate, company))}
-      ${!asksByOption(estimate) && Number(deposit) > 0 && html`<p class="deposit">Deposit to start: <b>${invMoney(deposit)}</b></p>`}
       <div class="end">
         ${customer_notes && html`<p><b>Notes:</b> <span data-no-tr>${customer_notes}</span></p>`}
         ${terms_conditions && html`<p class="muted"><b>Terms:</b> <span data-no-tr>${terms_conditions}</span></p>`}
@@ -72,23 +69,29 @@ export function estimateView(estimate: SharedEstimate, isRewritten = false): Mar
     ${footer}`
 }
 
-const rewritten = html`<p class="msg warn returned" role="alert">This estimate was changed while you were reading it. Please look at it again before you answer.</p>`
-
-function answerGiven(estimate: SharedEstimate): Markup | false {
-  const { status, chosen_option: chosen, options } = estimate
-  if (estimate.lapsed && isUnanswered(estimate)) {
-    return html`<p class="msg returned" role="status">This estimate was valid until ${dayText(estimate.valid_until)}. Still interested? Contact us for a new one.</p>`
+/** What became of the estimate, and of the customer's answer. */
+function notice(estimate: SharedEstimate, isRewritten: boolean): Markup | false {
+  const { status, chosen_option: chosen, options, response } = estimate
+  if (isOpen(estimate)) {
+    return (
+      isRewritten &&
+      warning('This estimate was changed while you were reading it. Please look at it again before you answer.')
+    )
   }
-  if (status === 'declined') {
-    return html`<p class="msg returned" role="status">You declined this estimate. Changed your mind? Just contact us.</p>`
+  if (status === 'declined') return told('You declined this estimate. Changed your mind? Just contact us.')
+  if (chosen != null) return thanks(html`You selected <b>${optionName(options?.[chosen], chosen)}</b>. `)
+  if ([status, response].includes('accepted')) return thanks('Your estimate is accepted. ')
+  if (status === 'invoiced') {
+    return isRewritten && warning('This estimate was invoiced while you were reading it. Please contact us.')
   }
-  if (chosen == null && status !== 'accepted') return false
-  const what =
-    chosen == null
-      ? 'Your estimate is accepted. '
-      : html`You selected <b>${optionName(options?.[chosen], chosen)}</b>. `
-  return html`<p class="msg ok returned" role="status">✓ Thank you! ${what}We'll be in touch to get started.</p>`
+  return told(
+    `This estimate was valid until ${dayText(estimate.valid_until)}. Still interested? Contact us for a new one.`,
+  )
 }
+
+const told = (text: string) => html`<p class="msg returned" role="status">${text}</p>`
+const thanks = (what: string | Markup) =>
+  html`<p class="msg ok returned" role="status">✓ Thank you! ${what}We'll be in touch to get started.</p>`
 
 /** On a phone the cards stand far apart: their totals side by side come first. */
 function comparison(options: EstimateOption[]): Markup {
@@ -100,8 +103,9 @@ function comparison(options: EstimateOption[]): Markup {
 
 function optionCard(option: EstimateOption, place: number, estimate: SharedEstimate, company: Company): Markup {
   const label = optionName(option, place)
-  const chosen = estimate.chosen_option === place
-  const deposit = asksByOption(estimate) ? depositOf({ ...option, deposit_pct: estimate.deposit_pct }) : 0
+  const { chosen_option, deposit_pct } = estimate
+  const chosen = chosen_option === place
+  const deposit = chosen || chosen_option == null ? depositOf({ ...option, deposit_pct }) : 0
   return html`<section class="option ${chosen && 'chosen'}" id="option-${place}">
     <header><h2>${label}${chosen && ' ✓'}</h2></header>
     <table class="nocard">

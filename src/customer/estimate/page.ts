@@ -1,6 +1,5 @@
 import { optionLabel } from '../../business/estimate-options'
 import { busy } from '../../core/busy'
-import { isSame } from '../../core/changes'
 import { invMoney } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { $, say } from '../../core/page'
@@ -39,7 +38,7 @@ export async function openEstimate(): Promise<void> {
       // The office has deleted it.
       if (!data && !error) return void showNotice(TEXTS.notFound)
       // An earlier try whose answer got lost may have arrived, or the office has written something else meanwhile.
-      if (!data || isSame({ ...estimate, ...data }, estimate)) return failure
+      if (!data || JSON.stringify(data) === JSON.stringify(estimate)) return failure
       given = data
     }
     Object.assign(estimate, given)

@@ -367,7 +367,7 @@ test('a customer accepts a single offer, or declines, and finds that when they r
 test('a customer signs what they have read, and finds an answer recorded though the phone lost the reply', async () => {
   const id = idOf('estimate 206')
   await backend.sql(
-    `update estimates set status = 'sent', valid_until = null, chosen_option = null, share_token = 'reading',
+    `update estimates set status = 'sent', valid_until = null, chosen_option = null, share_token = 'reading', deposit_pct = 10,
       options = jsonb_build_array(options -> 0, options -> 0 || '{"label": "Better"}') where id = $1`,
     [id],
   )
@@ -385,4 +385,28 @@ test('a customer signs what they have read, and finds an answer recorded though 
   await page.route('**/rpc/estimate_choose', loseAnswer)
   await choose()
   await page.getByText('You selected Better.').waitFor()
+})
+
+test('the thanks name the deposit of the option that was chosen, and a yes that came after the invoice is answered', async () => {
+  const offer = async (share_token: string) => {
+    await backend.sql(
+      `insert into estimates (owner, number, status, amount, deposit_pct, share_token, options)
+       values ($1, $2, 'sent', 1000, 10, $2, '[{"label": "Good", "amount": 1000}, {"label": "Better", "amount": 2000}]')`,
+      [firm, share_token],
+    )
+    const page = await openPage(backend, `estimate.html?t=${share_token}`, PHONE)
+    await page.getByRole('button', { name: 'Choose Better' }).tap()
+    return page
+  }
+  const choosing = await offer('chosen')
+  await choosing.getByRole('button', { name: 'Confirm' }).tap()
+  await choosing.getByText('You selected Better.').waitFor()
+  expect(await choosing.locator('.deposit').allInnerTexts()).toEqual(['Deposit to start: $200.00'])
+
+  const late = await offer('billed')
+  const [{ id }] = (await backend.sql(`select id from estimates where share_token = 'billed'`)) as [{ id: string }]
+  const bill = { p_estimate: id, p_option: 0, p_invoice: crypto.randomUUID() }
+  expect((await backend.client('owner').rpc('convert_estimate', bill)).error).toBe(null)
+  await late.getByRole('button', { name: 'Confirm' }).tap()
+  await late.getByText('This estimate was invoiced while you were reading it. Please contact us.').waitFor()
 })

@@ -900,6 +900,8 @@ export const phrases: Phrases = {
   'Please type your name to sign.': 'Bitte geben Sie zum Unterschreiben Ihren Namen ein.',
   'This change order was changed while you were reading it. Please look at it again before you sign.':
     'Dieser Nachtrag wurde geändert, während Sie ihn lasen. Bitte sehen Sie ihn noch einmal an, bevor Sie unterschreiben.',
+  'This change order was changed while you were reading it. Please contact us.':
+    'Dieser Nachtrag wurde geändert, während Sie ihn lasen. Bitte melden Sie sich bei uns.',
   'Approve this change order for {0}?': 'Diesen Nachtrag über {0} genehmigen?',
   Approve: 'Genehmigen',
   "Sorry, we couldn't record your signature. Please try again.":
@@ -936,6 +938,8 @@ export const phrases: Phrases = {
   'Put in': 'Hinzugefügt',
   'This estimate was changed while you were reading it. Please look at it again before you answer.':
     'Dieses Angebot wurde geändert, während Sie es lasen. Bitte sehen Sie es noch einmal an, bevor Sie antworten.',
+  'This estimate was invoiced while you were reading it. Please contact us.':
+    'Für dieses Angebot wurde eine Rechnung gestellt, während Sie es lasen. Bitte melden Sie sich bei uns.',
   'This estimate was valid until {0}. Still interested? Contact us for a new one.':
     'Dieses Angebot galt bis {0}. Noch interessiert? Fragen Sie uns nach einem neuen.',
   'You declined this estimate. Changed your mind? Just contact us.':

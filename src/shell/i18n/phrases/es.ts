@@ -888,6 +888,8 @@ export const phrases: Phrases = {
   'Please type your name to sign.': 'Escribe tu nombre para firmar.',
   'This change order was changed while you were reading it. Please look at it again before you sign.':
     'La orden de cambio cambió mientras la leías. Mírala de nuevo antes de firmar.',
+  'This change order was changed while you were reading it. Please contact us.':
+    'La orden de cambio cambió mientras la leías. Contáctanos, por favor.',
   'Approve this change order for {0}?': '¿Aprobar esta orden de cambio por {0}?',
   Approve: 'Aprobar',
   "Sorry, we couldn't record your signature. Please try again.": 'No pudimos registrar tu firma. Inténtalo de nuevo.',
@@ -922,6 +924,8 @@ export const phrases: Phrases = {
   'Put in': 'Añadido',
   'This estimate was changed while you were reading it. Please look at it again before you answer.':
     'El presupuesto cambió mientras lo leías. Míralo de nuevo antes de responder.',
+  'This estimate was invoiced while you were reading it. Please contact us.':
+    'El presupuesto se facturó mientras lo leías. Contáctanos, por favor.',
   'This estimate was valid until {0}. Still interested? Contact us for a new one.':
     'Este presupuesto era válido hasta el {0}. ¿Te sigue interesando? Pídenos uno nuevo.',
   'You declined this estimate. Changed your mind? Just contact us.':

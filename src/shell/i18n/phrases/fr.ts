@@ -898,6 +898,8 @@ export const phrases: Phrases = {
   'Please type your name to sign.': 'Indiquez votre nom pour signer.',
   'This change order was changed while you were reading it. Please look at it again before you sign.':
     'Cet avenant a été modifié pendant votre lecture. Relisez-le avant de signer.',
+  'This change order was changed while you were reading it. Please contact us.':
+    'Cet avenant a été modifié pendant votre lecture. Contactez-nous.',
   'Approve this change order for {0}?': 'Approuver cet avenant de {0} ?',
   Approve: 'Approuver',
   "Sorry, we couldn't record your signature. Please try again.":
@@ -933,6 +935,8 @@ export const phrases: Phrases = {
   'Put in': 'Ajouté',
   'This estimate was changed while you were reading it. Please look at it again before you answer.':
     'Ce devis a été modifié pendant votre lecture. Relisez-le avant de répondre.',
+  'This estimate was invoiced while you were reading it. Please contact us.':
+    'Ce devis a été facturé pendant votre lecture. Contactez-nous.',
   'This estimate was valid until {0}. Still interested? Contact us for a new one.':
     'Ce devis était valable jusqu’au {0}. Toujours intéressé ? Demandez-nous-en un nouveau.',
   'You declined this estimate. Changed your mind? Just contact us.':

@@ -860,6 +860,8 @@ export const phrases: Phrases = {
   'Please type your name to sign.': 'हस्ताक्षर के लिए अपना नाम लिखें।',
   'This change order was changed while you were reading it. Please look at it again before you sign.':
     'आपके पढ़ते समय यह बदलाव आदेश बदल गया। हस्ताक्षर करने से पहले इसे फिर देखें।',
+  'This change order was changed while you were reading it. Please contact us.':
+    'आपके पढ़ते समय यह बदलाव आदेश बदल गया। कृपया हमसे संपर्क करें।',
   'Approve this change order for {0}?': '{0} का यह बदलाव आदेश मंज़ूर करें?',
   Approve: 'मंज़ूर करें',
   "Sorry, we couldn't record your signature. Please try again.": 'माफ़ कीजिए, आपका हस्ताक्षर दर्ज नहीं हुआ। फिर कोशिश करें।',
@@ -894,6 +896,8 @@ export const phrases: Phrases = {
   'Put in': 'जोड़ा गया',
   'This estimate was changed while you were reading it. Please look at it again before you answer.':
     'आपके पढ़ते समय यह कोटेशन बदल गया। जवाब देने से पहले इसे फिर देखें।',
+  'This estimate was invoiced while you were reading it. Please contact us.':
+    'आपके पढ़ते समय इस कोटेशन का बिल बन गया। कृपया हमसे संपर्क करें।',
   'This estimate was valid until {0}. Still interested? Contact us for a new one.':
     'यह कोटेशन {0} तक मान्य था। अब भी रुचि है? नए के लिए हमसे संपर्क करें।',
   'You declined this estimate. Changed your mind? Just contact us.':

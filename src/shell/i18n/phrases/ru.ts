@@ -878,6 +878,8 @@ export const phrases: Phrases = {
   'Please type your name to sign.': 'Чтобы подписать, введите имя.',
   'This change order was changed while you were reading it. Please look at it again before you sign.':
     'Изменение к договору обновилось, пока вы его читали. Посмотрите ещё раз, прежде чем подписать.',
+  'This change order was changed while you were reading it. Please contact us.':
+    'Изменение к договору обновилось, пока вы его читали. Пожалуйста, свяжитесь с нами.',
   'Approve this change order for {0}?': 'Одобрить это изменение на {0}?',
   Approve: 'Одобрить',
   "Sorry, we couldn't record your signature. Please try again.": 'Подпись не записалась. Попробуйте ещё раз.',
@@ -912,6 +914,8 @@ export const phrases: Phrases = {
   'Put in': 'Добавлено',
   'This estimate was changed while you were reading it. Please look at it again before you answer.':
     'Смета изменилась, пока вы её читали. Посмотрите ещё раз, прежде чем ответить.',
+  'This estimate was invoiced while you were reading it. Please contact us.':
+    'Пока вы читали смету, по ней выставили счёт. Пожалуйста, свяжитесь с нами.',
   'This estimate was valid until {0}. Still interested? Contact us for a new one.':
     'Смета действовала до {0}. Ещё интересно? Попросите у нас новую.',
   'You declined this estimate. Changed your mind? Just contact us.':

@@ -836,6 +836,7 @@ export const phrases: Phrases = {
   'Please type your name to sign.': '请输入您的姓名以签字。',
   'This change order was changed while you were reading it. Please look at it again before you sign.':
     '您阅读时变更单已更改。请重新查看后再签字。',
+  'This change order was changed while you were reading it. Please contact us.': '您阅读时变更单已更改。请联系我们。',
   'Approve this change order for {0}?': '批准此变更单（{0}）？',
   Approve: '批准',
   "Sorry, we couldn't record your signature. Please try again.": '抱歉，未能记录您的签名。请重试。',
@@ -870,6 +871,8 @@ export const phrases: Phrases = {
   'Put in': '已添加',
   'This estimate was changed while you were reading it. Please look at it again before you answer.':
     '您阅读时报价单已更改。请重新查看后再答复。',
+  'This estimate was invoiced while you were reading it. Please contact us.':
+    '您阅读时此报价单已开具发票。请联系我们。',
   'This estimate was valid until {0}. Still interested? Contact us for a new one.':
     '此报价单有效期至 {0}。仍感兴趣？请联系我们获取新报价。',
   'You declined this estimate. Changed your mind? Just contact us.': '您已拒绝此报价单。改变主意了？请联系我们。',
