@@ -68,9 +68,9 @@ function chargedIn(work: View<Work>) {
 
 /** What hours and materials are charged at by now: the page may have been open since this morning. */
 async function renewRates({ business, data }: View<Work>): Promise<void> {
-  const { crew, markup, charged } = await readRates(business)
+  const { crew, markup, isTaxBack } = await readRates(business)
   const all = data!
-  const materials = all.materials.map((one) => ({ ...one, price: priceOf(one, charged) }))
+  const materials = all.materials.map((one) => ({ ...one, price: priceOf(one, isTaxBack) }))
   Object.assign(all, { materials, markup, labour: labourIn({ ...all, crew }) })
   startTaxes(business)
   recalc(all)

@@ -1,4 +1,5 @@
 import { jobs } from '../../business/jobs/jobs'
+import { taxLabels } from '../../business/locale/tax-labels'
 import { people } from '../../business/people/people'
 import { readSettingsOf } from '../../business/read-settings'
 import { salesTax } from '../../business/sales-tax'
@@ -7,22 +8,23 @@ import { type Bought, priceOf, type Time, type Unbilled } from './work'
 
 /** All of it or a failure: what is missing here would never be billed, or at a wrong rate. */
 export async function readUnbilled(business: string): Promise<Unbilled> {
-  const [{ crew, markup, charged }, { time, jobs }, materials] = await Promise.all([
+  const [{ crew, markup, isTaxBack }, { time, jobs }, materials] = await Promise.all([
     readRates(business),
     readTime(business),
     readMaterials(business),
   ])
-  const priced = materials.map((one) => ({ ...one, price: priceOf(one, charged) }))
+  const priced = materials.map((one) => ({ ...one, price: priceOf(one, isTaxBack) }))
   return { crew, markup, time, materials: priced, jobs }
 }
 
-/** What an hour of everybody is charged at by now, and whether the business charges taxes. */
+/** What an hour of everybody is charged at by now, and whether the business gets back the tax on what it buys, as it charges it. */
 export async function readRates(business: string) {
   const [crew, settings] = await Promise.all([
     people.all(business, ['id', 'full_name', 'business', 'pay_rate', 'bill_rate']),
     readSettingsOf(business, { anew: true }),
   ])
-  return { crew, markup: Number(settings.default_labor_markup) || 1, charged: salesTax(settings).charged }
+  const isTaxBack = salesTax(settings).charged && !taxLabels(settings.country).isCost
+  return { crew, markup: Number(settings.default_labor_markup) || 1, isTaxBack }
 }
 
 async function readTime(business: string): Promise<Pick<Unbilled, 'time' | 'jobs'>> {

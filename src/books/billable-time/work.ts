@@ -86,9 +86,9 @@ export function byCustomer(materials: Material[]): [customer: string, materials:
     .sort(([one], [other]) => Number(!one) - Number(!other) || one.localeCompare(other))
 }
 
-/** What a purchase is billed at. A business that charges tax gets back what it paid of it, and its customer pays it once. */
-export function priceOf({ amount, tax_amount }: Pick<Bought, 'amount' | 'tax_amount'>, charged: boolean): number {
-  return cents(amount - (charged ? Number(tax_amount) : 0))
+/** What a purchase is billed at. Where a business gets back what it paid of the tax, its customer pays that once. */
+export function priceOf({ amount, tax_amount }: Pick<Bought, 'amount' | 'tax_amount'>, isTaxBack: boolean): number {
+  return cents(amount - (isTaxBack ? Number(tax_amount) : 0))
 }
 
 /** What an hour of somebody is charged at: 0 where nobody has said. */

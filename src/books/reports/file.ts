@@ -1,26 +1,15 @@
 import { type Place, taxName } from '../../business/tax-name'
 import type { Cell } from '../../core/lists/csv'
-import { BUCKETS, marginOf, netProfit, netTax, type Report, totalDue } from './report'
+import { BUCKETS, marginOf, netProfit, type Report, taxOwed, totalDue } from './report'
 
 const cents = (amount: number) => amount.toFixed(2)
 const hundredths = (hours: number) => Math.round(hours * 100) / 100
 
 /** All reports of a period below each other, as a spreadsheet takes them. */
 export function reportCells(report: Report, place: Place = {}): Cell[][] {
-  const {
-    from,
-    to,
-    income,
-    expenses,
-    aged,
-    categories,
-    customers,
-    vendors,
-    gst_collected,
-    pst_collected,
-    gst_paid,
-    jobs,
-  } = report
+  const { from, to, income, expenses, aged, categories, customers, vendors, gst_collected, pst_collected, jobs } =
+    report
+  const { back, net } = taxOwed(report, place)
   return [
     ['Wrenfold — Reports'],
     ['Period', from || '(start)', 'to', to || '(today)'],
@@ -48,8 +37,8 @@ export function reportCells(report: Report, place: Place = {}): Cell[][] {
     [''],
     [taxName('GST/HST summary', place)],
     ['Collected (on invoices)', cents(gst_collected)],
-    ['Paid (on expenses)', cents(gst_paid)],
-    ['Net owing', cents(netTax(report))],
+    ...(back === null ? [] : [['Paid (on expenses)', cents(back)]]),
+    ['Net owing', cents(net)],
     ...(pst_collected ? [[taxName('PST collected (on invoices)', place), cents(pst_collected)]] : []),
     [''],
     ['Job costing'],

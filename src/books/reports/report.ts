@@ -1,4 +1,6 @@
 import { fmtHrs } from '../../business/hours'
+import { taxLabels } from '../../business/locale/tax-labels'
+import type { Place } from '../../business/tax-name'
 import { money2 } from '../../core/money'
 
 export interface Sum {
@@ -44,9 +46,14 @@ export interface Report extends Figures {
 export const BUCKETS = ['Current', '1–15 days', '16–30 days', '31–45 days', 'Over 45 days']
 
 export const netProfit = ({ income, expenses }: Figures) => money2(income - expenses)
-export const netTax = ({ gst_collected, gst_paid }: Figures) => money2(gst_collected - gst_paid)
 export const totalDue = ({ aged }: Figures) => money2(aged.reduce((sum, bucket) => sum + bucket, 0))
 export const marginOf = ({ invoiced, labour, materials }: JobCost) => money2(invoiced - labour - materials)
+
+/** What a business owes of the first tax, and what it gets back of that: nothing where it is a cost. */
+export function taxOwed({ gst_collected, gst_paid }: Figures, { country }: Place) {
+  const back = taxLabels(country).isCost ? null : gst_paid
+  return { back, net: money2(gst_collected - (back ?? 0)) }
+}
 
 export interface HoursLine {
   text: string

@@ -200,3 +200,37 @@ test('screen and file show the same figures, and none when they cannot be read',
     .waitFor()
   expect(await page.locator('.rep-section td.num').count()).toBe(0)
 })
+
+test('in the United States the sales tax on a purchase is a cost', async () => {
+  await backend.sql(
+    `update client_settings set country = 'USA', province = null, currency = 'USD', gst_rate = 7.25, pst_rate = 0 where client_id = $1`,
+    [otherFirm],
+  )
+  await backend.sql(
+    `insert into expenses (client_id, spent_on, amount, tax_amount, vendor, billable) values ($1, '2026-02-03', 107.25, 7.25, 'Lumber Bros', true)`,
+    [otherFirm],
+  )
+  const page = await openPage(backend, 'dashboard.html#view-billtime', { as: 'other' })
+  await page.locator('#bt-exp-list [data-id]', { hasText: 'Lumber Bros' }).getByText('$107.25').waitFor()
+  await page.evaluate(() => window.__showView!('view-reports'))
+  await page.fill('#rep-from', '2026-01-01')
+  await page.fill('#rep-to', '2026-03-31')
+  await page.getByText('Jan 1, 2026 – Mar 31, 2026').waitFor()
+  await page.getByRole('tab', { name: 'Tax' }).click()
+  const table = page.locator('#rep-gst')
+  expect((await table.innerText()).split(/\s*\n\s*/)).toEqual([
+    'State sales tax collected (on invoices)\t$5.50',
+    'Net State sales tax owing\t$5.50',
+  ])
+  expect(await page.getByText('input credits').isVisible()).toBe(false)
+  const [file] = await Promise.all([page.waitForEvent('download'), page.click('#rep-export')])
+  const text = await readFile(await file.path(), 'utf8')
+  expect(/"State sales tax summary"\n(.*?)\n""/s.exec(text)![1]).toBe(
+    '"Collected (on invoices)","5.50"\n"Net owing","5.50"',
+  )
+  await page.evaluate(() => window.__showView!('view-expenses'))
+  await page.click('text=+ New expense')
+  expect(await page.locator('#c-exp-tax-note').innerText()).toBe(
+    'Amount is the full total you paid (tax included). State sales tax paid is just the tax portion inside it. Leave it 0 if unsure.',
+  )
+})

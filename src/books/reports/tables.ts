@@ -4,7 +4,7 @@ import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { showPortion } from '../../core/lists/portion'
 import { $ } from '../../core/page'
-import { BUCKETS, hoursLines, type JobCost, marginOf, netProfit, netTax, type Report, totalDue } from './report'
+import { BUCKETS, hoursLines, type JobCost, marginOf, netProfit, type Report, taxOwed, totalDue } from './report'
 
 const UNREAD = 'These figures could not be loaded, so none are shown. Reload to try again.'
 
@@ -32,10 +32,13 @@ const TABLES: Record<string, (report: Report, place: Place) => Markup> = {
     customers.length === 0
       ? note('No invoices in range.')
       : html`${customers.map(({ name, amount }) => html`<tr><td data-no-tr>${name}</td><td class="num">${money(amount)}</td></tr>`)}`,
-  gst: (report, place) => html`${row(taxName('GST/HST collected (on invoices)', place), money(report.gst_collected))}
-    ${row(taxName('GST/HST paid (on expenses)', place), money(report.gst_paid))}
-    ${total(taxName('Net GST/HST owing', place), netTax(report))}
-    ${report.pst_collected !== 0 && row(taxName('PST collected (on invoices)', place), money(report.pst_collected))}`,
+  gst(report, place) {
+    const { back, net } = taxOwed(report, place)
+    return html`${row(taxName('GST/HST collected (on invoices)', place), money(report.gst_collected))}
+    ${back !== null && row(taxName('GST/HST paid (on expenses)', place), money(back))}
+    ${total(taxName('Net GST/HST owing', place), net)}
+    ${report.pst_collected !== 0 && row(taxName('PST collected (on invoices)', place), money(report.pst_collected))}`
+  },
   jobcosts: ({ jobs }) =>
     jobs.length === 0
       ? note('No job-tagged activity in range. Tag a job on shifts, expenses & invoices to see per-job margin.')

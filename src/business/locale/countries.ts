@@ -59,15 +59,20 @@ export function countryOptions(selected?: string | null): Markup {
   )}`
 }
 
-/** Shows amounts and taxes as a business has them. Markup that speaks of "GST/HST" marks it with `data-tax`. */
+/**
+ * Shows amounts and taxes as a business has them. Markup that speaks of "GST/HST" marks it with `data-tax`, and what holds
+ * only where a business gets back what it paid of that with `data-tax-back`.
+ */
 export function localise(business: Parameters<typeof currencyOf>[0]): void {
   setCurrency(currencyOf(business))
   const country = normalizeCountry(business.country) || 'Canada'
+  const { one, isCost = false } = taxLabels(country)
   throughout(() => {
     for (const name of document.querySelectorAll<HTMLElement>('[data-tax]')) {
       name.dataset.tax ||= name.textContent
-      name.textContent = country === 'Canada' ? name.dataset.tax : taxLabels(country).one
+      name.textContent = country === 'Canada' ? name.dataset.tax : one
     }
+    for (const text of document.querySelectorAll<HTMLElement>('[data-tax-back]')) text.hidden = isCost
   })
 }
 

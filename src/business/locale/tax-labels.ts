@@ -3,6 +3,8 @@ export interface TaxLabels {
   one: string
   /** Label of the second; missing where there is only one rate. */
   two: string | null
+  /** What is paid of them on a purchase is a cost: no business gets it back. */
+  isCost?: true
   help: string
 }
 
@@ -42,6 +44,7 @@ export function taxLabels(name: unknown): TaxLabels {
     return {
       one: 'State sales tax',
       two: 'City / county tax',
+      isCost: true,
       help: 'US rates are state plus local — enter the combined rate you charge.',
     }
   }

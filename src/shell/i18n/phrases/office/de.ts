@@ -1646,8 +1646,9 @@ export const phrases: Phrases = {
   'on this document. If you charge PST, set your province in Settings → Company profile and it will default correctly.':
     'auf diesem Dokument. Wenn Sie PST berechnen, tragen Sie Ihre Provinz unter Einstellungen → Firmenprofil ein.',
   'Amount is the full total you paid (tax included).': 'Der Betrag ist die ganze bezahlte Summe (inkl. Steuer).',
-  'paid is just the tax portion inside it — the part you can claim back. Leave it 0 if unsure.':
-    'bezahlt: nur der Steueranteil darin, den Sie zurückfordern können. Im Zweifel 0 lassen.',
+  'paid is just the tax portion inside it': 'bezahlt: nur der Steueranteil darin',
+  '— the part you can claim back': '– der Teil, den Sie zurückfordern können',
+  '. Leave it 0 if unsure.': '. Im Zweifel 0 lassen.',
   'Tax collected on invoices, and on receipts without one, minus tax paid on expenses. Set the “':
     'Steuer aus Rechnungen und Quittungen ohne Rechnung, abzüglich der Steuer in Ausgaben. Tragen Sie bei jeder Ausgabe ein: „',
   'paid” amount on each expense to track your input credits.': 'bezahlt“, damit die Vorsteuer stimmt.',

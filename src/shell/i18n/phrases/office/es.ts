@@ -1642,8 +1642,9 @@ export const phrases: Phrases = {
   'on this document. If you charge PST, set your province in Settings → Company profile and it will default correctly.':
     'en este documento. Si cobras PST, indica tu provincia en Ajustes → Perfil de la empresa.',
   'Amount is the full total you paid (tax included).': 'El importe es todo lo que pagaste (con impuestos).',
-  'paid is just the tax portion inside it — the part you can claim back. Leave it 0 if unsure.':
-    'pagado es solo la parte de impuesto incluida: la que puedes recuperar. Si no lo sabes, deja 0.',
+  'paid is just the tax portion inside it': 'pagado es solo la parte de impuesto incluida',
+  '— the part you can claim back': '– la que puedes recuperar',
+  '. Leave it 0 if unsure.': '. Si no lo sabes, deja 0.',
   'Tax collected on invoices, and on receipts without one, minus tax paid on expenses. Set the “':
     'Impuesto cobrado en facturas y en recibos sin factura, menos el pagado en gastos. Indica en cada gasto el importe «',
   'paid” amount on each expense to track your input credits.': 'pagado» para recuperar ese impuesto.',

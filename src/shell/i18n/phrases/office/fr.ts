@@ -1643,8 +1643,9 @@ export const phrases: Phrases = {
   'on this document. If you charge PST, set your province in Settings → Company profile and it will default correctly.':
     'sur ce document. Si vous facturez la TVP, indiquez votre province dans Réglages → Profil de l’entreprise.',
   'Amount is the full total you paid (tax included).': 'Le montant est le total payé (taxes comprises).',
-  'paid is just the tax portion inside it — the part you can claim back. Leave it 0 if unsure.':
-    'payée : seulement la part de taxe comprise, celle que vous pouvez récupérer. Laissez 0 en cas de doute.',
+  'paid is just the tax portion inside it': 'payée : seulement la part de taxe comprise',
+  '— the part you can claim back': '– celle que vous pouvez récupérer',
+  '. Leave it 0 if unsure.': '. Laissez 0 en cas de doute.',
   'Tax collected on invoices, and on receipts without one, minus tax paid on expenses. Set the “':
     'Taxe perçue sur les factures et sur les reçus sans facture, moins celle payée sur les dépenses. Indiquez à chaque dépense le montant «',
   'paid” amount on each expense to track your input credits.': 'payée » pour suivre vos crédits de taxe.',

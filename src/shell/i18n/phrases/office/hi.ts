@@ -1628,8 +1628,9 @@ export const phrases: Phrases = {
   'on this document. If you charge PST, set your province in Settings → Company profile and it will default correctly.':
     'इस दस्तावेज़ पर। अगर आप PST लेते हैं, तो सेटिंग → कंपनी प्रोफ़ाइल में प्रांत चुनें।',
   'Amount is the full total you paid (tax included).': 'रकम वह पूरा कुल है जो आपने चुकाया (कर सहित)।',
-  'paid is just the tax portion inside it — the part you can claim back. Leave it 0 if unsure.':
-    'चुकाया: इसमें शामिल सिर्फ़ कर का हिस्सा, जो वापस लिया जा सकता है। पक्का न हो तो 0 रहने दें।',
+  'paid is just the tax portion inside it': 'चुकाया: इसमें शामिल सिर्फ़ कर का हिस्सा',
+  '— the part you can claim back': '– यही हिस्सा वापस लिया जा सकता है',
+  '. Leave it 0 if unsure.': '। पक्का न हो तो 0 रहने दें।',
   'Tax collected on invoices, and on receipts without one, minus tax paid on expenses. Set the “':
     'बिलों और बिना बिल की रसीदों पर लिया कर, घटा खर्चों पर चुकाया कर। हर खर्च में भरें: “',
   'paid” amount on each expense to track your input credits.': 'चुकाया”, ताकि इनपुट क्रेडिट सही रहे।',

@@ -1637,8 +1637,9 @@ export const phrases: Phrases = {
   'on this document. If you charge PST, set your province in Settings → Company profile and it will default correctly.':
     'в этом документе. Если вы берёте PST, укажите провинцию в «Настройки → Профиль компании».',
   'Amount is the full total you paid (tax included).': 'Сумма — всё, что вы заплатили (с налогом).',
-  'paid is just the tax portion inside it — the part you can claim back. Leave it 0 if unsure.':
-    'уплачено — только доля налога внутри суммы, которую можно вернуть. Если не уверены, оставьте 0.',
+  'paid is just the tax portion inside it': 'уплачено — только доля налога внутри суммы',
+  '— the part you can claim back': '— та, которую можно вернуть',
+  '. Leave it 0 if unsure.': '. Если не уверены, оставьте 0.',
   'Tax collected on invoices, and on receipts without one, minus tax paid on expenses. Set the “':
     'Налог со счетов и квитанций без счёта минус налог в расходах. Укажите в каждом расходе «',
   'paid” amount on each expense to track your input credits.': 'уплачено», чтобы вести налог к возврату.',

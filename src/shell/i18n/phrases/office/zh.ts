@@ -1613,8 +1613,9 @@ export const phrases: Phrases = {
   'on this document. If you charge PST, set your province in Settings → Company profile and it will default correctly.':
     '（本单据）。如需收取 PST，请在设置 → 公司资料中设置省份。',
   'Amount is the full total you paid (tax included).': '金额为您支付的总额（含税）。',
-  'paid is just the tax portion inside it — the part you can claim back. Leave it 0 if unsure.':
-    '已付仅为其中的税额，即可抵扣的部分。不确定请留 0。',
+  'paid is just the tax portion inside it': '已付仅为其中的税额',
+  '— the part you can claim back': '（即可抵扣的部分）',
+  '. Leave it 0 if unsure.': '。不确定请留 0。',
   'Tax collected on invoices, and on receipts without one, minus tax paid on expenses. Set the “':
     '发票及无发票收据上收取的税，减去支出中已付的税。请在每笔支出填写“',
   'paid” amount on each expense to track your input credits.': '已付”金额，以便跟踪进项抵扣。',
