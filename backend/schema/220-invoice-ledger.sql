@@ -220,8 +220,9 @@ begin
 end $$;
 
 -- Sets what came in for an invoice altogether, or nothing when its payment turned out to be none. `p_before` is what the office
--- saw there: a payment that came in meanwhile is never undone. The ledger follows, from what came in last on: that is what the office
--- sees there, and takes its day and method. Earlier payments keep theirs.
+-- saw there: a payment that came in meanwhile is never undone. The ledger follows: lowered by exactly what is left of one payment, that
+-- one was none, such as a cheque that bounced. Otherwise it goes from what came in last on: that is what the office sees there, and takes
+-- its day and method. Earlier payments keep theirs. What came by card online did come in, and goes last.
 create or replace function correct_received(
   p_invoice uuid, p_before numeric, p_amount numeric, p_method text default null, p_paid_on date default null
 ) returns void
@@ -232,7 +233,11 @@ declare
   beyond numeric;
   missing numeric;
   is_marked boolean;
-  is_last boolean;
+  is_told constant boolean := p_method is not null or p_paid_on is not null;
+  latest constant uuid := (
+    select id from invoice_payments where invoice_id = p_invoice and returned_of is null order by created_at desc, id limit 1);
+  by_card constant uuid[] := array(select payment_id from card_checkouts where invoice_id = p_invoice and payment_id is not null);
+  bounced uuid;
   payment invoice_payments;
   kept numeric;
 begin
@@ -245,44 +250,50 @@ begin
   end if;
   if received < held.amount_paid then perform wf.enter_locked_mark(held); end if;
   beyond := wf.beyond_ledger(held);
+  select id into bounced from invoice_payments
+  where invoice_id = p_invoice and returned_of is null and id <> all (by_card) and amount > wf.gone_back_of(id)
+    and amount - wf.gone_back_of(id) = held.amount_paid - received and beyond <> held.amount_paid - received
+  order by created_at desc, id limit 1;
   -- Less came in than the ledger says, or more than was known.
-  missing := case when received > held.amount_paid then held.amount_paid - received else greatest(0, held.amount_paid - beyond - received) end;
+  missing := case when received > held.amount_paid or bounced is not null then held.amount_paid - received
+    else greatest(0, held.amount_paid - beyond - received) end;
   -- It was marked as paid after its last payment, and some of that stays; or there is no payment at all.
   is_marked := missing <= 0 and (beyond > 0 and coalesce(held.marked_on = held.paid_on, true)
     or not exists (select from invoice_payments where invoice_id = p_invoice));
-  is_last := not is_marked;
   if is_marked or received < held.amount_paid then perform wf.require_open_mark(held); end if;
   if is_marked and received > 0 then perform wf.require_open_books(held.owner, p_paid_on); end if;
   if received = 0 then p_method := null; p_paid_on := null; end if;
-  for payment in select * from invoice_payments where invoice_id = p_invoice and returned_of is null order by created_at desc, id loop
+  for payment in select * from invoice_payments where invoice_id = p_invoice and returned_of is null
+    order by id = bounced desc, bounced is null and missing > 0 and id = any (by_card), created_at desc, id
+  loop
     exit when is_marked;
     kept := payment.amount - wf.gone_back_of(payment.id);
-    if kept <= 0 then
-      is_last := false;
-      continue;
-    end if;
+    continue when kept <= 0;
     if missing > 0 and wf.locked_until(held.owner, payment.paid_on) is not null then
       perform wf.take_back(payment, least(kept, missing));
       missing := missing - least(kept, missing);
-      is_last := false;
       exit when missing = 0;
       continue;
     end if;
     if kept > missing then
-      update invoice_payments set amount = payment.amount - missing, method = case when is_last then p_method else method end,
-        paid_on = case when is_last then p_paid_on else paid_on end
+      update invoice_payments set amount = payment.amount - missing, method = case when id = latest then p_method else method end,
+        paid_on = case when id = latest then p_paid_on else paid_on end
       where id = payment.id;
       missing := 0;
       exit;
     end if;
     delete from invoice_payments where id = payment.id;
     missing := missing - kept;
-    is_last := false;
   end loop;
   -- All payments there are went back to the card.
   if missing < 0 and not is_marked then
     insert into invoice_payments (invoice_id, owner, amount, method, paid_on, recorded_by)
     values (held.id, held.owner, -missing, p_method, p_paid_on, auth.uid());
+  end if;
+  -- The invoice names the last payment that it kept, unless somebody has just said how the rest came in.
+  if not is_told and received between 0.01 and held.amount_paid and wf.beyond_ledger(held) = held.amount_paid - received then
+    select method, paid_on into p_method, p_paid_on from invoice_payments
+    where invoice_id = p_invoice and returned_of is null and amount > wf.gone_back_of(id) order by created_at desc, id limit 1;
   end if;
   update invoices set amount_paid = received, payment_method = p_method, paid_on = p_paid_on,
     marked_on = case when is_marked or received = 0 then p_paid_on else coalesce(marked_on, paid_on, issued_on) end

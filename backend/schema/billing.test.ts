@@ -216,6 +216,7 @@ const CORRECTIONS: [what: string, payments: number[], corrected: number, expecte
   ['to less', [500], 250, { status: 'unpaid', paid: 250, method: 'Cash', on: '2026-02-05', ledger: [250] }],
   ['to nothing', [300], 0, { status: 'unpaid', paid: 0, method: null, on: null, ledger: [] }],
   ['of two payments', [100, 50], 120, { status: 'unpaid', paid: 120, ledger: [100, 20] }],
+  ['by the cheque that bounced', [100, 50, 70], 170, { status: 'unpaid', paid: 170, ledger: [100, 70] }],
 ]
 
 test.each(CORRECTIONS)('what came in is corrected %s', async (_what, payments, p_amount, expected) => {

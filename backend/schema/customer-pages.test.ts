@@ -65,7 +65,7 @@ test('a checkout is recorded once, also after the office removed its payment', a
   expect(await stateOf(id)).toMatchObject({ ledger: null, receipts: 1 })
 })
 
-test('what came in altogether is corrected beside a refund, and an earlier payment keeps its day', async () => {
+test('what came in altogether is corrected beside a refund, and what came by card goes last', async () => {
   const { id } = await invoice()
   await pay(id, 20)
   await backend.sql(`insert into card_checkouts (id, invoice_id, account) values ('cs_4', $1, 'acct')`, [id])
@@ -81,9 +81,10 @@ test('what came in altogether is corrected beside a refund, and an earlier payme
       [id],
     )
   await correct(70, 60)
-  expect(await stateOf(id)).toMatchObject({ amount_paid: 60, ledger: [20, 70, -30] })
+  expect(await stateOf(id)).toMatchObject({ amount_paid: 60, ledger: [10, 80, -30] })
+  expect(await days()).toContainEqual({ amount: 10, on: '2026-02-03' })
   await correct(60, 15)
-  expect(await days()).toEqual([{ amount: 15, on: '2026-02-03' }])
+  expect(await stateOf(id)).toMatchObject({ amount_paid: 15, ledger: [45, -30] })
   await correct(15, 0)
   expect(await stateOf(id)).toMatchObject({ amount_paid: 0, ledger: null, status: 'unpaid' })
 })

@@ -109,6 +109,15 @@ test('a cheque that bounced stays away when another payment is corrected, and wh
   expect(await stateOf(id)).toMatchObject({ status: 'paid', paid: 100, receipts: 1 })
 })
 
+test('an invoice names the payment that stayed when a later one bounced', async () => {
+  const id = await invoice()
+  await pay(id, 40)
+  const cheque = { p_payment: crypto.randomUUID(), p_amount: 30, p_method: 'Cheque', p_paid_on: '2026-02-20' }
+  await office.rpc('record_invoice_payment', { p_invoice: id, ...cheque })
+  await office.rpc('correct_received', { p_invoice: id, p_before: 70, p_amount: 40 })
+  expect(await stateOf(id)).toMatchObject({ paid: 40, ledger: [40], method: 'Cash', on: '2026-02-03' })
+})
+
 test('of two people who enter the same cheque the second is told, and other money adds up', async () => {
   const id = await invoice({ amount: 1000 })
   const enter = (p_amount: number) =>
