@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf, known } from '../../backend/seed/world'
@@ -15,6 +16,18 @@ const row = (page: Page, text: string) => page.locator('.view.active tbody tr', 
 const today = () => new Date().toLocaleDateString('en-CA')
 const dayText = (day: string) =>
   new Date(`${day}T12:00`).toLocaleDateString('en-CA', { year: 'numeric', month: 'short', day: 'numeric' })
+
+const money = (text: string) => Number(text.replace(/[^\d.]/g, ''))
+
+/** What a column of a list comes to in its file. */
+async function exported(page: Page, head: string): Promise<number> {
+  const button = page.locator('.view.active').getByRole('button', { name: 'Export' })
+  const [file] = await Promise.all([page.waitForEvent('download'), button.click()])
+  const [heads, ...rows] = (await readFile(await file.path(), 'utf8'))
+    .split('\n')
+    .map((line) => JSON.parse(`[${line}]`))
+  return rows.reduce((sum, row) => sum + money(row[heads.indexOf(head)]), 0)
+}
 
 test('a monthly invoice is written once a period, though two consoles open at once, and sent early on request', async () => {
   const page = await open('view-recurring', { expectedErrors: /status of 400.*make_invoice/ })
@@ -180,7 +193,7 @@ test('a payment is corrected and taken back, and a sale on the spot gets its rec
   await press(page, 'Save')
   await row(page, 'OLD-1').getByText('$4.00').waitFor()
   await page.getByPlaceholder('Search payments').fill('')
-  const total = async () => Number((await page.locator('#pay-total').innerText()).replace(/[^\d.]/g, ''))
+  const total = async () => money(await page.locator('#pay-total').innerText())
   await row(page, 'INV-000465').getByRole('button', { name: 'Edit' }).click()
   const before = await total()
   await page.getByLabel('Amount received').fill('99999')
@@ -196,7 +209,11 @@ test('a payment is corrected and taken back, and a sale on the spot gets its rec
     .poll(trail)
     .toEqual([{ target_label: 'Payment on INV-000465 reversed — was $1,234.80 — cheque bounced' }])
 
+  expect(await exported(page, 'Amount paid')).toBeCloseTo(await total(), 2)
   await page.evaluate(() => window.__showView!('view-receipts'))
+  await expect.poll(() => page.locator('#sr-total').innerText()).toMatch(/\d/)
+  // The receipt of the bounced cheque is among them.
+  expect(money(await page.locator('#sr-total').innerText())).toBeCloseTo(await exported(page, 'Amount'), 2)
   await page.getByText('+ New receipt').click()
   const form = page.locator('#sr-form')
   await form.getByLabel('Customer').fill('Gus at the counter')

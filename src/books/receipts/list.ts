@@ -51,7 +51,8 @@ const receipts = table<Listed>({
       sort: 'customer_name',
     },
     { head: 'Method', text: ({ method }) => method, as: 'ac-off' },
-    { head: 'Amount', text: ({ amount }) => money(amount), cell: amountCell, as: 'num ac-third', sort: 'amount' },
+    // The file adds up to what was received.
+    { head: 'Amount', text: ({ kept }) => money(kept), cell: amountCell, as: 'num ac-third', sort: 'amount' },
     { head: '', cell: actionsCell, as: 'ac-third' },
   ],
   search: 'Search receipts — customer, method, amount…',
