@@ -46,12 +46,12 @@ begin
 end $$;
 
 -- Without one a visit costs what its estimate says, else the catalogue under its name, unless that is the price of an hour. An item whose
--- price nobody has entered stands there at 0, and gives none.
+-- price nobody has entered stands there at 0, and gives none. Of several with the name the first that is still sold is meant.
 create or replace function wf.is_hour(unit text) returns boolean language sql immutable as $$
   select unit ~* '^ *(h|hrs?|hours?)[. ]*$'
 $$;
 create or replace function wf.item_of(job private.jobs) returns items language sql stable security definer set search_path = public as $$
-  select i from items i where owner = job.employer and lower(trim(name)) = lower(trim(job.name)) order by id limit 1
+  select i from items i where owner = job.employer and lower(trim(name)) = lower(trim(job.name)) order by is_active is false, id limit 1
 $$;
 create or replace function wf.catalogue_price(job private.jobs) returns numeric language sql stable security definer set search_path = public as $$
   select nullif(rate, 0) from wf.item_of(job) where job.began_as_visit and wf.is_hour(unit) is not true

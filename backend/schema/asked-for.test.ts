@@ -19,6 +19,11 @@ beforeAll(async () => {
     `insert into items (owner, name, unit, rate) values ($1, 'Tune-up', 'Each', 150), ($1, 'Helper', 'Hour', 90), ($1, 'Odd jobs', 'Each', 0)`,
     [firm],
   )
+  // What it cost before, and is sold for no more.
+  await backend.sql(
+    `insert into items (id, owner, name, rate, is_active) values ('00000000-0000-4000-8000-000000000001', $1, 'Tune-up', 120, false)`,
+    [firm],
+  )
 })
 afterAll(() => backend?.close())
 

@@ -1,3 +1,4 @@
+import { type DocumentLine, registerItems } from '../../business/catalogue'
 import { supa } from '../../core/client'
 import { cents } from '../../core/money'
 import { WF } from '../../core/namespace'
@@ -7,16 +8,13 @@ import type { DraftLine } from './line'
 
 export type KnownItem = Pick<
   Item,
-  'name' | 'description' | 'rate' | 'cost_price' | 'is_gst_eligible' | 'is_pst_eligible'
+  'id' | 'name' | 'description' | 'rate' | 'cost_price' | 'is_gst_eligible' | 'is_pst_eligible'
 >
 
-/** Names for which the address of a request has room. */
-const AT_ONCE = 20
-
-/** What each business sells, by name in small letters. Missing while it can't be told. */
+/** What each business sells, by id and by name in small letters. Missing while it can't be told. */
 const catalogues = new Map<string, Map<string, KnownItem>>()
 const readings = new Map<string, Promise<void>>()
-/** What came along with a package, or joined the catalogue on this page. It stays known when the catalogue is read again. */
+/** What was picked, came along with a package or joined the catalogue on this page. It stays known when that is read again. */
 const learned = new Map<string, Map<string, KnownItem>>()
 
 /** Reads the catalogue of a business. While it can't be read, no name counts as new. */
@@ -37,21 +35,20 @@ async function read(business: string): Promise<void> {
       supa.from('items').select('*').eq('owner', business).order('id').range(from, to),
     )
     const sold = rows.filter((item) => item.is_active !== false)
-    const listed = sold.map((item): [string, KnownItem] => [keyOf(item.name), item])
-    catalogues.set(business, new Map([...(learned.get(business) ?? []), ...listed]))
+    const byId = sold.map((item): [string, KnownItem] => [item.id, item])
+    // Of several with one name the first is meant. The database answers alike (`wf.item_of`).
+    const byName = sold.toReversed().map((item): [string, KnownItem] => [keyOf(item.name), item])
+    catalogues.set(business, new Map([...(learned.get(business) ?? []), ...byName, ...byId]))
   } catch {
     // Lines are typed by hand then.
   }
 }
 
 /** Reads again what these cost by now: a form may have been open since this morning. */
-export async function renewItems(business: string, names: string[]): Promise<void> {
-  const known = new Set(names.flatMap((name) => knownItem(business, name)?.name ?? []))
-  const meant = (name: string) => `name.eq."${name.replace(/["\\]/g, '\\$&')}"`
-  const read = (some: string[]) =>
-    supa.from('items').select('*').eq('owner', business).or(some.map(meant).join()).throwOnError()
-  const answers = await Promise.all(portions([...known], AT_ONCE).map(read))
-  for (const item of answers.flatMap(({ data }) => data)) catalogues.get(business)?.set(keyOf(item.name), item)
+export async function renewItems(business: string, ids: string[]): Promise<void> {
+  const read = (some: string[]) => supa.from('items').select('*').eq('owner', business).in('id', some).throwOnError()
+  const answers = await Promise.all(portions([...new Set(ids)]).map(read))
+  for (const item of answers.flatMap(({ data }) => data)) catalogues.get(business)?.set(item.id, item)
 }
 
 /** Whether the catalogue or the industry's usual lines have the name, so that saving adds nothing to the catalogue. */
@@ -65,14 +62,29 @@ export function isListed(business: string, name: string): boolean | undefined {
   return catalogues.get(business)?.has(keyOf(name))
 }
 
-export function knownItem(business: string, name: string): KnownItem | undefined {
-  return catalogues.get(business)?.get(keyOf(name))
+/** The item of an id or a name. */
+export function knownItem(business: string, called: string): KnownItem | undefined {
+  const items = catalogues.get(business)
+  const item = items?.get(keyOf(called))
+  return items?.get(item?.id ?? '') ?? item
 }
 
+/** Notes an item as it is now. Its name goes on to mean what it meant before. */
 export function learnItem(business: string, item: KnownItem): void {
   if (!item.name) return
   if (!learned.has(business)) learned.set(business, new Map())
-  for (const known of [learned, catalogues]) known.get(business)?.set(keyOf(item.name), item)
+  for (const known of [learned, catalogues]) {
+    const items = known.get(business)
+    if (item.id) items?.set(item.id, item)
+    if (!items?.has(keyOf(item.name))) items?.set(keyOf(item.name), item)
+  }
+}
+
+/** Adds to the catalogue what a saved document sells for the first time. */
+export async function teachCatalogue(business: string, lines: DocumentLine[]): Promise<void> {
+  await registerItems(business, lines)
+  // What is new there has an id only now.
+  if (lines.some(({ desc }) => desc && !knownItem(business, desc)?.id)) await readCatalogue(business)
 }
 
 interface Component {
@@ -85,7 +97,8 @@ interface Component {
   cost?: number
 }
 
-type Line = DraftLine & { cost: string }
+/** `item` names the one whose price it has. */
+type Line = DraftLine & { cost: string; item?: string }
 
 /** What a package holds; nothing for any other item. */
 export function componentsOf({ item_type, bundle_items }: Item): Line[] {
@@ -114,6 +127,7 @@ export function packageLines(item: Item, components: Line[]): Line[] {
     gst: item.is_gst_eligible ?? true,
     pst: item.is_pst_eligible ?? true,
     cost: '',
+    item: item.id,
   }
   return [whole, ...components.map((component) => ({ ...component, rate: '0' }))]
 }

@@ -36,6 +36,10 @@ export function readLines(table: Table): (DraftLine & { cost: string })[] {
   }))
 }
 
+/** The ids of the items in the lines within, as long as nobody has changed their names. */
+export const itemsIn = (place: HTMLElement): string[] =>
+  [...place.querySelectorAll('tr')].flatMap(({ dataset }) => dataset.item || [])
+
 const TAXES = ['gst', 'pst'] as const
 
 const tickOf = (row: Row, tax: 'gst' | 'pst') => control(row, `l${tax}`)
@@ -70,7 +74,6 @@ export function linesBy({ template, business, taxes, isKnown, unknown }: LineRul
       owner: business,
       allowCreate: true,
       rate: () => (amountIn(control(row, 'r').value) ? control(row, 'r').value : ''),
-      onCreated: (item) => learnItem(business(), item),
       onSelect: (item) => takeItem(row, item),
     })
     return row
@@ -102,7 +105,9 @@ export function linesBy({ template, business, taxes, isKnown, unknown }: LineRul
       if ((target as Element).matches('.ib-q, .ib-r')) (target as HTMLInputElement).select()
     })
     place.addEventListener('input', ({ target }) => {
-      if ((target as Element).matches('.ib-d')) markNew(target as HTMLInputElement)
+      if (!(target as Element).matches('.ib-d')) return
+      delete (target as Element).closest('tr')!.dataset.item
+      markNew(target as HTMLInputElement)
     })
     place.addEventListener('change', ({ target }) => {
       if ((target as Element).matches('.ib-d')) takeKnown(target as HTMLInputElement)
@@ -130,12 +135,13 @@ export function linesBy({ template, business, taxes, isKnown, unknown }: LineRul
       const waits = early.has(field) && !amountIn(control(row, 'r').value)
       markNew(field)
       if (waits) takeKnown(field)
-      const price = knownItem(business(), field.value)?.rate
+      const price = knownItem(business(), row.dataset.item ?? '')?.rate
       if (price != null) offer(control(row, 'r'), String(price))
     }
   }
 
   function takeItem(row: Row, item: Item): void {
+    learnItem(business(), item)
     const table = row.parentElement as Table
     const components = componentsOf(item)
     for (const component of components) learnItem(business(), itemOf(component))
@@ -147,16 +153,19 @@ export function linesBy({ template, business, taxes, isKnown, unknown }: LineRul
 
   /** A name that was typed in full counts like one that was picked. */
   function takeKnown(field: HTMLInputElement): void {
+    const row = field.closest('tr')!
+    // What was picked isn't looked up again when the field is left: another item may have the same name.
+    if (row.dataset.item !== undefined) return
     const item = knownItem(business(), field.value)
     if (!item) return void early.add(field)
-    const row = field.closest('tr')!
     takeFacts(row, item)
     changed(row.parentElement as Table)
   }
 
   /** Price, cost, taxes and description of an item. What it leaves open stays as it is in the line, as do words typed there. */
   function takeFacts(row: Row, item: KnownItem): void {
-    const { rate, description, cost_price, is_gst_eligible: gst, is_pst_eligible: pst } = item
+    const { id, rate, description, cost_price, is_gst_eligible: gst, is_pst_eligible: pst } = item
+    row.dataset.item = id ?? ''
     if (rate != null) control(row, 'r').value = control(row, 'r').dataset.offered = String(rate)
     row.dataset.cost = String(cost_price ?? '')
     setTaxes(row, { gst, pst })
@@ -165,12 +174,16 @@ export function linesBy({ template, business, taxes, isKnown, unknown }: LineRul
     markNew(control(row, 'd'))
   }
 
-  function fillLine(row: Row, line: Partial<DraftLine> & { cost?: string }): void {
-    const { desc, description, qty, rate, gst, pst, cost, bills } = line
+  function fillLine(row: Row, line: Partial<DraftLine> & { cost?: string; item?: string }): void {
+    const { desc, description, qty, rate, gst, pst, cost, item, bills } = line
     control(row, 'd').value = desc ?? ''
     control(row, 'desc').value = description ?? ''
     control(row, 'q').value = qty || '1'
-    control(row, 'r').value = rate || '0'
+    const price = control(row, 'r')
+    price.value = rate || '0'
+    if (item) price.dataset.offered = price.value
+    else delete price.dataset.offered
+    row.dataset.item = item ?? ''
     setTaxes(row, { gst, pst })
     row.dataset.cost = cost ?? ''
     if (bills) row.dataset.bills = bills

@@ -463,6 +463,51 @@ test('a package brings its lines, a customer their jobs, terms and address, but 
   expect((await page.locator('.ib-amt').allInnerTexts()).slice(2)).toEqual(['$200.00', '$0.00', '$0.00'])
 })
 
+test('a line keeps the item that was picked and its price, whatever else has the name', async () => {
+  const item = (n: number) => `00000000-0000-4000-8000-00000000000${n}`
+  const part = [{ name: 'Gutter check', qty: 1, rate: 0 }]
+  await backend.sql(
+    `insert into items (id, owner, name, rate, is_active, item_type, bundle_items) values
+       ($2, $1, 'Gutter check', 99, false, null, null), ($3, $1, 'Gutter check', 149, true, null, null),
+       ($4, $1, 'Gutter check', 119, true, null, null), ($5, $1, 'Roof plan', 300, true, 'package', $6)`,
+    [otherFirm, ...[1, 2, 3, 4].map(item), JSON.stringify(part)],
+  )
+  const page = await openForm({ gst_rate: 0 })
+  const pick = async (line: number, text: string, price: string) => {
+    await page.locator('.ib-d').nth(line).fill(text)
+    await page.locator('.suggestions [data-at]', { hasText: price }).click()
+    await page.focus('#ib-subject')
+  }
+  const prices = () => page.locator('.ib-r').evaluateAll((fields) => fields.map((field) => (field as any).value))
+  await page.fill('#ib-customer', 'Ann Lee')
+  // It has become dearer since the page was opened.
+  await backend.sql('update items set rate = 129 where id = $1', [item(3)])
+  await pick(0, 'Gutter check', '$129.00')
+  await page.click('#ib-add')
+  await pick(1, 'Roof plan', '$300.00')
+  // A name that is typed means the first that is sold.
+  await page.click('#ib-add')
+  await page.locator('.ib-d').nth(3).fill('gutter CHECK')
+  await page.focus('#ib-subject')
+  expect(await prices()).toEqual(['129', '300', '0', '149'])
+  await backend.sql('update items set rate = rate + 10 where id = any ($1)', [[item(1), item(3)]])
+  await save(page)
+  await page.getByText('this invoice comes to $588.00 now.').waitFor()
+  expect(await prices()).toEqual(['139', '300', '0', '149'])
+  await save(page)
+  await page.getByText('Invoice saved ✓').waitFor()
+  const [{ line_items }] = (await stored()) as [any]
+  expect(line_items[0]).toEqual({
+    desc: 'Gutter check',
+    description: '',
+    qty: 1,
+    rate: 139,
+    gst: true,
+    pst: true,
+    amount: 139,
+  })
+})
+
 test('a new invoice starts today, with link, notes and terms of the business', async () => {
   const id = await addInvoice(backend, {
     number: 'OLD-2',

@@ -102,10 +102,11 @@ async function askForItem(business: string, proposed: string, rate?: string): Pr
     ],
     async save(entered) {
       const name = entered.name.trim()
-      const named = supa.from('items').select('*').eq('owner', business).ilike('name', likeLiterally(name))
+      const named = supa.from('items').select('*').eq('owner', business).ilike('name', likeLiterally(name)).order('id')
       const { data, error: unread } = await named
       if (unread) throw new Error(unread.message)
-      item = withName(data, name)
+      const sold = data.filter(({ is_active }) => is_active !== false)
+      item = withName(sold, name) ?? withName(data, name)
       if (item) return
       const { gst, pst } = TREATMENTS[entered.tax as keyof typeof TREATMENTS]
       const made = {
@@ -120,9 +121,9 @@ async function askForItem(business: string, proposed: string, rate?: string): Pr
         is_pst_eligible: pst,
         tax_mode: taxMode(gst, pst),
       }
-      const { error } = await saveNew('items', made)
+      const { error, id: stored } = await saveNew('items', made)
       if (error) return `Couldn't save the item: ${explain(error.message)}`
-      item = made
+      item = { ...made, id: stored }
     },
   })
   return item

@@ -3,10 +3,10 @@ import { readSettingsOf } from '../../../business/read-settings'
 import { $ } from '../../../core/page'
 import { put, textIn } from '../../fields'
 import { renewItems } from '../../form/catalogue'
+import { itemsIn } from '../../form/lines'
 import type { Draft } from './draft'
 import { applyCatalogue, fillOptions, knowRates, readOptions } from './options'
 import { fillPhotos, readPhotos } from './photos'
-import { namesIn } from './row'
 import { writing } from './writing'
 
 const FIELDS: Record<Exclude<keyof Draft, 'custId' | 'photos' | 'options'>, string> = {
@@ -46,7 +46,7 @@ export function fillForm(draft: Partial<Draft>): void {
 /** Reads anew what the business charges the customer: the form may have been open since this morning. */
 export async function renewRates(): Promise<void> {
   const business = writing.business()
-  await Promise.all([readSettingsOf(business, { anew: true }), renewItems(business, namesIn(readForm()))])
+  await Promise.all([readSettingsOf(business, { anew: true }), renewItems(business, itemsIn($('eb-options')!))])
   applyCatalogue()
   await learnRates()
 }

@@ -1,4 +1,3 @@
-import { registerItems } from '../../../business/catalogue'
 import { choiceOf } from '../../../business/estimate-status'
 import { salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
@@ -6,7 +5,7 @@ import { takeEstimateNumber } from '../../../business/take-number'
 import { $ } from '../../../core/page'
 import { saveNew } from '../../../core/save-new'
 import { put } from '../../fields'
-import { catalogueRead, isListed, readCatalogue } from '../../form/catalogue'
+import { catalogueRead, isListed, readCatalogue, teachCatalogue } from '../../form/catalogue'
 import { customerIn } from '../../form/customer'
 import { changeDocument, changesSince, isStored, kindOfWork, readCounter, reasonFor } from '../../form/store'
 import { mintToken } from '../../token'
@@ -97,7 +96,7 @@ async function write(business: string, customer_id: string | null, draft: Draft)
   } else await add(newId, row)
   if (!estimate) await readCounter(business, 'next_estimate_no')
   const lines = row.options.flatMap(({ line_items }) => line_items)
-  registerItems(
+  void teachCatalogue(
     business,
     lines.filter(({ item }) => item).map((line) => ({ ...line, desc: line.item })),
   )

@@ -6,7 +6,7 @@ import { settingsOf } from '../../../business/settings'
 import { $ } from '../../../core/page'
 import { offer, put, textIn } from '../../fields'
 import { renewItems } from '../../form/catalogue'
-import { readLines, typedLines } from '../../form/lines'
+import { itemsIn, readLines, typedLines } from '../../form/lines'
 import type { Draft, Typed } from './draft'
 import { fillLines, followCatalogue, followTaxes } from './lines'
 import { writing } from './writing'
@@ -114,8 +114,8 @@ export function takeUsual(names: readonly (typeof USUAL)[number][] = USUAL): voi
 /** Reads anew what the business charges the customer: the form may have been open since this morning. */
 export async function renewUsual(): Promise<void> {
   const business = writing.business()
-  const names = readLines(itemTable()).map(({ desc }) => desc)
-  await Promise.all([readSettingsOf(business, { anew: true }), learnCustomer(), renewItems(business, names)])
+  const prices = renewItems(business, itemsIn(itemTable()))
+  await Promise.all([readSettingsOf(business, { anew: true }), learnCustomer(), prices])
   followCatalogue(itemTable())
   offerUsual()
 }

@@ -1,5 +1,4 @@
 import { logAudit } from '../../../business/audit'
-import { registerItems } from '../../../business/catalogue'
 import { postalAddress } from '../../../business/customers/customers'
 import { salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
@@ -8,7 +7,7 @@ import { invMoney } from '../../../core/format'
 import { $ } from '../../../core/page'
 import { toast } from '../../../core/toast'
 import { put, textIn } from '../../fields'
-import { catalogueRead, isKnown, learnItem } from '../../form/catalogue'
+import { catalogueRead, isKnown, learnItem, teachCatalogue } from '../../form/catalogue'
 import { customerIn } from '../../form/customer'
 import { changeDocument, changesSince, isStored, kindOfWork, reasonFor } from '../../form/store'
 import type { Totals } from '../../tax'
@@ -106,7 +105,7 @@ async function write(business: string, customer: string | null, draft: Draft, to
   // What is included in a package has its price there.
   const priced = row.line_items.filter(({ desc, rate }) => !isFromBefore(desc) && (rate || !isKnown(business, desc)))
   const sold = linesToLearn(priced, salesTax(settings).charged)
-  registerItems(business, sold)
+  void teachCatalogue(business, sold)
   for (const { desc, rate, gst, pst } of sold) {
     if (!isKnown(business, desc)) learnItem(business, { name: desc, rate, is_gst_eligible: gst, is_pst_eligible: pst })
   }
