@@ -98,10 +98,11 @@ begin
   new.open_since := least(new.open_since, new.scheduled_date);
   return new;
 end $$;
+-- What is to be done again by then is billed like any other visit.
 create or replace function wf.leave_billing() returns trigger language plpgsql security definer set search_path = public as $$
 begin
   update service_visits set billed_by_hand = true
-  where id in (select record from billed_items where invoice_id = old.id and kind = 'visit') and not billed_by_hand;
+  where id in (select record from billed_items where invoice_id = old.id and kind = 'visit') and status = 'done' and not billed_by_hand;
   return coalesce(new, old);
 end $$;
 revoke execute on function wf.leave_billing from public, anon, authenticated;
@@ -198,11 +199,12 @@ begin
       new.photo_before, new.photo_after, new.completion_notes)
     on conflict (schedule_id, visit_date) do update set status = 'done', worker = excluded.worker, completed_at = excluded.completed_at,
       photo_before = coalesce(visit.photo_before, excluded.photo_before), photo = coalesce(excluded.photo, visit.photo),
-      notes = coalesce(excluded.notes, visit.notes)
-    where visit.status in ('planned', 'started');
+      notes = coalesce(excluded.notes, visit.notes), billed_by_hand = false
+    -- A billed one stayed done when its task was taken back, and its invoice may be gone since.
+    where visit.status in ('planned', 'started') or visit.billed_by_hand;
   elsif old.status = 'done' then
     perform from service_visits where schedule_id = new.schedule_id and visit_date = new.visit_date for update;
-    update service_visits v set status = 'planned', completed_at = null
+    update service_visits v set status = 'planned', completed_at = null, billed_by_hand = false
     where schedule_id = new.schedule_id and visit_date = new.visit_date and status = 'done' and not told.invoiced(v);
   end if;
   return null;

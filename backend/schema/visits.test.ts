@@ -88,6 +88,30 @@ test('whoever finishes the task has finished the visit, and the other way round'
   expect([await addTasks(), await taskOf(next)]).toMatchObject([0, { worker: idOf('crew'), due: next }])
 })
 
+test.each([
+  ['the draft of a visit that was done is deleted', ['delete'], true],
+  ['its task is taken back, and then its draft deleted', ['reopen', 'delete', 'finish'], false],
+  ['its draft is deleted, and then its task taken back', ['delete', 'reopen', 'finish'], false],
+] as const)('a plan bills what is done anew, and nothing else twice: %s', async (_name, steps, isLeftToPeople) => {
+  await backend.sql('delete from service_visits')
+  await backend.sql('delete from worker_tasks')
+  await addTasks()
+  const [owner, { id }] = [backend.client('owner'), (await taskOf(day(0)))!]
+  const invoice = { id: crypto.randomUUID(), owner: firm, customer_name: 'Saffron House', line_items: [{ desc: 'Visit' }] }
+  const toBill = async () => (await owner.rpc('visits_to_bill', { p_business: firm }).throwOnError()).data
+  const act = {
+    finish: () => crew.from('worker_tasks').update({ status: 'done', done_at: new Date().toISOString() }).eq('id', id),
+    reopen: () => office.from('worker_tasks').update({ status: 'open', done_at: null }).eq('id', id),
+    delete: () => owner.from('invoices').delete().eq('id', invoice.id),
+  }
+  await act.finish().throwOnError()
+  const visits = (await toBill()).map((visit) => visit.id)
+  await owner.rpc('bill_visits', { p_invoice: invoice, p_visits: visits }).throwOnError()
+  expect(await toBill()).toEqual([])
+  for (const step of steps) await act[step]().throwOnError()
+  expect(await toBill()).toMatchObject([{ visit_date: day(0), billed_by_hand: isLeftToPeople }])
+})
+
 test('a visit goes where its task is sent, and a deleted task stays away', async () => {
   await backend.sql('delete from service_visits')
   await addTasks()

@@ -563,9 +563,9 @@ test('on a phone a finger that rests on a visit takes it along', async () => {
 
 test('taking back that a visit was done leaves its invoice, and whatever the crew has done since', async () => {
   await backend.sql(
-    `insert into private.service_schedules (employer, customer_name, worker, frequency, weekday, start_date, price, auto_invoice, bill_period)
-     values ($1, 'Billed at once', $2, 'weekly', $3, $4, 80, true, 'per_visit')`,
-    [firm, idOf('crew'), weekdayOf(day(0)), day(0)],
+    `insert into private.service_schedules (employer, customer_name, frequency, weekday, start_date, price, auto_invoice, bill_period)
+     values ($1, 'Billed at once', 'weekly', $2, $3, 80, true, 'per_visit')`,
+    [firm, weekdayOf(day(0)), day(0)],
   )
   const stored = () =>
     backend.sql(
@@ -585,6 +585,17 @@ test('taking back that a visit was done leaves its invoice, and whatever the cre
   await page.getByText('It has been billed: its invoice stays.').waitFor()
   await visit.getByText('scheduled').waitFor()
   expect(await stored()).toEqual([{ status: 'planned', notes: null, billed: 1 }])
+
+  // Its draft is deleted while it is open, and the next one before it is: what is done anew is billed all the same.
+  const deleteDraft = () =>
+    backend.client('owner').from('invoices').delete().eq('customer_name', 'Billed at once').throwOnError()
+  await deleteDraft()
+  await finish()
+  expect(await stored()).toEqual([{ status: 'done', notes: null, billed: 1 }])
+  await deleteDraft()
+  await undo()
+  await visit.getByText('scheduled').waitFor()
+  expect(await stored()).toEqual([{ status: 'planned', notes: null, billed: 0 }])
 
   await backend.sql(`update service_visits set status = 'started', started_at = now() where visit_date = $1`, [day(0)])
   await page.reload()

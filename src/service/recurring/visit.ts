@@ -90,7 +90,7 @@ export async function reopenVisit(
   key: string,
   { status = 'planned', completed_at }: { status?: string | undefined; completed_at?: string | null } = {},
 ): Promise<boolean> {
-  const visits = supa.from('service_visits').update({ status, price: null, completed_at: null })
+  const visits = supa.from('service_visits').update({ status, price: null, completed_at: null, billed_by_hand: false })
   let marked = visits.match(visitOf(key)).in('status', ['done', 'skipped'])
   if (status === 'planned') marked = marked.is('started_at', null)
   if (completed_at !== undefined) marked = marked.filter('completed_at', completed_at ? 'eq' : 'is', completed_at)
