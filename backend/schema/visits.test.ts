@@ -97,7 +97,12 @@ test.each([
   await backend.sql('delete from worker_tasks')
   await addTasks()
   const [owner, { id }] = [backend.client('owner'), (await taskOf(day(0)))!]
-  const invoice = { id: crypto.randomUUID(), owner: firm, customer_name: 'Saffron House', line_items: [{ desc: 'Visit' }] }
+  const invoice = {
+    id: crypto.randomUUID(),
+    owner: firm,
+    customer_name: 'Saffron House',
+    line_items: [{ desc: 'Visit' }],
+  }
   const toBill = async () => (await owner.rpc('visits_to_bill', { p_business: firm }).throwOnError()).data
   const act = {
     finish: () => crew.from('worker_tasks').update({ status: 'done', done_at: new Date().toISOString() }).eq('id', id),

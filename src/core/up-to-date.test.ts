@@ -185,6 +185,46 @@ test('a choice that is changed while it is being saved is saved as it stands in 
   await expect.poll(() => page.evaluate(() => (window as any).saved)).toEqual(['Drill', 'Ladder'])
 })
 
+test('a number that is saved with Enter shows in its total at once, and what is typed meanwhile stays', async () => {
+  const page = await workbench(backend, { markup: MARKUP })
+  await page.evaluate(async () => {
+    const { view } = await load('/src/core/view.ts')
+    const { draw, html } = await load('/src/core/html.ts')
+    const stored = { price: '1' }
+    const tools = view({
+      id: 'view-tools',
+      ofRecord: true,
+      read: async () => ({ ...stored }),
+      draw: ({ price }: typeof stored) =>
+        draw(
+          document.getElementById('tools'),
+          html`<li data-id="1"><input data-do="price" value="${price}"> <output>${price}</output></li>`,
+        ),
+      respond: {
+        async price(_id: string, _data: typeof stored, { value }: HTMLInputElement) {
+          await new Promise((done) => setTimeout(done, 300))
+          stored.price = value
+          return true
+        },
+      },
+    })
+    document.getElementById('view-tools')!.classList.add('active')
+    await tools.open('1')
+  })
+  const shown = () => Promise.all([page.locator('output').textContent(), page.inputValue('#tools input')])
+  await page.fill('#tools input', '2')
+  await page.keyboard.press('Enter')
+  await expect.poll(shown).toEqual(['2', '2'])
+  // The cursor is still there, and what is typed next takes the place of the number.
+  await page.keyboard.type('3')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('4')
+  await page.waitForTimeout(600)
+  expect(await shown()).toEqual(['2', '34'])
+  await page.keyboard.press('Enter')
+  await expect.poll(shown).toEqual(['34', '34'])
+})
+
 test('a new release waits for what somebody has entered until that is saved', async () => {
   const page = await workbench(backend, { markup: '<form><input id="name"><input id="city"></form>' })
   const waits = () => page.evaluate(async () => (await load('/src/core/half-done.ts')).isHalfDone())

@@ -137,7 +137,7 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
       const element = find()
       if (!element || data === undefined) return
       const field = element.querySelector<HTMLInputElement>('[data-id] input[data-do]:focus')
-      if (field && isUnsaved(field)) {
+      if (field && isBeingTyped(field)) {
         // Somebody is typing in a row. What they enter is saved and then drawn with the others.
         field.addEventListener('blur', () => isUnsaved(field) || self.redraw(), { once: true })
         return
@@ -264,6 +264,7 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
         let isStored = false
         do {
           corrected.delete(control)
+          storing.set(control, (control as HTMLInputElement).value)
           if ((await act(record, all, control)) === true) isStored = true
         } while (corrected.has(control))
         // What was chosen is stored by now, and keeps nothing new from the page.
@@ -271,6 +272,8 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
         if (isStored) await renewed(record)
       } catch (error) {
         toast(`That didn't work: ${explain((error as Error).message)}`)
+      } finally {
+        storing.delete(control)
       }
     })
   }
@@ -354,6 +357,14 @@ function controlsIn(element: HTMLElement, { dataset }: HTMLElement, record?: str
 /** A tick is saved at once, and nobody types in it. */
 function isUnsaved({ type, value, defaultValue }: HTMLInputElement): boolean {
   return !['checkbox', 'radio'].includes(type) && value !== defaultValue
+}
+
+/** What fields say that are being stored, as after Enter, which leaves the cursor where it is. */
+const storing = new WeakMap<Element, string>()
+
+/** Whether somebody is in the middle of an entry, which a new drawing would take away. */
+function isBeingTyped(field: HTMLInputElement): boolean {
+  return isUnsaved(field) && storing.get(field) !== field.value
 }
 
 /** Ticks and choices that somebody changed again while they were being saved. */
