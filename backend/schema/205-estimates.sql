@@ -126,3 +126,6 @@ $$;
 create or replace function wf.agreed_net(offer estimates) returns numeric language sql immutable strict as $$
   select wf.net_of(wf.sold(offer))
 $$;
+create or replace function wf.line_name(line jsonb) returns text language sql immutable as $$
+  select coalesce(nullif(line ->> 'item', ''), nullif(line ->> 'desc', ''), line ->> 'description', '')
+$$;

@@ -139,6 +139,7 @@ create or replace function estimate_to_work_order(p_estimate uuid, p_option inte
 language plpgsql security definer set search_path = public as $$
 declare
   held estimates := wf.hold_estimate(p_estimate);
+  option jsonb;
   lines jsonb;
 begin
   if exists (select from work_orders where id = p_order and source_estimate_id = held.id) then return; end if;
@@ -146,17 +147,17 @@ begin
     raise exception 'This job was deleted meanwhile. Choose another one.';
   end if;
   perform wf.refuse_invoiced(held);
-  lines := wf.option_of(held, p_option) -> 'line_items';
+  option := wf.option_of(held, p_option);
+  lines := option -> 'line_items';
   if jsonb_typeof(lines) is distinct from 'array' or lines = '[]' then lines := coalesce(held.line_items, '[]'); end if;
-  insert into work_orders (id, employer, job_id, created_by, customer_id, customer_name, title, line_items, note, source_estimate_id)
+  lines := (select coalesce(jsonb_agg(jsonb_build_object('id', 'li_' || left(p_order::text, 8) || place, 'description', wf.line_name(line),
+      'qty', coalesce(nullif(line -> 'qty', 'null'), '1'), 'unit', coalesce(line ->> 'unit', ''), 'kind', 'labor', 'rate', line -> 'rate') order by place), '[]')
+    from jsonb_array_elements(lines) with ordinality l (line, place));
+  insert into work_orders (id, employer, job_id, created_by, customer_id, customer_name, title, line_items, made_from, note, source_estimate_id)
   values (p_order, held.owner, coalesce(held.job_id, p_job), auth.uid(), held.customer_id, held.customer_name,
     coalesce(nullif(held.subject, ''), 'From estimate ' || coalesce(held.number, '')),
-    (select coalesce(jsonb_agg(jsonb_build_object(
-        'id', 'li_' || left(p_order::text, 8) || place,
-        'description', coalesce(nullif(line ->> 'item', ''), nullif(line ->> 'desc', ''), line ->> 'description', ''),
-        'qty', coalesce(nullif(line -> 'qty', 'null'), '1'), 'unit', coalesce(line ->> 'unit', ''),
-        'kind', 'labor', 'rate', null) order by place), '[]')
-      from jsonb_array_elements(lines) with ordinality as l (line, place)),
+    (select coalesce(jsonb_agg(line || '{"rate": null}' order by place), '[]') from jsonb_array_elements(lines) with ordinality l (line, place)),
+    jsonb_build_object('label', option -> 'label', 'lines', lines),
     concat_ws(E'\n', 'Converted from estimate ' || coalesce(held.number, ''), nullif(held.customer_notes, '')),
     held.id);
   update estimates set working_option = p_option, job_id = coalesce(job_id, p_job) where id = held.id;

@@ -475,6 +475,8 @@ create table if not exists work_orders (
   customer_id uuid references private.customers on delete set null,
   foreign key (job_id, employer) references private.jobs (id, employer)
 );
+-- The lines with which it came from its estimate, and the option that they were of.
+alter table work_orders add column if not exists made_from jsonb;
 create index if not exists work_orders_queue on work_orders (employer, status, created_at desc);
 create index if not exists work_orders_creator on work_orders (created_by, created_at desc);
 create index if not exists work_orders_job on work_orders (job_id);
@@ -500,16 +502,42 @@ create or replace trigger before_60_skip_repeated_order before insert on work_or
 -- The office goes on with the lines after the customer has signed.
 create or replace trigger before_70_keep_read before insert or update of client_signature on work_orders for each row execute function wf.keep_read();
 
--- Which line of an estimate one of its work order is: they are numbered alike.
-create or replace function wf.quoted(offer estimates, line text) returns jsonb language sql immutable as $$
-  select case when line ~ '^li_[0-9a-f]{8}\d{1,3}$' then (wf.sold(offer)).line_items -> (substr(line, 12)::integer - 1) end
-$$;
+-- Which line of its estimate each line of a work order is, by the id of the latter. Lines go by the name with which they came from there, whatever
+-- the office calls them by now; of several with one name by what else they say, then by their sequence. What the estimate calls otherwise by now
+-- is known by its place, as long as that is the same option with no fewer lines, and none of them has moved. Any other line has no rate there.
+create or replace function wf.quoted(work_order work_orders, offer estimates) returns jsonb language plpgsql stable as $$
+declare
+  came constant jsonb := coalesce(work_order.made_from -> 'lines', work_order.line_items);
+  sold constant jsonb := (wf.sold(offer)).line_items;
+  has_places constant boolean := jsonb_array_length(sold) >= jsonb_array_length(came) and wf.agreed_option(offer) ->> 'label' is not distinct from
+    coalesce(work_order.made_from, offer.options -> coalesce(offer.working_option, offer.chosen_option, 0)) ->> 'label';
+  quoted jsonb := '{}';
+  taken bigint[] := '{}';
+  has_moved boolean := false;
+  pair record;
+begin
+  for pair in
+    with old as materialized (
+      select line ->> 'id' as id, substr(line ->> 'id', 12)::integer as place, line ->> 'description' as name, line -> 'qty' as qty, line -> 'rate' as rate
+      from jsonb_array_elements(came) line where line ->> 'id' ~ '^li_[0-9a-f]{8}\d{1,3}$'),
+    now as materialized (select place, wf.line_name(line) as name, line from jsonb_array_elements(sold) with ordinality l (line, place))
+    select id, old.place as before, now.place, line, old.name = now.name as is_named from old join now
+      on old.name = now.name or old.place = now.place and has_places
+    order by is_named desc, (qty is not distinct from line -> 'qty')::integer + (rate is not distinct from line -> 'rate')::integer desc, before, place
+  loop
+    if quoted ? pair.id or pair.place = any (taken) or has_moved and not pair.is_named then continue; end if;
+    quoted := quoted || jsonb_build_object(pair.id, pair.line);
+    taken := taken || pair.place;
+    has_moved := has_moved or pair.place <> pair.before;
+  end loop;
+  return quoted;
+end $$;
 -- Which lines are billed, and how much of the order that is, stands in the book alone, and their rates in the estimate, unless somebody has typed
 -- others. Pages read both with the lines and send them back, and they are left out again.
 create or replace function wf.unmarked(work_order work_orders) returns jsonb language sql stable as $$
-  select coalesce(jsonb_agg(case when (line ->> 'billed')::boolean is not true and line -> 'rate' = wf.quoted(e, line ->> 'id') -> 'rate'
+  select coalesce(jsonb_agg(case when (line ->> 'billed')::boolean is not true and line -> 'rate' = quoted -> (line ->> 'id') -> 'rate'
     then line || '{"rate": null}' else line end - '{billed, invoice_id}'::text[] order by place), '[]')
-  from wf.estimate(work_order.source_estimate_id) e, jsonb_array_elements(work_order.line_items) with ordinality l (line, place)
+  from wf.quoted(work_order, wf.estimate(work_order.source_estimate_id)) quoted, jsonb_array_elements(work_order.line_items) with ordinality l (line, place)
 $$;
 create or replace function wf.marked(work_order uuid, lines jsonb) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
@@ -526,8 +554,8 @@ begin
 end $$;
 create or replace function told.line_items(work_order work_orders) returns jsonb language sql stable as $$
   select case when e.id is null then marked else (
-    select jsonb_agg(line || jsonb_build_object('rate', coalesce(nullif(line -> 'rate', 'null'), wf.quoted(e, line ->> 'id') -> 'rate')) order by place)
-    from jsonb_array_elements(marked) with ordinality l (line, place)) end
+    select jsonb_agg(line || jsonb_build_object('rate', coalesce(nullif(line -> 'rate', 'null'), quoted -> (line ->> 'id') -> 'rate')) order by place)
+    from wf.quoted(work_order, e) quoted, jsonb_array_elements(marked) with ordinality l (line, place)) end
   from wf.marked(work_order.id, work_order.line_items) marked, wf.estimate(work_order.source_estimate_id) e
 $$;
 create or replace function told.status(work_order work_orders) returns text language sql stable as $$

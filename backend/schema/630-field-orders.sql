@@ -22,9 +22,9 @@ begin
   where id = held.id;
 end $$;
 
--- What the lines of `draft` ask for by the terms of an estimate, of which they are those with the `ids`: no more than is left of it (`own`), and on top
+-- What the lines of `draft` ask for by the terms of an estimate, of which they are those that are `quoted` there: no more than is left of it (`own`), and on top
 -- what the office has raised or added.
-create or replace function wf.ask_by_estimate(draft invoices, offer estimates, ids text[], out asked invoices, out own invoices)
+create or replace function wf.ask_by_estimate(draft invoices, offer estimates, quoted jsonb[], out asked invoices, out own invoices)
 language plpgsql stable security definer set search_path = public as $$
 declare
   sold constant invoices := wf.sold(offer);
@@ -39,11 +39,11 @@ begin
     sum(worth) filter (where gst) as gst, sum(worth) filter (where pst) as pst, round(sum(amount - worth), 2) as more,
     coalesce(sum((amount - worth) * gst_pct) filter (where gst), 0) as more_gst, coalesce(sum((amount - worth) * pst_pct) filter (where pst), 0) as more_pst
   into part from (
-    select place, line, amount, case when amount < round(quoted, 2) then amount else quoted end as worth,
+    select place, line, amount, case when amount < round(agreed, 2) then amount else agreed end as worth,
       coalesce((known ->> 'gst')::boolean, tax.charged) as gst, coalesce((known ->> 'pst')::boolean, tax.doubled) as pst,
       case when known is null then tax.gst else sold.gst_pct end as gst_pct, case when known is null then tax.pst else sold.tax_2_pct end as pst_pct
-    from jsonb_array_elements(draft.line_items) with ordinality l (line, place) cross join lateral wf.quoted(offer, ids[place]) known
-      cross join lateral (select (line ->> 'amount')::numeric as amount, coalesce((known ->> 'amount')::numeric, 0) as quoted) sums) each;
+    from jsonb_array_elements(draft.line_items) with ordinality l (line, place) cross join lateral (select quoted[place] as known) its
+      cross join lateral (select (line ->> 'amount')::numeric as amount, coalesce((known ->> 'amount')::numeric, 0) as agreed) sums) each;
 
   asked := draft;
   asked.line_items := part.lines;
@@ -110,7 +110,8 @@ begin
 
   offer := wf.estimate(held.source_estimate_id);
   if offer.id is not null then
-    part := wf.ask_by_estimate(draft, offer, array(select line ->> 'id' from jsonb_array_elements(ticked) line));
+    part := wf.ask_by_estimate(draft, offer, array(
+      select quoted -> (line ->> 'id') from wf.quoted(held, offer) quoted, jsonb_array_elements(ticked) with ordinality l (line, place) order by place));
     draft := part.asked;
     counted := part.own;
     if draft.amount = 0 and (wf.left_of(offer)).net = 0 then

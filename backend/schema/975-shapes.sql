@@ -64,6 +64,7 @@ begin
         "amount": "number"}]', sold)),
       ('items', 'bundle_items', format('[{%s, "name": "text", "gst": "boolean", "pst": "boolean", "cost": "number"}]', line)),
       ('work_orders', 'line_items', format('[{%s, "id": "text", "unit": "text", "kind": "text", "billed": "boolean", "invoice_id": "id", "shifts": ["id"]}]', line)),
+      ('work_orders', 'made_from', '{"label": "text", "lines": [{"id": "text", "description": "text", "qty": "number", "unit": "text", "rate": "number"}]}'),
       ('work_orders', 'photos', '["text"]'),
       ('work_orders', 'client_read', '{"customer_id": "id", "customer_name": "text",
         "line_items": [{"id": "text", "description": "text", "qty": "number", "unit": "text"}]}'),

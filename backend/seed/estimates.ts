@@ -169,9 +169,13 @@ const workOrders = [
     line_items: [work('Shower valve, pressure-balanced', 12, 'ea', 365), work('Labour, journeyman', 30, 'hr', 138)],
     source_estimate_id: idOf('estimate 201'),
   },
-].map(({ job, by, days, ...order }) => ({
+].map(({ job, by, days, line_items, ...order }) => ({
   ...order,
   id: idOf(`work order ${order.title}`),
+  // One that was made from an estimate is numbered like that.
+  line_items: order.source_estimate_id
+    ? line_items.map((line, at) => ({ ...line, id: `li_${idOf(`work order ${order.title}`).slice(0, 8)}${at + 1}` }))
+    : line_items,
   employer: firm,
   job_id: job && jobNamed(job),
   created_by: idOf(by),

@@ -1825,6 +1825,7 @@ export interface Database {
         job_id: string | null
         line_items: Json
         lines_version: number
+        made_from: Json | null
         note: string | null
         photo: string | null
         photo_after: string | null

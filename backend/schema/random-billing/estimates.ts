@@ -20,7 +20,8 @@ function optionBy(choose: Choose, { business }: Scene, net: number, place: numbe
     [line('Labour', net * 0.6, isDoubled), line('Parts', net - money2(net * 0.6), isDoubled)],
     [line('Labour', net * 0.6, isDoubled), line('Parts', net - money2(net * 0.6), !isDoubled)],
     [line('Labour', net * 0.6, isDoubled), { ...line('Permit', net - money2(net * 0.6), false), gst: false }],
-  ][choose(4)]!
+    [line('Parts', net * 0.6, isDoubled), line('Labour', net - money2(net * 0.6), !isDoubled)],
+  ][choose(5)]!
   const [disc, gstRate, ship, adj] = [
     ['', '10'][choose(2)]!,
     ['', '0', '12.5'][choose(3)]!,

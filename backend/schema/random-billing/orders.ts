@@ -33,15 +33,27 @@ const wordsOf = (held: (string | null)[]) =>
     .sort()
     .join(' and ') || 'none'
 
+/** Which line of its estimate a line of an order is: that of its name, or what the estimate has renamed at its place. */
+function quotedAt({ id, offer, option, names = [] }: Order, line: Line): number | undefined {
+  const place = names.findIndex((_name, at) => line.id === `li_${id.slice(0, 8)}${at + 1}`)
+  if (!offer || place < 0) return
+  const agreed = offer.chosen ?? offer.working
+  const now = offer.options[agreed]!.line_items.map(({ item }) => item)
+  if (now.includes(names[place]!)) return now.indexOf(names[place]!)
+  const isWhole = agreed === option && now.length >= names.length
+  return isWhole && names.every((name, at) => !now.includes(name) || now[at] === name) ? place : undefined
+}
+
 export const ORDERS = {
   async 'work order'(scene, choose) {
     const offer = pick(scene.offers, choose, ({ isDeleted }) => !isDeleted)
     if (!offer) return
     const p_option = offer.chosen ?? offer.working
     const asked = { p_estimate: offer.id, p_option, p_order: uuid(), p_job: null }
+    const names = offer.options[p_option]!.line_items.map(({ item }) => item)
     const write = scene.business.office.rpc('estimate_to_work_order', asked)
     return change(`work order from estimate ${scene.offers.indexOf(offer) + 1}`, write, () =>
-      scene.orders.push({ id: asked.p_order, customer: offer.customer, offer }),
+      scene.orders.push({ id: asked.p_order, customer: offer.customer, offer, option: p_option, names }),
     )
   },
   /** The crew logs what it did, signed by the customer or not. */
@@ -96,20 +108,14 @@ export const ORDERS = {
     const { title, job_id, lines_version } = held
     const lines = held.line_items as unknown as Line[]
     const before = lines.filter(({ billed }) => billed)
-    // The lines of an order are those of its estimate, in their sequence. What the office has added follows them.
-    const quoted = offer?.options[offer.chosen ?? offer.working]?.line_items
-    const isQuoted = (id: string, from: number) => id === `li_${order.id.slice(0, 8)}${from + 1}` && quoted?.[from]
     const factor = [1, 1.2, 0.5][choose(3)]!
-    if (quoted && lines.some(({ rate }, at) => at < quoted.length && rate === null)) {
-      throw new Fault('the work order lacks the rates of its estimate')
-    }
-    const rated = lines.map((one, from) => {
-      const rate = one.rate ?? quoted?.[from]?.rate ?? priceBy(choose)
-      return {
-        ...one,
-        from: isQuoted(one.id, from) ? from : undefined,
-        rate: Math.round(rate * factor * 100) / 100,
+    const rated = lines.map((one) => {
+      const from = quotedAt(order, one)
+      const due = offer?.options[offer.chosen ?? offer.working]?.line_items[from ?? -1]?.rate
+      if (!one.billed && due !== undefined && one.rate === null) {
+        throw new Fault('the work order lacks the rates of its estimate')
       }
+      return { ...one, from, rate: Math.round((one.rate ?? priceBy(choose)) * factor * 100) / 100 }
     })
     const open = rated.filter(({ billed }) => !billed)
     if (choose(3) === 2) open.push({ ...line('More', 1, null, 200), from: undefined, rate: 200 })

@@ -55,7 +55,10 @@ export interface Round extends Plan {
 export interface Order {
   id: string
   customer: string
+  /** That it was made from, the place of its option, and what the lines of that were called. */
   offer?: Offer
+  option?: number
+  names?: string[]
 }
 
 export interface Paper extends Invoice {
