@@ -96,7 +96,7 @@ begin
 end $$;
 
 -- The homeowner wants to talk to a business that showed interest. That is what costs the fee, by the price list that the business
--- agreed to. Where there is none, the contact opens at once.
+-- agreed to. Where there is none, the contact opens at once. One that does no such work any more, or none in that town, is charged nothing.
 create or replace function homeowner_chooses(p_job uuid, p_business uuid) returns uuid
 language plpgsql security definer set search_path = public as $$
 declare
@@ -112,6 +112,7 @@ begin
   terms := wf.marketplace_terms(p_business);
   if terms.id is null or not exists (select from private.profiles where id = p_business and active)
     or not exists (select from marketplace_interests where job_id = p_job and client_id = p_business and withdrawn_at is null)
+    or not exists (select from wf.suited_jobs where job_id = p_job and client_id = p_business)
   then
     raise exception 'This business no longer offers to do the job.';
   end if;

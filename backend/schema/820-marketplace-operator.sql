@@ -104,6 +104,7 @@ begin
     select j.id, j.created_at, j.expires_at, j.title, t.label_en as trade, j.budget_band as band, j.city, j.region, j.country, h.name as homeowner, h.email,
       (select count(*) from marketplace_interests where job_id = j.id and withdrawn_at is null) as interests,
       (select count(*) from marketplace_connections where job_id = j.id) as connections,
+      (select sum(fee_amount) from marketplace_connections where job_id = j.id and fee_status = 'due') as fees_due,
       case when j.status = 'open' and j.expires_at <= now() then 'expired' else j.status end as state,
       wf.words(j.title, t.label_en, j.city, h.name, h.email) as words
     from marketplace_jobs j join marketplace_trades t on t.key = j.trade_key join marketplace_homeowners h on h.id = j.homeowner_id

@@ -136,6 +136,11 @@ test('only a business that agreed and still offers can be chosen, once', async (
   await expect(choose()).rejects.toThrow('no longer offers')
   expect((await interest(id)).error?.message).toContain('Accept the marketplace terms first')
   await backend.client('owner').rpc('accept_marketplace_terms', { p_metadata: {} })
+  // Nor does it owe a fee for a town that it has given up since.
+  const cover = (p_cities: string[]) => backend.client('owner').rpc('set_marketplace_cities', { p_cities })
+  await cover(['Lethbridge'])
+  await expect(choose()).rejects.toThrow('no longer offers')
+  await cover(['Calgary'])
   const [one, other] = await Promise.all([choose(), choose()])
   expect(one).toBe(other)
   expect((await backend.client('owner').rpc('marketplace_withdraw_interest', { p_job: id })).error).not.toBeNull()

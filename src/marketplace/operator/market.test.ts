@@ -56,7 +56,15 @@ test('the platform’s owner publishes a price, takes note of a payment and clos
   expect(again.error?.message).toContain('No fee is due')
 
   const posted = page.locator('#mkt-posted-list tr', { hasText: 'furnace' })
-  await posted.getByRole('button', { name: 'Close' }).click()
+  const close = posted.getByRole('button', { name: 'Close' })
+  const dialog = page.getByRole('dialog')
+  await close.click()
+  await dialog.getByText('can post again.', { exact: false }).waitFor()
+  expect(await dialog.innerText()).not.toContain('given up')
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
+  await backend.sql(`update marketplace_connections set fee_status = 'due' where id = $1`, [met])
+  await close.click()
+  await dialog.getByText('The connection fees that are still due for it, $25, are given up.').waitFor()
   await page.getByRole('button', { name: 'Close job' }).click()
   await posted.getByText('closed').waitFor()
   const { data } = (await backend.client('owner').rpc('marketplace_open_jobs')) as any

@@ -7,6 +7,7 @@ import { html, mailAddress } from '../../core/html'
 import { stored } from '../../core/lists/portions'
 import { table } from '../../core/lists/table'
 import { say } from '../../core/page'
+import { dollars } from '../words'
 import { connections } from './connections'
 import { funnel } from './funnel'
 
@@ -24,6 +25,8 @@ interface Posted {
   email: string | null
   interests: number
   connections: number
+  /** What businesses still owe for having been chosen. */
+  fees_due: number | null
   /** How it stands. */
   state: string
 }
@@ -31,13 +34,15 @@ interface Posted {
 const placeOf = ({ city, region, country }: Posted) => [city, region, country].filter(Boolean).join(', ')
 const isOpen = ({ state }: Posted) => state === 'open' || state === 'connected'
 
+const source = stored<Posted>('list_marketplace_jobs')
+
 /** Every job that a homeowner posted. */
 export const posted = table<Posted>({
   id: 'mkt-posted',
   ofRecord: true,
   body: 'mkt-posted-list',
   called: 'jobs',
-  source: stored('list_marketplace_jobs'),
+  source,
   begins: 10,
   columns: [
     {
@@ -83,9 +88,11 @@ export const posted = table<Posted>({
 })
 
 async function close(id: string): Promise<boolean> {
+  // A fee may have come in, or another business been chosen, since the list was read.
+  const fees = (await source('', { id })).rows[0]?.fees_due
   const isSure = await openDialog({
     title: 'Close this job',
-    note: "Pulls it from every contractor's board and marks open connections withdrawn. The homeowner keeps their link and can post again.",
+    note: `Pulls it from every contractor's board and marks open connections withdrawn. The homeowner keeps their link and can post again.${fees ? ` The connection fees that are still due for it, ${dollars(fees)}, are given up.` : ''}`,
     okText: 'Close job',
     danger: true,
   })
