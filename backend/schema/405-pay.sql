@@ -41,6 +41,9 @@ create table if not exists worker_payments (
   -- How much that took of the deductions that are a fixed amount: 1 is all of them. What a part payment leaves comes off the next.
   fixed_share numeric not null default 0
 );
+-- Of several payments on one day it tells the latest. Nobody knows it of those from before.
+alter table worker_payments add column if not exists created_at timestamptz;
+alter table worker_payments alter created_at set default now();
 create index if not exists worker_payments_newest on worker_payments (employer, paid_on desc);
 create index if not exists worker_payments_worker on worker_payments (worker, paid_on desc);
 

@@ -125,7 +125,7 @@ end $$;
 -- What a person was paid, on every record that the employer keeps of them. Why a payment was voided stays with the office.
 create or replace function my_worker_payments() returns jsonb
 language sql stable security definer set search_path = public as $$
-  select coalesce(jsonb_agg(to_jsonb(p) - 'void_reason' order by paid_on desc, id), '[]') from worker_payments p
+  select coalesce(jsonb_agg(to_jsonb(p) - 'void_reason' order by paid_on desc, created_at desc nulls last, id), '[]') from worker_payments p
   where worker = any ((select wf.selves())::uuid[])
 $$;
 

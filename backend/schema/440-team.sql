@@ -205,7 +205,7 @@ $$;
 
 -- The same for what was paid to the crew.
 create or replace function list_worker_payments(p_employer uuid) returns json language sql stable as $$
-  select coalesce(json_agg(p order by paid_on desc, id), '[]') from worker_payments p where employer = p_employer
+  select coalesce(json_agg(p order by paid_on desc, created_at desc nulls last, id), '[]') from worker_payments p where employer = p_employer
 $$;
 
 -- What somebody looks at before they approve a shift.

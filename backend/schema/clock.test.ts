@@ -603,6 +603,9 @@ test('people see and confirm what they were paid, and nobody else’s', async ()
   const { data } = await crew.rpc('my_worker_payments')
   expect((data as any[]).map(({ amount }) => amount).sort()).toEqual([100, 20, 50])
   expect(JSON.stringify(data)).not.toContain('Typed twice')
+  const { data: listed } = await backend.client('office').rpc('list_worker_payments', { p_employer: firm })
+  const newestFirst = ['of the lead', 'asked back', 'voided', 'paid']
+  expect((listed as any[]).map(({ id }) => newestFirst.find((name) => idOf(name) === id))).toEqual(newestFirst)
 
   const confirm = async (what: 'payment' | 'return', name: string) =>
     (await crew.rpc(`worker_confirm_${what}`, { p_id: idOf(name) })).error?.message ?? 'confirmed'

@@ -1858,6 +1858,7 @@ export interface Database {
       }>
       worker_payments: Table<{
         amount: number
+        created_at: string | null
         deducted: number
         employer: string
         fixed_share: number
