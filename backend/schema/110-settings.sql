@@ -148,11 +148,17 @@ end $$;
 -- Pay is worked out by rules and terms that hold from a day on, so that nothing that was earned before changes. What held before is a list
 -- that begins with the oldest, where each entry says until when it held.
 
--- That list up to a day. `held` is what holds now.
+-- What held on a day, by that list. `held` is what holds after it. The pages ask `heldAt`.
+create or replace function wf.held_on(earlier jsonb, held jsonb, day date) returns jsonb language sql immutable as $$
+  select coalesce((
+    select entry from jsonb_array_elements(earlier) entry where (entry ->> 'until')::date > day order by entry ->> 'until' limit 1), held)
+$$;
+
+-- That list up to a day.
 create or replace function wf.held_until(earlier jsonb, held jsonb, day date) returns jsonb language sql immutable as $$
   with entries as (select entry, (entry ->> 'until')::date as until from jsonb_array_elements(earlier) entry)
   select coalesce(jsonb_agg(entry order by until), '[]') || case when day > coalesce(max(until), '-infinity')
-    then coalesce((select entry from entries where until > day order by until limit 1), held) || jsonb_build_object('until', day)
+    then wf.held_on(earlier, held, day) || jsonb_build_object('until', day)
     else '[]' end
   from entries where until <= day
 $$;

@@ -95,6 +95,12 @@ begin
   return new;
 end $$;
 
+-- What an hour of somebody is paid on a day, or today. What was agreed last may begin on a later one.
+create or replace function wf.rate_on(person private.profiles, day date default null) returns numeric language sql stable as $$
+  select case when person.earlier_pay = '[]' then person.pay_rate else (wf.held_on(person.earlier_pay,
+    jsonb_build_object('pay_rate', person.pay_rate), coalesce(day, wf.today(person.employer))) ->> 'pay_rate')::numeric end
+$$;
+
 -- A salary ends when somebody is archived, and begins again with the pay period in which they come back. What lies between has
 -- terms without one.
 create or replace function wf.note_leaving() returns trigger language plpgsql as $$

@@ -187,8 +187,9 @@ begin
     update private.profiles set email = person.email, left_with = null where id = kept;
   end if;
   if way <> 'there' then
-    update private.profiles set trade = coalesce(nullif(invited.trade, ''), trade), level = coalesce(nullif(invited.level, ''), level),
-      pay_rate = coalesce(invited.pay_rate, pay_rate)
+    update private.profiles p set trade = coalesce(nullif(invited.trade, ''), trade), level = coalesce(nullif(invited.level, ''), level),
+      -- Filled in from their own terms it changes none, also where a raise is planned or has come since.
+      pay_rate = case when invited.pay_rate = wf.rate_on(p, wf.day_of(invited.created_at, employer)) then pay_rate else coalesce(invited.pay_rate, pay_rate) end
     where id = person.id;
   end if;
   delete from worker_invites where employer = invited.business and lower(trim(email)) = invited.email;

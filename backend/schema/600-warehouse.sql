@@ -349,7 +349,7 @@ language plpgsql security definer set search_path = public as $$
 begin
   if new.user_id is distinct from auth.uid() and wf.may(new.employer, 'payroll') then return new; end if;
   if tg_op = 'UPDATE' and new.user_id is not distinct from old.user_id then new.pay_rate := old.pay_rate;
-  else new.pay_rate := coalesce((select pay_rate from private.profiles where id = new.user_id), 0); end if;
+  else new.pay_rate := coalesce((select wf.rate_on(p) from private.profiles p where id = new.user_id), 0); end if;
   return new;
 end $$;
 

@@ -21,7 +21,7 @@ begin
     from warehouse_staff s
     left join private.profiles p on p.id = s.user_id
     left join stock_locations l on l.id = s.location_id
-    cross join lateral (select coalesce(p.pay_rate, s.pay_rate, 0) as rate) paid
+    cross join lateral (select coalesce(wf.rate_on(p), s.pay_rate, 0) as rate) paid
     left join lateral (
       select shift.id, shift.clock_in, place.name as place from warehouse_shifts shift left join stock_locations place on place.id = shift.location_id
       where shift.staff_id = s.id and shift.clock_out is null) o on true

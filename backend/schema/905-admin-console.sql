@@ -71,8 +71,8 @@ begin
   return wf.portion($list$
     select w.*, wf.account_name(e) as employer_name, wf.words(w.name, wf.account_name(e), w.trade, w.level) as words
     from (
-      select id, coalesce(nullif(trim(business), ''), nullif(trim(full_name), ''), 'Worker') as name, employer, trade, level, pay_rate,
-        'active' as state, 2 as place, created_at from private.profiles where role = 'worker'
+      select id, coalesce(nullif(trim(business), ''), nullif(trim(full_name), ''), 'Worker') as name, employer, trade, level, wf.rate_on(p) as pay_rate,
+        'active' as state, 2 as place, created_at from private.profiles p where role = 'worker'
       union all
       select id, email, employer, trade, level, pay_rate, 'invited', 1, created_at from worker_invites) w
     left join private.profiles e on e.id = w.employer

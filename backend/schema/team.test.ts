@@ -141,6 +141,36 @@ test('new terms of pay hold from their day on, and a correction reaches back', a
   expect(await profile(worker)).toMatchObject({ salary_amount: '4800', pay_cadence: 'weekly' })
 })
 
+test('a raise that holds from a later day shows nowhere before, and outlives the invitation of who gets it', async () => {
+  const marc = idOf('marc')
+  await payAlways(backend, { pay_type: 'Hourly', pay_rate: 30 }, marc)
+  await backend.sql(
+    `insert into warehouse_staff (employer, user_id, name, role, pay_rate) values ($1, $2, 'Marc', 'picker', 30)`,
+    [firm, marc],
+  )
+  const [{ later }] = (await backend.sql('select (wf.today($1) + 30)::text as later', [firm])) as [{ later: string }]
+  const raise = { p_worker: marc, p_pay_rate: 35, p_from: later }
+  expect((await backend.client('bookkeeper').rpc('employer_set_worker_pay', raise)).error).toBeNull()
+  const roster = (await backend.client('bookkeeper').rpc('warehouse_crew')).data as any[]
+  expect(roster.find(({ user_id }) => user_id === marc).pay_rate).toBe(30)
+  const all = { p_owner: null as any, p_today: later, p_asked: { search: (await profile(marc))!.full_name } }
+  const { data } = await backend.client('admin').rpc('list_all_workers', all)
+  expect((data as any).rows.map(({ pay_rate }: any) => pay_rate)).toEqual([30])
+
+  const [{ id }] = (await backend.sql(
+    `insert into worker_invites (employer, email, person, pay_rate) values ($1, 'marc@demo.test', $2, 30) returning id`,
+    [firm, marc],
+  )) as [{ id: string }]
+  await backend.sql(
+    `insert into auth.users (id, email, email_confirmed_at, raw_user_meta_data) values ($1, 'marc@demo.test', now(), $2)`,
+    [idOf('marc login'), { invitation: id }],
+  )
+  expect(await profile(idOf('marc login'))).toMatchObject({
+    pay_rate: '35',
+    earlier_pay: [{ pay_rate: 30, until: later }],
+  })
+})
+
 test('a salary ends when the office archives somebody, and goes on when they come back', async () => {
   const leftOn = async (active: boolean) => {
     await backend.client('office').from('profiles').update({ active }).eq('id', idOf('ravi'))

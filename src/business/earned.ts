@@ -53,7 +53,7 @@ export function earnedToDate(person: Paid, shifts: PayableShift[], rules?: PayRu
  * What an hour of a shift cost the business: by the terms of its day, a salary spread over a full-time year. The database says
  * the same of whole jobs (`wf.hourly_costs`).
  */
-export function hourlyCost(person: Paid | undefined, shift: Worked = {}, place?: Place | null): number {
+export function hourlyCost(person: Paid | undefined, shift: Worked, place?: Place | null): number {
   return person ? effHourly(termsOf(person, shift, place)) : 0
 }
 

@@ -158,6 +158,11 @@ function limitOr(usual: number, limit?: number | null): number {
   return Number(limit) > 0 ? Number(limit) : usual
 }
 
+/** Hours of the past may contain overtime though the business doesn't work it out any more. */
+export function hasOvertime({ overtime, double }: PaidHours): boolean {
+  return overtime + double > 0
+}
+
 export function totalHours({ regular, overtime, double }: PaidHours): number {
   return regular + overtime + double
 }

@@ -1,4 +1,5 @@
-import { dayAround, type Instant, type Place, timeOf } from './calendar'
+import { rightNow } from '../core/right-time'
+import { dayAround, dayOf, type Instant, type Place, timeOf } from './calendar'
 
 /** What a person's profile says about pay; any of it may be missing. */
 export interface PayTerms {
@@ -42,6 +43,17 @@ export function heldAt<Kind extends object>(
   if (!before.length || !at) return now
   const { day } = dayAround(timeOf(at), place)
   return before.find(({ until }) => day < until) ?? now
+}
+
+/** Somebody with the terms that hold now: what was agreed last may begin on a later day. */
+export function termsNow<Person extends Paid>(person: Person, place?: Place | null, now = rightNow()): Person {
+  return { ...person, ...heldAt<PayTerms>(person, person.earlier_pay, now.getTime(), place) }
+}
+
+/** The day on which what was agreed last begins, while that is still to come. */
+export function plannedFrom({ earlier_pay }: Paid, place?: Place | null, now = rightNow()): string | undefined {
+  const day = ((earlier_pay ?? []) as { until: string }[]).at(-1)?.until
+  return day && day > dayOf(now, place) ? day : undefined
 }
 
 /** All records that pay of a person goes by, the one they have now first. */

@@ -3,6 +3,7 @@ import { certGap } from '../business/certificates'
 import { netHoursOf } from '../business/hours'
 import type { PayRules } from '../business/pay'
 import type { PlatformSettings } from '../business/platform-settings'
+import { termsNow } from '../business/terms'
 import type { SignedIn } from '../core/person'
 import { rightNow } from '../core/right-time'
 import type { Database } from '../core/tables'
@@ -126,6 +127,9 @@ export const crew = {
 } as Partial<WorkerContext> as WorkerContext
 
 export const { today } = crew
+
+/** How the person is paid now. */
+export const ownTerms = () => termsNow(crew.profile, crew.lunchCfg)
 
 export function contextOf(user: SignedIn, facts: Facts, now = new Date()) {
   const { profile, tickets, jobs, crewOf, platform } = facts

@@ -3,7 +3,7 @@ import { rateOf } from '../business/pay'
 import { draw, html } from '../core/html'
 import { $ } from '../core/page'
 import { firstName } from '../shell/greeting'
-import { crew, isKnown } from './context'
+import { crew, isKnown, ownTerms } from './context'
 
 const TIERS = { apprentice: 'Apprentice', journeyman: 'Journeyman', master: 'Master' }
 
@@ -29,7 +29,7 @@ function badgeParts() {
   const tickets = myTickets.map((ticket, place) => html`${place > 0 && ', '}<span>${specialtyName(ticket)}</span>`)
   return [
     work,
-    rateOf(profile),
+    rateOf(ownTerms()),
     myTier && html`<i data-ic=shield></i> <span class="pic">🎖 </span>${TIERS[myTier]}`,
     tickets.length > 0 && html`<i data-ic=ticket></i> <span class="pic">🎫 </span>${tickets}`,
   ].filter(Boolean)

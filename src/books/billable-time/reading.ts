@@ -3,6 +3,7 @@ import { taxLabels } from '../../business/locale/tax-labels'
 import { people } from '../../business/people/people'
 import { readSettingsOf } from '../../business/read-settings'
 import { salesTax } from '../../business/sales-tax'
+import { termsNow } from '../../business/terms'
 import { supa } from '../../core/client'
 import { type Bought, priceOf, type Time, type Unbilled } from './work'
 
@@ -20,11 +21,15 @@ export async function readUnbilled(business: string): Promise<Unbilled> {
 /** What an hour of everybody is charged at by now, and whether the business gets back the tax on what it buys, as it charges it. */
 export async function readRates(business: string) {
   const [crew, settings] = await Promise.all([
-    people.all(business, ['id', 'full_name', 'business', 'pay_rate', 'bill_rate']),
+    people.all(business, ['id', 'full_name', 'business', 'pay_rate', 'bill_rate', 'earlier_pay']),
     readSettingsOf(business, { anew: true }),
   ])
   const isTaxBack = salesTax(settings).charged && !taxLabels(settings.country).isCost
-  return { crew, markup: Number(settings.default_labor_markup) || 1, isTaxBack }
+  return {
+    crew: crew.map((worker) => termsNow(worker, settings)),
+    markup: Number(settings.default_labor_markup) || 1,
+    isTaxBack,
+  }
 }
 
 async function readTime(business: string): Promise<Pick<Unbilled, 'time' | 'jobs'>> {

@@ -3,7 +3,7 @@ import { cadenceOf, isSalary, perPeriodPay } from '../../business/pay'
 import { money } from '../../core/format'
 import { $ } from '../../core/page'
 import { drawWhenShown } from '../../core/views'
-import { crew } from '../context'
+import { ownTerms } from '../context'
 import { renewPayments } from './history'
 import { readStanding } from './reading'
 import { renderWallet } from './tickets'
@@ -15,14 +15,14 @@ export function renderEarnings(): unknown {
 }
 
 async function showOwed(): Promise<void> {
-  const { profile } = crew
-  const salary = isSalary(profile)
-  $('wk-earn')!.hidden = !salary && !(Number(profile.pay_rate) > 0)
+  const terms = ownTerms()
+  const salary = isSalary(terms)
+  $('wk-earn')!.hidden = !salary && !(Number(terms.pay_rate) > 0)
   const tile = $('wk-salary')!
   tile.hidden = !salary
   if (salary) {
-    tile.querySelector('span')!.textContent = `Salary per ${PP_LABEL[cadenceOf(profile)]}`
-    tile.querySelector('b')!.textContent = money(perPeriodPay(profile))
+    tile.querySelector('span')!.textContent = `Salary per ${PP_LABEL[cadenceOf(terms)]}`
+    tile.querySelector('b')!.textContent = money(perPeriodPay(terms))
     $('wk-about')!.textContent =
       'Your pay is a fixed salary — clocking in records your attendance and keeps your hours on file.'
   }

@@ -7,7 +7,7 @@ import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
 import { view } from '../../core/view'
 import { run } from '../../shell/areas'
-import { crew } from '../context'
+import { crew, ownTerms } from '../context'
 import { type Payment, readStanding, type Standing } from './reading'
 
 /** What the employer has paid, and whether it arrived. */
@@ -66,7 +66,7 @@ function summary({ payments: all, paid, deducted, earned, owed }: Standing): Mar
       ${all && tile('Payments', all.length)}
       ${all && tile('Confirmed received', `${confirmed} / ${all.length}`, confirmed > 0 && confirmed === all.length)}
     </div>
-    ${owed !== null && html`<p class="muted">“Still owed” compares your ${isSalary(crew.profile) ? 'salary to date' : 'logged hours'} to payments recorded in this app — anything paid to you in cash or by transfer outside the app won’t show here.</p>`}`
+    ${owed !== null && html`<p class="muted">“Still owed” compares your ${isSalary(ownTerms()) ? 'salary to date' : 'logged hours'} to payments recorded in this app — anything paid to you in cash or by transfer outside the app won’t show here.</p>`}`
 }
 
 function row(payment: Payment): Markup {

@@ -1,13 +1,13 @@
 import { workDate, workTime } from '../../business/calendar'
 import { fmtHrs, hoursSoFar } from '../../business/hours'
-import { cadenceOf, isSalary, rateOf, totalHours } from '../../business/pay'
+import { cadenceOf, hasOvertime, isSalary, rateOf, totalHours } from '../../business/pay'
 import { mapAddress } from '../../core/device/position'
 import { fmtDate, money } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import { distanceText } from '../../core/point'
 import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
-import { crew } from '../context'
+import { crew, ownTerms } from '../context'
 import type { Shift } from '../shift'
 import { lunchNote, splitText, statusOf } from '../timesheet/period'
 import { _mtInPeriod, _mtRange, CADENCES, countedInPeriod, sumsOfPeriod } from '../timesheet/view'
@@ -29,7 +29,7 @@ function record(shifts: Shift[], business: string): Markup {
   const { profile, otOn } = crew
   const { full_name, trade, level } = profile
   const name = full_name || 'Worker'
-  const cadence = CADENCES[cadenceOf(profile)]
+  const cadence = CADENCES[cadenceOf(ownTerms())]
   const period = _mtRange()
   const { hours, amount, terms } = sumsOfPeriod()
   const rate = rateOf(terms)
@@ -49,7 +49,7 @@ function record(shifts: Shift[], business: string): Markup {
       <tr class="tot"><td colspan="3">Total (closed shifts)</td><td>${fmtHrs(totalHours(hours))}</td><td colspan="3"></td></tr></tbody></table>
     <h2>Pay period totals</h2>
     <table><tbody>${fact('Period hours', html`<b>${fmtHrs(totalHours(hours))}</b>`)}
-      ${otOn && !salary && fact('Reg / OT×1.5 / OT×2', splitText(hours))}
+      ${(otOn || hasOvertime(hours)) && !salary && fact('Reg / OT×1.5 / OT×2', splitText(hours))}
       ${fact(salary ? `Salary (per ${cadence})` : 'Estimated gross', html`<b>${money(amount)}</b>`)}</tbody></table>
     <p class="muted">Your own record of hours worked, kept for your files. “Estimated gross” reflects hours &amp; the pay rate on file in this app — your actual pay may include items recorded outside it. Locations shown are the GPS check at clock-in.</p>
     <div class="sign"><div>Worker signature</div><div>Supervisor</div></div>`

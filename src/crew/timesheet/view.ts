@@ -3,12 +3,12 @@ import { PP_LABEL } from '../../business/constants'
 import { earnedIn } from '../../business/earned'
 import { fmtHrs, hoursSoFar } from '../../business/hours'
 import { correctionIn } from '../../business/hours-notes'
-import { cadenceOf, isSalary, paidHours, totalHours } from '../../business/pay'
+import { cadenceOf, hasOvertime, isSalary, paidHours, totalHours } from '../../business/pay'
 import { isWithin, type Period, payPeriodRange } from '../../business/pay-period'
 import { fmtDate, money } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $ } from '../../core/page'
-import { crew } from '../context'
+import { crew, ownTerms } from '../context'
 import { countedShifts } from '../hours'
 import { type Shift, WAREHOUSE } from '../shift'
 import { attestationOf, lunchNote, mayDispute, splitText, statusOf } from './period'
@@ -18,7 +18,7 @@ const PILLS = { flagged: 'overdue', pending: 'unpaid' }
 
 /** The pay period that the timesheet shows. */
 export function _mtRange(): Period {
-  return payPeriodRange(cadenceOf(crew.profile), $<HTMLSelectElement>('mt-period')!.value, crew.lunchCfg)
+  return payPeriodRange(cadenceOf(ownTerms()), $<HTMLSelectElement>('mt-period')!.value, crew.lunchCfg)
 }
 
 /** Its shifts, the newest first. */
@@ -56,7 +56,7 @@ function sourceNote(): Markup {
 
 function caption({ firstDay, lastDay }: Period): Markup {
   const elsewhere = timeNote(crew.lunchCfg)
-  return html`<p class="muted">${CADENCES[cadenceOf(crew.profile)]} pay period: ${fmtDate(firstDay)} – ${fmtDate(lastDay)}</p>
+  return html`<p class="muted">${CADENCES[cadenceOf(ownTerms())]} pay period: ${fmtDate(firstDay)} – ${fmtDate(lastDay)}</p>
     ${elsewhere && html`<p class="muted">${elsewhere}</p>`}`
 }
 
@@ -67,7 +67,7 @@ function totals(shifts: Shift[], readable: boolean): Markup {
   const tile = (label: string, figure: string | number, known = readable) =>
     html`<span>${label}</span><b>${known ? figure : '—'}</b>`
   return html`<div class="tile">${tile('Period hours', fmtHrs(totalHours(hours)))}</div>
-    ${crew.otOn && !salary && html`<div class="tile three">${tile('Reg / OT / 2×', splitText(hours))}</div>`}
+    ${(crew.otOn || hasOvertime(hours)) && !salary && html`<div class="tile three">${tile('Reg / OT / 2×', splitText(hours))}</div>`}
     <div class="tile">${salary ? tile(`Salary / ${PP_LABEL[cadenceOf(terms)]}`, pay, true) : tile('Est. gross', pay)}</div>
     <div class="tile">${tile('Shifts', shifts.length)}</div>`
 }

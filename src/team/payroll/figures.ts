@@ -1,12 +1,15 @@
 import { earnedToDate } from '../../business/earned'
 import { fmtHrs } from '../../business/hours'
 import { byWorker, isSalary, type PaidHours, type PayRules, paidToDate, totalHours } from '../../business/pay'
+import { type PayTerms, termsNow } from '../../business/terms'
 import { money2 } from '../../core/money'
 import { type Ledger, type Person, payTes } from '../team'
 
 /** What the business owes a person, over all shifts and payments there ever were. */
 export interface Balance {
   person: Person
+  /** How they are paid now. */
+  terms: PayTerms
   name: string
   paidHours: PaidHours
   earned: number
@@ -35,6 +38,7 @@ export function allBalances(team: Ledger, rules?: PayRules): Balance[] {
     const { paid, deducted } = paidToDate(paysOf.get(person.id) ?? [])
     return {
       person,
+      terms: termsNow(person, rules),
       name: team.nameOf.get(person.id) ?? 'Worker',
       paidHours: hours,
       earned,
@@ -62,9 +66,9 @@ export function payrollRows(list: Balance[]): string[][] {
       'Owing',
       ...(deducts ? ['Deducted'] : []),
     ],
-    ...list.map(({ person, name, paidHours: hours, earned, paid, deducted, owing }) => [
+    ...list.map(({ terms, name, paidHours: hours, earned, paid, deducted, owing }) => [
       name,
-      ...[hours.regular, hours.overtime, hours.double].map((part) => (isSalary(person) ? '' : fmtHrs(part))),
+      ...[hours.regular, hours.overtime, hours.double].map((part) => (isSalary(terms) ? '' : fmtHrs(part))),
       fmtHrs(totalHours(hours)),
       ...[earned, paid, owing, ...(deducts ? [deducted] : [])].map((amount) => amount.toFixed(2)),
     ]),

@@ -170,6 +170,11 @@ test('overtime and lunch decide what is earned from their day on', async () => {
   expect(
     await backend.sql('select ot_enabled, ot_daily_reg, auto_lunch from client_settings where client_id = $1', [firm]),
   ).toEqual([{ ot_enabled: true, ot_daily_reg: '6', auto_lunch: true }])
+  await page.getByRole('button', { name: 'Settings' }).click()
+  await page.uncheck('#ot-enabled')
+  await page.locator('#ot-msg', { hasText: 'It holds from today on.' }).waitFor()
+  await page.getByRole('button', { name: 'Payroll', exact: true }).click()
+  await sam.getByText('6.00 reg · 1.50 OT').waitFor()
   // Somebody else in the office takes it back.
   await backend.sql(
     'update client_settings set ot_enabled = false, auto_lunch = false, earlier_rules = null where client_id = $1',

@@ -1,6 +1,6 @@
 import { CLIENT_IDS, PP_LABEL } from '../../business/constants'
 import { fmtHrs } from '../../business/hours'
-import { cadenceOf, deduction, isSalary, perPeriodPay, totalHours } from '../../business/pay'
+import { cadenceOf, deduction, hasOvertime, isSalary, perPeriodPay, totalHours } from '../../business/pay'
 import { type SettingsRow, settingsOf } from '../../business/settings'
 import { money, today10, writeFor } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
@@ -125,19 +125,20 @@ function drawEconomics(list: Balance[], { allTes }: Ledger, rules: Partial<Setti
   )
 }
 
-function workerCell({ person, name, paid, offSite }: Line): Markup {
-  const terms = isSalary(person)
-    ? html`<small><span class="pic">💼 </span>Salary · ${money(perPeriodPay(person))}/${PP_LABEL[cadenceOf(person)]}</small>`
-    : Number(person.pay_rate) > 0 && html`<small>${money(person.pay_rate)}/hr</small>`
+function workerCell({ person, terms, name, paid, offSite }: Line): Markup {
+  const pay = isSalary(terms)
+    ? html`<small><span class="pic">💼 </span>Salary · ${money(perPeriodPay(terms))}/${PP_LABEL[cadenceOf(terms)]}</small>`
+    : Number(terms.pay_rate) > 0 && html`<small>${money(terms.pay_rate)}/hr</small>`
   return html`<div><b>${name}</b>${!person.active && html` <span class="pill unpaid" title="Inactive worker who is still owed money">inactive · owed</span>`}
     ${offSite > 0 && html` <span class="pill overdue" title="${offSite} clock-in(s) recorded outside the jobsite geofence — review in ${timePart()} before paying.">${offSite} off-site</span>`}
-    ${paid > 0 && !person.email?.trim() && html` <span class="pill unpaid" title="${UNLINKED}">login not linked</span>`}${terms}</div>`
+    ${paid > 0 && !person.email?.trim() && html` <span class="pill unpaid" title="${UNLINKED}">login not linked</span>`}${pay}</div>`
 }
 
-function hoursCell({ person, hours, paidHours: { regular, overtime, double } }: Line): Markup {
+function hoursCell({ terms, hours, paidHours }: Line): Markup {
+  const { regular, overtime, double } = paidHours
   const split = `${fmtHrs(regular)} reg · ${fmtHrs(overtime)} OT · ${fmtHrs(double)} 2×`
-  const { ot_enabled } = settingsOf(manager.business)
-  return html`<div>${fmtHrs(hours)}${isSalary(person) ? html`<small>attendance</small>` : ot_enabled && html`<small>${split}</small>`}</div>`
+  const isSplit = settingsOf(manager.business).ot_enabled || hasOvertime(paidHours)
+  return html`<div>${fmtHrs(hours)}${isSalary(terms) ? html`<small>attendance</small>` : isSplit && html`<small>${split}</small>`}</div>`
 }
 
 function paidCell({ paid, deducted }: Line): Markup {

@@ -157,7 +157,7 @@ function drawZone(): void {
 }
 
 function showCrew(crew: CrewTime[], team: Team): void {
-  const members = _teAgg(crew, team)
+  const members = _teAgg(crew, team, settingsOf(manager.business))
   showSums(total(members.map(({ sum }) => sum)))
   drawCrew(members)
 }

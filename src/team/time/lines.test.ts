@@ -75,6 +75,7 @@ test('the crew begins with who is on the clock, then who has something to review
       time('sam', { count: 3, open: 1, hours: 7.5 + 7, cost: 400, running: [at(11, 7)] }),
     ],
     team,
+    undefined,
     new Date(2026, 2, 11, 13),
   )
   expect(crew.map(({ name, sum }) => [name, sum.hours, sum.cost])).toEqual([

@@ -87,13 +87,22 @@ export interface Member {
 }
 
 /** What each person comes to: first who is on the clock, then who has something to review, then by name. */
-export function _teAgg(crew: CrewTime[], { nameOf, byId }: Team, now = new Date()): Member[] {
+export function _teAgg(
+  crew: CrewTime[],
+  { nameOf, byId }: Team,
+  rules?: LunchRule & Place,
+  now = new Date(),
+): Member[] {
   const urgency = ({ open, flagged }: Sum) => (open ? 2 : 0) + (flagged ? 1 : 0)
   return crew
     .map(({ worker, count, open, flagged, hours: closed, cost: paid, running }) => {
-      const soFar = running.reduce((sum, began) => sum + hrs(began, now.getTime()), 0)
-      const [hours, cost] = [closed + soFar, paid + soFar * hourlyCost(byId.get(worker))]
-      return { worker, name: nameOf.get(worker) ?? 'Worker', sum: { shifts: count, hours, cost, open, flagged } }
+      const sum = { shifts: count, hours: closed, cost: paid, open, flagged }
+      for (const clock_in of running) {
+        const soFar = hrs(clock_in, now.getTime())
+        sum.hours += soFar
+        sum.cost += soFar * hourlyCost(byId.get(worker), { clock_in }, rules)
+      }
+      return { worker, name: nameOf.get(worker) ?? 'Worker', sum }
     })
     .sort((one, other) => urgency(other.sum) - urgency(one.sum) || one.name.localeCompare(other.name))
 }

@@ -99,3 +99,39 @@ test('a first rate counts for all hours, a raise from its day on', async () => {
   expect(await pay('40', '2026-04-01')).toEqual(['40', raised])
   expect(await pay('40', '2026-03-20'), 'the last raise came earlier').toEqual(['40', [raised[0], [35, '2026-03-20']]])
 })
+
+test('a raise that holds from a later day is shown with it, and is paid from then on', async () => {
+  const backend = await backendForTest()
+  await payAlways(backend, { pay_type: 'Hourly', pay_rate: 30 }, idOf('crew'))
+  const [{ later }] = (await backend.sql('select (wf.today($1) + 30)::text as later', [firm])) as [{ later: string }]
+  const page = await openPage(backend, 'dashboard.html#view-team-workers', { as: 'owner' })
+  const row = page.locator('#workers-list tr', { hasText: 'Sam Okafor' })
+  const open = async () => {
+    await row.getByText('Actions').click()
+    await page.getByRole('button', { name: 'Details' }).click()
+  }
+  const [rate, day] = [page.locator('#wd-pay_rate'), page.locator('#wd-pay_from')]
+  const save = async () => {
+    await page.click('#wd-save')
+    await page.locator('#wd-panel').waitFor({ state: 'hidden' })
+    const [kept] = await backend.sql('select pay_rate, earlier_pay from private.profiles where id = $1', [idOf('crew')])
+    return [kept!.pay_rate, (kept!.earlier_pay as any[]).map(({ pay_rate, until }) => [pay_rate, until])]
+  }
+  await open()
+  await rate.fill('35')
+  await day.fill(later)
+  expect(await save()).toEqual(['35', [[30, later]]])
+  await row.getByText('$30.00/hr').waitFor()
+  await open()
+  expect([await rate.inputValue(), await day.inputValue()]).toEqual(['35', later])
+  await rate.fill('36')
+  expect(await save(), 'corrected before it begins').toEqual(['36', [[30, later]]])
+  await open()
+  await page.locator('#wd-job_title').fill('Foreman')
+  expect(await save()).toEqual(['36', [[30, later]]])
+
+  await page.evaluate(() => window.__showView?.('view-team-payroll'))
+  await page.locator('#payroll-list tr', { hasText: 'Sam Okafor' }).getByText('$30.00/hr').waitFor()
+  const phone = await openPage(backend, 'worker.html', { as: 'crew' })
+  await phone.locator('#worker-badge', { hasText: '$30.00/hr' }).waitFor({ state: 'attached' })
+})

@@ -1,9 +1,11 @@
 import { managesBusiness } from '../../business/managing'
 import { cadenceOf } from '../../business/pay'
+import { settingsOf, todayAt } from '../../business/settings'
+import { plannedFrom, termsNow } from '../../business/terms'
 import { busy, isBusy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
-import { currencySign, displayName, today10 } from '../../core/format'
+import { currencySign, displayName } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
 import { run } from '../../shell/areas'
@@ -100,8 +102,9 @@ const NAME: Field = { name: 'full_name', label: 'Full name' }
 
 const LARGEST_FILE = 10 * 1024 * 1024
 
-/** Whose details are open, and what the fields held then. */
+/** Whose details are open, the day on which the pay that they show begins if that is still to come, and what the fields held then. */
 let open: Person | null = null
+let planned: string | undefined
 let before: Record<string, string | boolean> = {}
 let fields = FIELDS
 
@@ -121,11 +124,12 @@ export function wireDetails(): void {
 export function openWorkerDetails(person: Person): void {
   open = person
   fields = person.managed ? [NAME, ...FIELDS] : FIELDS
+  planned = plannedFrom(person, settingsOf(manager.business))
   const values = {
     ...person,
     pay_cadence: cadenceOf(person),
     salary_basis: person.salary_basis?.toLowerCase(),
-    pay_from: today10(),
+    pay_from: planned ?? todayAt(manager.business),
   }
   $('wd-title')!.textContent = `Worker details — ${displayName(person)}`
   draw($('wd-fields'), html`${fields.map((field) => fieldMarkup(field, values))}`)
@@ -179,7 +183,8 @@ async function showResume(path: string | null): Promise<void> {
 }
 
 function printRecord(): void {
-  if (open) void run('_printWorkerDoc', open, manager.business)
+  const { business } = manager
+  if (open) void run('_printWorkerDoc', termsNow(open, settingsOf(business)), business)
 }
 
 function hide(): void {
@@ -209,8 +214,9 @@ async function store(person: Person): Promise<string | undefined> {
   // What somebody else in the office has changed meanwhile stays, and who keeps an address need not be who sets pay.
   const now = entered()
   const changed = fields.filter(({ name }) => now[name] !== before[name])
-  // Untouched it is the business's today, whatever day it was when the details were opened.
-  const pay_from = now.pay_from === before.pay_from ? undefined : String(now.pay_from)
+  const isDated = now.pay_from !== before.pay_from
+  // Untouched it is the business's today, whatever day it was when the details were opened, or that of the pay that is planned.
+  const pay_from = isDated ? String(now.pay_from) : planned
   const has = (...names: string[]) => changed.some(({ name }) => names.includes(name))
   const isPaidAnew = changed.some(({ pay, name }) => pay && name !== 'pay_from')
   const file = control('resume').files?.[0]
@@ -222,7 +228,7 @@ async function store(person: Person): Promise<string | undefined> {
       ...Object.fromEntries(changed.flatMap(({ name, pay }) => (pay ? [] : [[name, now[name]]]))),
       ...(file && { resume_path: resume.path }),
       // By itself the day is that of the last change, which stays where it is when another one follows.
-      ...(pay_from && (has('pay_type') || !isPaidAnew) && { pay_from }),
+      ...(pay_from && (has('pay_type') || (isDated && !isPaidAnew)) && { pay_from }),
     },
   })
   if (kept.error) return kept.error.message

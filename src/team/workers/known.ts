@@ -1,5 +1,7 @@
+import { settingsOf } from '../../business/settings'
+import { termsNow } from '../../business/terms'
 import { draw, html } from '../../core/html'
-import { element } from '../manager'
+import { element, manager } from '../manager'
 import type { Person } from '../team'
 
 const field = () => element('inviteForm')?.querySelector<HTMLSelectElement>('[name=known]')
@@ -52,7 +54,8 @@ function addField(form: HTMLElement): HTMLSelectElement {
 /** Their terms go on, unless the office writes others over them. */
 function fillIn(person: Person | undefined): void {
   if (!person) return
-  const terms = { email: person.email, trade: person.trade, level: person.level, rate: person.pay_rate }
+  const { pay_rate: rate } = termsNow(person, settingsOf(manager.business))
+  const terms = { email: person.email, trade: person.trade, level: person.level, rate }
   for (const [purpose, value] of Object.entries(terms)) {
     const control = element<HTMLInputElement>(purpose as keyof typeof terms)
     if (control && (value || purpose !== 'email')) control.value = String(value ?? '')

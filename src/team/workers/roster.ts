@@ -4,6 +4,7 @@ import { approvesTime, managesBusiness } from '../../business/managing'
 import { byWorker, effHourly, hoursIn, rateOf } from '../../business/pay'
 import { thisWeek } from '../../business/pay-period'
 import { settingsOf } from '../../business/settings'
+import { termsNow } from '../../business/terms'
 import { editTimeCard } from '../../business/time-card'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
@@ -33,11 +34,11 @@ declare module '../../core/namespace' {
 interface Member extends Pick<Invite, 'id' | 'trade' | 'level' | 'pay_rate'>, Partial<Pick<Invite, 'answer'>> {
   name: string | null | undefined
   person?: Person
+  /** "$32.50/hr" as it is now. */
+  rate: string
   /** How full the week is. */
   hours: number
 }
-
-const rateIn = ({ person, pay_rate }: Member) => rateOf(person ?? { pay_rate })
 
 const roster = heldTable<Member>({
   body: () => element('workers'),
@@ -49,7 +50,7 @@ const roster = heldTable<Member>({
     {
       head: 'Rate',
       meant: 'hours',
-      text: rateIn,
+      text: ({ rate }) => rate,
       cell: rateCell,
       as: 'num ac-third',
       sort: 'pay_rate',
@@ -68,8 +69,8 @@ function nobody(): Markup {
   return html`No workers yet. Invite one below.<p class="acts"><button type="button" class="mini" data-do="invite">Invite worker</button></p>`
 }
 
-function rateCell(member: Member): Markup {
-  const [amount, time] = rateIn(member).split('/')
+function rateCell({ rate }: Member): Markup {
+  const [amount, time] = rate.split('/')
   return html`<span>${amount}${time && html`<wbr>/${time}`}</span>`
 }
 
@@ -111,15 +112,22 @@ function drawRoster({ workers, invites, recent }: Team): void {
   // What an old record held has gone over to the login. Restored, it would be a second person.
   const isElsewhere = signsInElsewhere(workers)
   const listed = workers.filter((person) => person.active || !isElsewhere(person))
-  const people = listed.map((person) => ({
-    ...person,
-    person,
-    name: manager.team.nameOf.get(person.id),
-    pay_rate: effHourly(person),
-    hours: hoursIn(week, shiftsOf.get(person.id) ?? [], rules),
-  }))
+  const people = listed.map((person) => {
+    const terms = termsNow(person, rules)
+    return {
+      ...person,
+      person,
+      name: manager.team.nameOf.get(person.id),
+      rate: rateOf(terms),
+      pay_rate: effHourly(terms),
+      hours: hoursIn(week, shiftsOf.get(person.id) ?? [], rules),
+    }
+  })
   offerKnown(workers)
-  roster.show([...people, ...invites.map((invite) => ({ ...invite, name: invite.email, hours: 0 }))])
+  roster.show([
+    ...people,
+    ...invites.map((invite) => ({ ...invite, name: invite.email, rate: rateOf(invite), hours: 0 })),
+  ])
 }
 
 function nameCell({ person, name, hours, answer }: Member): Markup {

@@ -1,4 +1,6 @@
 import { people, readPeople, whoWorks } from '../../business/people/people'
+import { settingsOf } from '../../business/settings'
+import { termsNow } from '../../business/terms'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
@@ -14,7 +16,10 @@ import { toast } from '../../core/toast'
 import { type View, view } from '../../core/view'
 import { followStock, offer } from './shelves'
 
-type Person = Pick<Database['public']['Tables']['profiles']['Row'], 'id' | 'full_name' | 'pay_rate' | 'managed'>
+type Person = Pick<
+  Database['public']['Tables']['profiles']['Row'],
+  'id' | 'full_name' | 'pay_rate' | 'earlier_pay' | 'managed'
+>
 
 interface Member {
   id: string
@@ -111,7 +116,7 @@ const nameOf = (id: string, { crew }: Roster) => crew.find((member) => member.id
 function teamOf(business: string): Promise<Person[]> {
   return people.remembered(['team', business], async () => {
     const [records, all] = await Promise.all([
-      people.all(business, ['id', 'full_name', 'pay_rate', 'managed', 'role']),
+      people.all(business, ['id', 'full_name', 'pay_rate', 'earlier_pay', 'managed', 'role']),
       readPeople(business),
     ])
     const working = new Set(whoWorks(all).map(({ id }) => id))
@@ -165,7 +170,7 @@ async function add(): Promise<void> {
     name,
     role: value('wh-role'),
     location_id: value('wh-home') || null,
-    pay_rate: Number(person.pay_rate) || 0,
+    pay_rate: Number(termsNow(person, settingsOf(roster.business)).pay_rate) || 0,
     user_id: person.id,
   })
   if (isTaken(error)) {

@@ -1,5 +1,6 @@
 import { namesAround } from '../../business/jobs/names'
 import { people } from '../../business/people/people'
+import { termsNow } from '../../business/terms'
 import { supa } from '../../core/client'
 import { fmtDate } from '../../core/format'
 import { html, type Markup, theirs } from '../../core/html'
@@ -81,8 +82,8 @@ async function read(business: string): Promise<Queue> {
   const [all, settings, rates] = await Promise.all([
     // However much has been logged since: who forgets them works for nothing.
     pageAll((from, to) => supa.rpc('work_order_queue', { p_business: business }).select(COLUMNS).range(from, to)),
-    supa.from('client_settings').select('default_labor_markup').eq('client_id', business).maybeSingle(),
-    people.all(business, ['bill_rate', 'pay_rate', 'active']).catch(() => []),
+    supa.from('client_settings').select('default_labor_markup, time_zone').eq('client_id', business).maybeSingle(),
+    people.all(business, ['bill_rate', 'pay_rate', 'earlier_pay', 'active']).catch(() => []),
   ])
   // Without the markup the prices that it suggests would be too low.
   if (settings.error) throw new Error(settings.error.message)
@@ -91,7 +92,7 @@ async function read(business: string): Promise<Queue> {
     orders: all,
     ...(await namesAround(all)),
     labour: labourRate(
-      rates.filter(({ active }) => active !== false),
+      rates.filter(({ active }) => active !== false).map((person) => termsNow(person, settings.data)),
       markup,
     ),
     markup,
