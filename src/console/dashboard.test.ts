@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Demo, firm, idOf, otherFirm, secondFirm } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { hideMoney, startBackend, type TestBackend } from '../../tests/backend'
-import { goTo, type OpenOptions, openPage, PHONE } from '../../tests/browser'
+import { goTo, loseNextAnswer, type OpenOptions, openPage, PHONE } from '../../tests/browser'
 import type {} from './dashboard'
 import type {} from './overview/drill-through'
 
@@ -60,6 +60,25 @@ test('an owner adds a business and finds it open', async () => {
   await page.locator('#content:not([hidden])').waitFor()
   expect(await page.locator('.switcher option:checked').textContent()).toBe('Harbour Cleaning')
   expect(await page.evaluate(() => window.__clientSettings?.[window.__effTenant!]?.industry_pack)).toBe('cleaning')
+})
+
+test('a business whose answer got lost is made once, and another name doesn’t rename it', async () => {
+  const page = await openConsole('owner', { expectedErrors: /Failed to load/ })
+  await page.getByRole('combobox', { name: 'Switch business' }).selectOption('＋ Add a business…')
+  const dialog = page.getByRole('dialog', { name: 'Add another business' })
+  const create = async (name: string) => {
+    await dialog.getByLabel('Business name').fill(name)
+    await dialog.getByRole('button', { name: 'Create business' }).click()
+  }
+  await loseNextAnswer(page, '**/functions/v1/owner-add-business')
+  await create('Glenmore Roofs')
+  await dialog.getByText('The connection dropped').waitFor()
+  await create('Glenmore Drains')
+  await dialog.getByText('What you entered before was saved after all').waitFor()
+  await create('Glenmore Drains')
+  await page.waitForURL('**/dashboard.html?as=*')
+  const made = await backend.sql(`select business from private.profiles where business like 'Glenmore %' order by 1`)
+  expect(made).toEqual([{ business: 'Glenmore Drains' }, { business: 'Glenmore Roofs' }])
 })
 
 test('whoever comes back by the browser’s button is where the page says, and adds a business of its own', async () => {

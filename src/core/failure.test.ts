@@ -8,6 +8,7 @@ test.each([
   ['upstream request timeout', true],
   ['', true],
   ['Load failed', true],
+  ['The connection dropped. Try again when there is signal.', true],
   ['Receipt upload failed: This is too large for the server.', false],
   ['Enter an amount < 500.', false],
   ['duplicate key value violates unique constraint "invoices_pkey"', false],

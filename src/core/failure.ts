@@ -3,7 +3,7 @@ const GIVEN_UP = /^\s*(<|$)|gateway|upstream|^error code: 5/i
 
 /** Whether nobody knows what became of a request: it may have been carried out. */
 export function isConnectionLost(message: string): boolean {
-  return GIVEN_UP.test(message) || /fetch|network|\bload failed|timed out|aborted/i.test(message)
+  return GIVEN_UP.test(message) || /fetch|network|connection dropped|\bload failed|timed out|aborted/i.test(message)
 }
 
 /** What went wrong, in words for people: those of the browser and the database help nobody. */

@@ -99,6 +99,15 @@ test('after a reload people hear once that the record from before is stored, and
   expect(await stored()).toHaveLength(3)
 })
 
+test('a draft that another page has sent is corrected by what stands in it now', async () => {
+  const id = crypto.randomUUID()
+  await onceThrough(loseAnswer)
+  await save({ ...draft, id, number: '11' })
+  await page.reload()
+  expect(await save({ ...draft, id, number: '12' })).toEqual({ error: null, dropped: [], id })
+  expect(await stored()).toEqual([{ number: '12' }])
+})
+
 test('after a reload nobody hears of what never arrived, or of what somebody else had sent', async () => {
   await onceThrough((route) => route.abort())
   await save({ ...draft, id: crypto.randomUUID(), number: '8' })

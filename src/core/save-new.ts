@@ -69,7 +69,7 @@ export async function saveNew<Table extends Name>(
   return answer
 }
 
-/** Saves what comes along with something else, by itself: nobody is asked about it. */
+/** Saves what comes along with something else, or shows by itself once it is stored: nobody is asked about it after a reload. */
 export async function saveAlong<Table extends Name>(
   table: Table,
   row: Tables[Table]['Insert'] & { id: string },
@@ -77,8 +77,9 @@ export async function saveAlong<Table extends Name>(
 ): Promise<{ error: Failure | null; id: string; dropped: string[] }> {
   const content = contentOf(table, entered)
   const id = sentBefore(table, entered) ?? row.id
-  const first = unanswered.get(id) ?? content
-  unanswered.set(id, first)
+  // Nobody knows what a draft said when another page sent it.
+  const first = unanswered.get(id)
+  unanswered.set(id, first ?? content)
   let { error, dropped }: Stored = await writeResilient(table, { ...row, id })
   if (isStored(error)) {
     // What was changed since the first try belongs into the record, too.
@@ -86,7 +87,7 @@ export async function saveAlong<Table extends Name>(
     else {
       const changed: Stored = await writeResilient(table, { ...row, id }, { id })
       const isRefused = changed.error ? /row-level security|permission denied/.test(changed.error.message) : !changed.id
-      ;({ error, dropped } = isRefused ? { error: STANDS, dropped } : changed)
+      ;({ error, dropped } = isRefused ? { error: first ? STANDS : null, dropped } : changed)
     }
   }
   if (!error || (error !== STANDS && !isConnectionLost(error.message))) unanswered.delete(id)
@@ -136,7 +137,8 @@ function contentOf(table: string, entered: object): string {
   return JSON.stringify([table, { ...entered, id: undefined }])
 }
 
-function forget(id: string): void {
+/** Somebody knows by now whether the record with this id is stored. */
+export function forget(id: string): void {
   unanswered.delete(id)
   leaveTab(id)
 }

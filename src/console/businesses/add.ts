@@ -1,14 +1,12 @@
 import { busy } from '../../core/busy'
-import { uuid } from '../../core/device/ids'
+import { whyUnsaved } from '../../core/failure'
 import { callFunction } from '../../core/functions'
 import { html } from '../../core/html'
 import { showModal } from '../../core/modal'
 import { WF } from '../../core/namespace'
 import { $, leaveFor, say } from '../../core/page'
+import { callNew } from '../../core/save-new'
 import { addressOf } from '../address'
-
-/** Of the business that is made here: a page makes one and then leaves for it, however often its answer gets lost. */
-const id = uuid()
 
 /** Asks for the name and the work of a further business on the same login, makes it and opens it. */
 export function askForBusiness(): void {
@@ -40,13 +38,15 @@ async function create(line: Element): Promise<void> {
     return name.focus()
   }
   say(line, 'Setting up your new business…')
-  const industry_pack = $<HTMLSelectElement>('ab-pack')!.value
-  const { answer, failure } = await callFunction('owner-add-business', { id, business_name, industry_pack })
-  if (answer?.ok === true) {
-    say(line, 'Created ✓ Opening it…', 'ok')
-    await leaveFor(addressOf(answer.client_id))
-    // Back by the browser's button: the page doesn't know the business, and would give its id to the next one.
-    return window.location.reload()
-  }
-  say(line, answer?.error || failure || 'Could not create the business.', 'err')
+  const entered = { business_name, industry_pack: $<HTMLSelectElement>('ab-pack')!.value }
+  const { error, id } = await callNew('profiles', entered, async (id) => {
+    const { answer, failure } = await callFunction('owner-add-business', { ...entered, id })
+    const message = answer?.error || failure || 'Could not create the business.'
+    return { data: answer, error: answer?.ok === true ? null : { message } }
+  })
+  if (error) return say(line, error.code ? whyUnsaved('business', error) : error.message, 'err')
+  say(line, 'Created ✓ Opening it…', 'ok')
+  await leaveFor(addressOf(id))
+  // Back by the browser's button: the page doesn't know the business yet.
+  window.location.reload()
 }

@@ -54,6 +54,7 @@ function row({ job_id, title, status, work_stalled }: ChangeRequest): Markup {
 
 function openChangeRequest(job?: string): void {
   id = uuid()
+  $<HTMLButtonElement>('cr-send')!.disabled = false
   resetSiteForm('cr', job)
   say('cr-msg')
 }
@@ -96,6 +97,8 @@ async function submit(): Promise<void> {
   }
   const { error, left } = (await busy(button, store, 'Submitting…'))!
   if (error) return void tell('cr', page, request.id === id, `Couldn't submit: ${explain(error.message)}`, 'err')
+  // It is sent, also while the form still tells of photos that stayed behind.
+  if (request.id === id) $<HTMLButtonElement>('cr-send')!.disabled = true
   void load()
   const sent = "Sent to the office for pricing & client sign-off ✓ You'll see it turn green here once approved."
   if (!tell('cr', page, request.id === id, sent + left, left ? 'warn' : 'ok')) return

@@ -172,6 +172,27 @@ test('a report whose photos take their time stays what it was when it was sent, 
   ])
 })
 
+test('a change request that is sent without one of its photos is sent, and its button rests until the next one', async () => {
+  const page = await openPage(backend, 'worker.html#view-changes', {
+    as: 'lead',
+    expectedErrors: /Failed to load/,
+    ...PHONE,
+  })
+  const begin = () => page.getByRole('button', { name: 'New change request', exact: true }).click()
+  await begin()
+  await page.locator('#cr-by').fill('Mrs Hill')
+  await page.locator('#cr-scope').fill('Move the stove')
+  const photo = Buffer.from('R0lGODlhAQABAAAAACwAAAAAAQABAAA=', 'base64')
+  await page.setInputFiles('#cr-photos', { name: 'stove.gif', mimeType: 'image/gif', buffer: photo })
+  await page.route('**/storage/v1/object/project-docs/**', (route) => route.abort(), { times: 1 })
+  await page.locator('#cr-send').click()
+  await page.locator('#cr-msg', { hasText: "1 photo wasn't sent" }).waitFor()
+  expect(await page.locator('#cr-send').isDisabled()).toBe(true)
+  await page.locator('#cr-cancel').click()
+  await begin()
+  expect(await page.locator('#cr-send').isEnabled()).toBe(true)
+})
+
 test('a report that is being written stays with its site, though the office closes it meanwhile', async () => {
   const site = known.project.id
   await backend.sql('insert into private.jobs (employer, name, lead_worker) values ($1, $2, $3)', [

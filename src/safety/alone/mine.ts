@@ -6,7 +6,7 @@ import { draw, html, type Markup } from '../../core/html'
 import { WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { clockAhead } from '../../core/right-time'
-import { saveNew } from '../../core/save-new'
+import { saveAlong } from '../../core/save-new'
 import { keepRead, lastRead } from '../../core/sync/reads'
 import { type View, view } from '../../core/view'
 import { clockTime, minutesLeft, moment, type Timer } from './timer'
@@ -108,7 +108,7 @@ async function start(): Promise<void> {
   const { user, profile } = WF.worker!
   const interval = Number($<HTMLSelectElement>('ck-interval')?.value) || 60
   const place = await getLoc()
-  const { error } = await saveNew('safety_checkins', {
+  const { error } = await saveAlong('safety_checkins', {
     id,
     employer: profile.employer!,
     worker: user.id,

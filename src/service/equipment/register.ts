@@ -166,7 +166,7 @@ async function addOrEdit(item?: Item): Promise<boolean> {
 
 async function add(id: string, fields: Pick<Item, 'name'> & Partial<Item>): Promise<string | null> {
   const employer = register.business
-  const { error } = await saveNew('equipment', {
+  const { error, id: equipment_id } = await saveNew('equipment', {
     ...fields,
     id,
     employer,
@@ -175,7 +175,7 @@ async function add(id: string, fields: Pick<Item, 'name'> & Partial<Item>): Prom
   })
   if (error) return `Couldn't add: ${explain(error.message)}`
   const by_uid = (await supa.auth.getSession()).data.session?.user.id
-  await supa.from('equipment_log').insert({ employer, equipment_id: id, action: 'create', by_uid, note: fields.name })
+  await supa.from('equipment_log').insert({ employer, equipment_id, action: 'create', by_uid, note: fields.name })
   return null
 }
 

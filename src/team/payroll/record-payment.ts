@@ -85,7 +85,7 @@ export async function _recordPay(worker: string): Promise<void> {
       // Left as it was proposed, it is meant for the whole of what is owed.
       const share = values.deducted === whole && net ? Math.min(1, amount / net) : 1
       const deducted = money2(Math.sign(taken) * Number(values.deducted ?? 0) * share)
-      const { error } = await saveNew('worker_payments', {
+      const { error, id: stored } = await saveNew('worker_payments', {
         id,
         employer: business,
         worker,
@@ -98,7 +98,7 @@ export async function _recordPay(worker: string): Promise<void> {
         ...(values.paid_on && { paid_on: values.paid_on }),
       })
       if (error) return isConnectionLost(error.message) ? LOST : `Couldn't save the payment: ${explain(error.message)}`
-      void logAudit('payroll', 'paid', id, () => `${nameOf(worker)} · ${money(amount)}`)
+      void logAudit('payroll', 'paid', stored, () => `${nameOf(worker)} · ${money(amount)}`)
     },
   })
   if (isSent) void load()

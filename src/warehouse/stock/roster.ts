@@ -10,7 +10,7 @@ import { currencySign, fixed, fmtSince, money } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
 import { draw, html, type Markup } from '../../core/html'
 import { $, say } from '../../core/page'
-import { saveNew } from '../../core/save-new'
+import { callNew, saveNew } from '../../core/save-new'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 import { type View, view } from '../../core/view'
@@ -130,7 +130,7 @@ function personOptions(people: Person[], unnamed = (_id: string) => 'Unnamed'): 
 
 /** Adds somebody to the team who needs neither the app nor a login. */
 async function hire(): Promise<void> {
-  const id = uuid()
+  let hired = ''
   const entered = await openDialog({
     title: 'Add a Team member',
     note: "Adds this person to Team so their hours can be paid. They don't need the app or a login. Then choose their warehouse role and location.",
@@ -141,21 +141,24 @@ async function hire(): Promise<void> {
     ],
     validate: ({ name }) => !name.trim() && 'Enter a name.',
     async save({ name, pay }) {
-      const { error } = await supa.rpc('employer_add_managed_worker', {
+      const person = {
         p_full_name: name.trim(),
         p_pay_rate: pay.trim() ? Number(pay) : null,
         p_pay_type: 'Hourly',
         p_trade: null,
         p_level: null,
         p_employer: roster.business,
-        p_id: id,
-      })
+      }
+      const { error, id } = await callNew('profiles', person, (p_id) =>
+        supa.rpc('employer_add_managed_worker', { ...person, p_id }),
+      )
+      hired = id
       return error && `Couldn't add to Team: ${explain(error.message)}`
     },
   })
   if (!entered) return
   await roster.load()
-  $<HTMLSelectElement>('wh-person')!.value = id
+  $<HTMLSelectElement>('wh-person')!.value = hired
   say('wh-staff-msg', 'Added to Team ✓ — choose role and location, then Add.', 'ok')
 }
 

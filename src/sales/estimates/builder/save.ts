@@ -3,7 +3,7 @@ import { salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { takeEstimateNumber } from '../../../business/take-number'
 import { $ } from '../../../core/page'
-import { saveNew } from '../../../core/save-new'
+import { forget, saveNew } from '../../../core/save-new'
 import { put } from '../../fields'
 import { catalogueRead, isListed, readCatalogue, teachCatalogue } from '../../form/catalogue'
 import { customerIn } from '../../form/customer'
@@ -107,7 +107,7 @@ async function add(id: string, row: { owner: string; number: string }): Promise<
   // An earlier try whose answer got lost may have arrived. What was typed since belongs into that estimate.
   if (writing.tried && (await isStored('estimates', id))) {
     await changeDocument('estimates', id, row)
-    return
+    return forget(id)
   }
   const number = await takeEstimateNumber(row.owner, row.number)
   put('eb-number', number)
