@@ -48,6 +48,20 @@ test('last season’s crew comes back by the mailed link, also when the answer g
   await page.waitForURL('**/app/worker.html*')
 })
 
+test('whoever was archived a moment ago signs in again, and comes back by the link', async () => {
+  const page = await openPage(backend, 'worker-login.html', { ...PHONE, expectedErrors: REFUSED })
+  await page.getByLabel('Email').fill('crew@demo.test')
+  await page.getByLabel('Password', { exact: true }).fill(PASSWORD)
+  await page.keyboard.press('Enter')
+  await page.waitForURL('**/app/worker.html*')
+  await archive('crew')
+  await page.goto(`${backend.url}/app/${await invite('owner', 'crew')}`)
+  await signIn(page, 'crew')
+  await page.getByRole('heading', { name: 'Come back to Bow & Elbow' }).waitFor()
+  await page.getByRole('button', { name: 'Join' }).click()
+  await page.waitForURL('**/app/worker.html*')
+})
+
 test('an owner who is invited reads why not and keeps the business, and the office is told', async () => {
   const page = await openPage(backend, await invite('other', 'owner'), { as: 'owner' })
   await page.getByRole('heading', { name: /You can't join/ }).waitFor()

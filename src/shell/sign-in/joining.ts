@@ -39,6 +39,11 @@ export function agreeOnTheWay(): void {
 export async function settleInvitation({ isHeld = false } = {}): Promise<Next> {
   if (!invitation) return 'home'
   const { data, error } = await supa.rpc('open_invitation', { p_id: invitation })
+  if (error && !personOnDevice()) {
+    // Whoever was archived meanwhile is logged out. The page begins anew, with its form.
+    window.location.reload()
+    await untilGone()
+  }
   if (error) {
     const again = await ask({
       title: 'Your invitation',
