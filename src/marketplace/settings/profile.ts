@@ -9,6 +9,7 @@ import { $, say } from '../../core/page'
 import { asJpeg, UNREADABLE } from '../../core/picture'
 import { tags } from '../../core/tags'
 import { view } from '../../core/view'
+import { type ChangedList, changedList } from './changed-list'
 
 const PAPERS = { licence: 'Licence number', insurance: 'Insurance', wcb: 'WCB number' }
 type Kind = keyof typeof PAPERS
@@ -21,6 +22,8 @@ interface Profile {
 
 /** What somebody has changed and not saved. */
 let areas: string[] | undefined
+/** Puts their towns onto those that are stored by now. */
+let ontoStored: ChangedList
 const numbers = new Map<Kind, string>()
 const photos = new Map<Kind, string>()
 
@@ -28,10 +31,7 @@ const photos = new Map<Kind, string>()
 const profile = view<Profile>({
   id: 'biz-profile-panel',
   unread: 'Your towns and papers could not be loaded, so they can’t be changed now.',
-  async read() {
-    const { data } = await supa.rpc('my_business_profile').throwOnError()
-    return data
-  },
+  read,
   draw: show,
   blank() {
     for (const place of ['biz-areas', 'biz-papers']) $(place)!.replaceChildren()
@@ -39,8 +39,8 @@ const profile = view<Profile>({
   respond: {
     area: (_id, stored, field) => add((field as HTMLInputElement).value, stored),
     dropArea(_id, stored, { dataset }) {
-      areas = areasOf(stored).filter((name) => name !== dataset.value)
-      changed(stored)
+      const others = areasOf(stored).filter((name) => name !== dataset.value)
+      changeAreas(others, stored)
     },
     photo: (_id, stored, field) => take(field as HTMLInputElement, stored),
     saveProfile: save,
@@ -62,6 +62,11 @@ const profile = view<Profile>({
   },
 })
 alsoHalfDone(() => Boolean(areas) || numbers.size + photos.size > 0)
+
+async function read(): Promise<Profile> {
+  const { data } = await supa.rpc('my_business_profile').throwOnError()
+  return data
+}
 
 const areasOf = ({ service_areas }: Profile) => areas ?? service_areas ?? []
 const heldOf = ({ credentials }: Profile, kind: Kind) => credentials.find((one) => one.kind === kind)
@@ -106,7 +111,12 @@ function add(text: string, stored: Profile): void {
   const name = text.trim().slice(0, 80)
   const listed = areasOf(stored)
   if (!keyOf(name) || listed.some((other) => keyOf(other) === keyOf(name))) return
-  areas = [...listed, name]
+  changeAreas([...listed, name], stored)
+}
+
+function changeAreas(names: string[], stored: Profile): void {
+  if (!areas) ontoStored = changedList(stored.service_areas ?? [])
+  areas = names
   changed(stored)
 }
 
@@ -120,9 +130,10 @@ async function take({ files, dataset }: HTMLInputElement, stored: Profile): Prom
 
 /** Stores what was changed here. The rest may have been changed elsewhere since this page was read. */
 async function save(): Promise<void> {
-  say('biz-msg', 'Saving…')
   const [towns, typed, taken] = [areas, new Map(numbers), new Map(photos)]
-  const { error } = towns ? await supa.rpc('set_business_areas', { p_areas: towns }) : { error: null }
+  const p_areas = towns && ontoStored(towns, (await read()).service_areas ?? [])
+  say('biz-msg', 'Saving…')
+  const { error } = p_areas ? await supa.rpc('set_business_areas', { p_areas }) : { error: null }
   if (error) return say('biz-msg', `Not saved: ${explain(error.message)}`, 'err')
   for (const kind of KINDS.filter((one) => typed.has(one) || taken.has(one))) {
     const paper = { p_kind: kind, p_number: typed.get(kind) ?? null, p_photo: taken.get(kind) ?? null, p_note: null }

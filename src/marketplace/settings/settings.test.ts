@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, otherFirm } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { type OpenOptions, openPage } from '../../../tests/browser'
+import { loseNextAnswer, type OpenOptions, openPage } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -95,7 +95,9 @@ test('towns and papers are corrected for the business that is open, beside what 
   expect(await page.locator('#biz-areas li').count()).toBe(6)
   await page.getByRole('button', { name: 'Remove Okotoks' }).click()
   const wcb = { p_kind: 'wcb', p_number: 'W-2', p_photo: null, p_note: null }
-  await backend.client('owner').rpc('save_business_credential', wcb)
+  const owner = backend.client('owner')
+  await owner.rpc('save_business_credential', wcb)
+  await owner.rpc('set_business_areas', { p_areas: ['Calgary', 'Airdrie', 'Okotoks', 'Banff'] })
   await page.locator('#biz-save').click()
   await page.getByText('Saved ✓').waitFor()
   const [kept] = await backend.sql(
@@ -104,7 +106,7 @@ test('towns and papers are corrected for the business that is open, beside what 
     [firm],
   )
   expect(kept).toEqual({
-    service_areas: ['Calgary', 'Airdrie', 'Cochrane', 'Black Diamond', long.slice(0, 80)],
+    service_areas: ['Calgary', 'Airdrie', 'Banff', 'Black Diamond', long.slice(0, 80)],
     papers: { licence: 'Calgary 1180-44712', insurance: 'FM-9', wcb: 'W-2' },
   })
 })
@@ -130,4 +132,45 @@ test('a trade that is taken back after only a part was saved is gone', async () 
   await save.click()
   await page.locator('#mkt-msg', { hasText: 'Saved.' }).waitFor()
   expect(await trades()).toEqual([{ kept: ['plumbing'] }])
+})
+
+test('trades, kinds of work and towns that a colleague has changed meanwhile stay as they are now', async () => {
+  const owner = backend.client('owner')
+  const services = await backend.sql('select id, label_en from trade_services where client_id is null')
+  const idOf = (label: string) => services.find(({ label_en }) => label_en === label)!.id
+  const store = async (trades: string[], work: string[], towns: string[]) => {
+    await owner.rpc('set_marketplace_profile', { p_trades: trades }).throwOnError()
+    await owner.rpc('set_marketplace_services', { p_service_ids: work.map(idOf) }).throwOnError()
+    await owner.rpc('set_marketplace_cities', { p_cities: towns }).throwOnError()
+  }
+  await store(['plumbing', 'hvac'], ['Leak repair', 'Boiler'], ['Calgary', 'Airdrie'])
+  const page = await openWork({ as: 'owner', expectedErrors: /ERR_FAILED/ })
+  await pane(page, 'Trades you want')
+  await page.locator('#mkt-trades [value=landscaping]').check()
+  await pane(page, 'Work you actually do')
+  await page.getByLabel('Lawn mowing').check()
+  await page.getByLabel('Boiler').uncheck()
+  await pane(page, 'Cities you cover')
+  const towns = page.getByLabel('Cities and towns you work in')
+  await towns.fill('Calgary, Airdrie, Okotoks')
+  await store(['plumbing', 'roofing'], ['Leak repair', 'Boiler', 'New roof'], ['Calgary', 'Banff'])
+  // The answer to the last step gets lost, and one of its towns is taken back before it is sent again.
+  await loseNextAnswer(page, '**/set_marketplace_cities')
+  const save = page.getByRole('button', { name: 'Save trades & area' })
+  await save.click()
+  await page.getByText('but the city list was not').waitFor()
+  await towns.fill('Calgary, Cochrane')
+  await save.click()
+  await page.locator('#mkt-msg', { hasText: 'Saved.' }).waitFor()
+  const [kept] = await backend.sql(
+    `select marketplace_trades as trades, marketplace_cities as towns, array(select label_en from marketplace_services c
+       join trade_services t on t.id = c.service_id where c.client_id = s.client_id order by 1) as work
+     from client_settings s where client_id = $1`,
+    [firm],
+  )
+  expect(kept).toEqual({
+    trades: ['plumbing', 'roofing', 'landscaping'],
+    work: ['Lawn mowing', 'Leak repair', 'New roof'],
+    towns: ['Calgary', 'Banff', 'Cochrane'],
+  })
 })

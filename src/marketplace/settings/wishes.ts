@@ -7,6 +7,7 @@ import { $, say } from '../../core/page'
 import { pageAll } from '../../core/reading'
 import { view } from '../../core/view'
 import { counted } from '../words'
+import { type ChangedList, changedList } from './changed-list'
 import type { Readiness, Stored } from './stored'
 import { accept, readTerms, showPrices, showStatus, withdraw } from './terms'
 import { does, fill, showWork, tickedTrades } from './wishes-form'
@@ -15,6 +16,8 @@ import { does, fill, showWork, tickedTrades } from './wishes-form'
 let changes = 0
 /** What the form said when it was filled. */
 let before: Partial<ReturnType<typeof entered>> = {}
+/** The lists in it, of which colleagues may have changed other entries since. */
+let lists: Record<'trades' | 'services' | 'cities', ChangedList>
 
 /** Which jobs of homeowners a business wants to be sent, and on what terms. */
 const wishes = view<Stored>({
@@ -25,6 +28,11 @@ const wishes = view<Stored>({
     if (!changes) {
       fill(stored)
       before = entered()
+      lists = {
+        trades: changedList(stored.wanted ?? []),
+        services: changedList(stored.does),
+        cities: changedList(stored.area.cities),
+      }
       // What is ticked for a business that never chose its trades isn't stored.
       if (!stored.wanted) delete before.profile
     }
@@ -60,7 +68,8 @@ const wishes = view<Stored>({
 alsoHalfDone(() => changes > 0)
 
 async function read(business: string): Promise<Stored> {
-  const [trades, services, prices, settings, chosen, mails, readiness, accepted] = await Promise.all([
+  const [told, trades, services, prices, mails, readiness, accepted] = await Promise.all([
+    readTold(business),
     supa.from('marketplace_trades').select('key, label_en, pack').eq('active', true).order('sort').throwOnError(),
     pageAll((from, to) =>
       supa
@@ -74,6 +83,24 @@ async function read(business: string): Promise<Stored> {
         .range(from, to),
     ),
     supa.rpc('marketplace_fee_schedule').throwOnError(),
+    supa.rpc('marketplace_email_jobs_setting').throwOnError(),
+    supa.rpc('my_marketplace_readiness').throwOnError(),
+    supa.rpc('marketplace_acceptance', { p_client: business }).throwOnError(),
+  ])
+  return {
+    ...told,
+    trades: trades.data,
+    services,
+    prices: prices.data,
+    mails: mails.data !== false,
+    readiness: readiness.data,
+    accepted: accepted.data,
+  }
+}
+
+/** What a business told about itself. */
+async function readTold(business: string): Promise<Pick<Stored, 'wanted' | 'pack' | 'does' | 'area'>> {
+  const [{ data: known }, chosen] = await Promise.all([
     supa
       .from('client_settings')
       .select(
@@ -83,15 +110,8 @@ async function read(business: string): Promise<Stored> {
       .maybeSingle()
       .throwOnError(),
     supa.rpc('my_marketplace_services').throwOnError(),
-    supa.rpc('marketplace_email_jobs_setting').throwOnError(),
-    supa.rpc('my_marketplace_readiness').throwOnError(),
-    supa.rpc('marketplace_acceptance', { p_client: business }).throwOnError(),
   ])
-  const known = settings.data
   return {
-    trades: trades.data,
-    services,
-    prices: prices.data,
     wanted: known?.marketplace_trades ?? null,
     pack: known?.industry_pack || 'trade',
     does: chosen.data.map(({ service_id }) => service_id!),
@@ -101,9 +121,6 @@ async function read(business: string): Promise<Stored> {
       city: known?.marketplace_city ?? '',
       cities: known?.marketplace_cities ?? [],
     },
-    mails: mails.data !== false,
-    readiness: readiness.data,
-    accepted: accepted.data,
   }
 }
 
@@ -133,15 +150,31 @@ function entered() {
 async function save(): Promise<void> {
   const saved = changes
   const now = entered()
-  const { p_trades: trades, p_region: region } = now.profile
+  const told = await readTold(wishes.business)
   const steps = [
-    ['profile', 'Not saved: ', () => supa.rpc('set_marketplace_profile', changesTo(before.profile ?? {}, now.profile))],
+    [
+      'profile',
+      'Not saved: ',
+      () => {
+        const profile = changesTo<Partial<typeof now.profile>>(before.profile ?? {}, now.profile)
+        if (profile.p_trades) profile.p_trades = told.wanted = lists.trades(profile.p_trades, told.wanted ?? [])
+        return supa.rpc('set_marketplace_profile', profile)
+      },
+    ],
     [
       'services',
       'Trades and area saved, but the work list was not: ',
-      () => supa.rpc('set_marketplace_services', now.services),
+      () =>
+        supa.rpc('set_marketplace_services', { p_service_ids: lists.services(now.services.p_service_ids, told.does) }),
     ],
-    ['cities', 'Saved, but the city list was not: ', () => supa.rpc('set_marketplace_cities', now.cities)],
+    [
+      'cities',
+      'Saved, but the city list was not: ',
+      () => {
+        told.area.cities = lists.cities(now.cities.p_cities, told.area.cities)
+        return supa.rpc('set_marketplace_cities', { p_cities: told.area.cities })
+      },
+    ],
   ] as const
   for (const [part, fault, step] of steps) {
     // What wasn't changed here may have been changed elsewhere.
@@ -154,11 +187,8 @@ async function save(): Promise<void> {
   // Some may have come while this was on its way.
   changed(-saved)
   const { data } = await supa.rpc('my_marketplace_readiness')
-  say(
-    'mkt-msg',
-    `Saved.${whatFollows(data, trades.length, now.cities.p_cities.join(', ') || region || 'the whole country')}`,
-    'ok',
-  )
+  const area = told.area.cities.join(', ') || now.profile.p_region || 'the whole country'
+  say('mkt-msg', `Saved.${whatFollows(data, told.wanted?.length ?? 0, area)}`, 'ok')
   await wishes.load()
 }
 
