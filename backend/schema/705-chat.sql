@@ -142,21 +142,23 @@ begin
     order by last.created_at desc nulls last, 3, 1;
 end $$;
 
--- What the chat opens with. Agents and operators look after businesses whose announcements are not for them, and whoever
--- works alone has nobody to announce anything to.
+-- What the chat opens with. Agents and operators look after businesses whose announcements are not for them. A contractor has them before
+-- the first hire; firms and partners, who hire no crew, once there is somebody to write to.
 create or replace function chat_start(p_business uuid default null) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   me private.profiles;
-  business uuid;
+  firm uuid;
 begin
   select * into me from private.profiles where id = wf.person();
-  business := coalesce(p_business, me.employer, me.id);
-  if wf.works_for(me.id, business) and exists (select from chat_dm_candidates()) then
-    perform chat_ensure_announce(business);
+  firm := coalesce(p_business, me.employer, me.id);
+  if wf.works_for(me.id, firm) and (exists (select from chat_dm_candidates()) or exists (
+    select from private.profiles p where id = firm and wf.is_business(p) and not is_agency and not wf.only_keeps_books(p)))
+  then
+    perform chat_ensure_announce(firm);
   end if;
   return jsonb_build_object(
-    'may_announce', coalesce(me.role in ('client', 'staff', 'super_admin') or business = me.id, false),
+    'may_announce', coalesce(me.role in ('client', 'staff', 'super_admin') or firm = me.id, false),
     'channels', (select coalesce(jsonb_agg(c), '[]') from chat_my_overview() c));
 end $$;
 

@@ -1,5 +1,14 @@
 -- People who bring businesses to the platform: partners, bookkeeping firms, and businesses that tell each other.
 
+-- Whether an account only keeps books for a firm. Whoever works there has a business of their own once they have named it or billed
+-- somebody.
+create or replace function wf.only_keeps_books(account private.profiles) returns boolean language sql stable as $$
+  select account.role = 'client' and not account.is_agency and coalesce(trim(account.business), '') = ''
+    and exists (select from agency_staff where user_id = account.id)
+    and not exists (select from client_settings where client_id = account.id and trim(business_name) <> '')
+    and not exists (select from invoices where owner = account.id)
+$$;
+
 create table if not exists affiliate_applications (
   id uuid primary key default gen_random_uuid(),
   full_name text,

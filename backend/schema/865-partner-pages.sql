@@ -26,7 +26,7 @@ create or replace function my_affiliate_dashboard() returns jsonb language sql s
     -- Their pages lead on to the console in which they keep books as agents, or else to the business that they run or work for, or to those
     -- whose books they keep.
     'is_agent', p.is_agent, 'own_business', p.own_business, 'has_business', not p.is_agent
-      and (p.own_business is not null or p.role = 'affiliate' and exists (select from wf.places() where business <> a.user_id)),
+      and (p.own_business is not null or p.role in ('affiliate', 'client') and exists (select from wf.places() where business <> a.user_id)),
     'own_active_clients', s.own, 'network_active_clients', s.fleet, 'crew_active_clients', s.fleet - s.own,
     'producing_recruits', s.producing, 'override_min', wf.override_min(), 'qualified_overrides', s.producing >= wf.override_min(),
     'fulltime_min', wf.senior_min(), 'is_fulltime', s.own >= wf.senior_min(),
@@ -39,7 +39,7 @@ create or replace function my_affiliate_dashboard() returns jsonb language sql s
     'ladder', (select jsonb_agg(l order by l.clients) from wf.commission_ladder() l))
   from affiliate_profiles a join wf.partner_standing s on s.partner = a.user_id left join wf.partner_earnings e on e.partner = a.user_id
   cross join lateral (select role, is_agency and exists (select from agency_accounts where user_id = p.id) as is_agent,
-      case when role in ('client', 'staff') then coalesce(employer, id) end as own_business
+      case when role in ('client', 'staff') and not wf.only_keeps_books(p) then coalesce(employer, id) end as own_business
     from private.profiles p where p.id = a.user_id) p
   where a.user_id = wf.partner()
 $$;
@@ -77,7 +77,7 @@ language sql stable set search_path = public as $$
   left join wf.brought b on b.subject_id = r.subject_id and b.subject_type = r.subject_type
   left join private.profiles p on p.id = r.subject_id left join wf.subscribers s on s.client_id = r.subject_id
   cross join wf.commission_rung((select fleet from wf.partner_standing t where t.partner = referrals_of.partner)) rung
-  where r.affiliate_id = referrals_of.partner order by r.created_at desc, r.id
+  where r.affiliate_id = referrals_of.partner and wf.only_keeps_books(p) is not true order by r.created_at desc, r.id
 $$;
 
 create or replace function my_affiliate_referrals() returns table (
@@ -99,7 +99,8 @@ end $$;
 create or replace view wf.partner_funnel as
 select affiliate_id as partner, count(*) as signups, count(*) filter (where activated) as activated, count(*) filter (where paid) as first_payment,
   count(*) filter (where paying) as paying, count(*) filter (where retained_30) as retained_30, count(*) filter (where retained_90) as retained_90
-from affiliate_referrals join wf.progress on client_id = subject_id group by affiliate_id;
+from affiliate_referrals join wf.progress on client_id = subject_id join private.profiles p on p.id = subject_id
+where wf.only_keeps_books(p) is not true group by affiliate_id;
 
 create or replace function my_affiliate_funnel() returns jsonb language sql stable security definer set search_path = public as $$
   select coalesce((select to_jsonb(f) - 'partner' from wf.partner_funnel f where partner = a.user_id),

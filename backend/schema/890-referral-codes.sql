@@ -44,9 +44,9 @@ $$;
 -- within the partner programme's window. Locked, so that two devices cannot both attach a code.
 create or replace function wf.business_to_refer() returns uuid
 language sql security definer set search_path = public as $$
-  select s.client_id from client_settings s
+  select s.client_id from client_settings s join private.profiles p on p.id = s.client_id
   where s.client_id = (select wf.acting_business()) and (select wf.may(wf.acting_business(), 'own'))
-    and s.referred_by_code is null and wf.is_newcomer(s.client_id)
+    and s.referred_by_code is null and wf.is_newcomer(s.client_id) and not wf.only_keeps_books(p)
   for update of s
 $$;
 

@@ -37,8 +37,8 @@ begin
       'clients_total', count(*) filter (where wf.is_business(p)),
       'clients_7d', count(*) filter (where wf.is_business(p) and created_at > now() - interval '7 days'),
       'clients_30d', count(*) filter (where wf.is_business(p) and created_at > now() - interval '30 days'),
-      -- Firms keep the books of others and bill nobody here.
-      'no_invoice_14d', count(*) filter (where wf.is_business(p) and is_agency is not true and created_at < now() - interval '14 days'
+      -- Firms and their people keep the books of others and bill nobody here.
+      'no_invoice_14d', count(*) filter (where wf.is_business(p) and is_agency is not true and not wf.only_keeps_books(p) and created_at < now() - interval '14 days'
         and not exists (select from invoices where owner = p.id)),
       'workers_total', count(*) filter (where role in ('worker', 'staff')),
       'agencies_active', count(*) filter (where is_agency and active is not false),

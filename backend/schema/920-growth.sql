@@ -4,7 +4,7 @@
 create table if not exists wf.own_business (name text primary key);
 
 -- Every business, and whether it counts as a customer like any other. The owner's own never does, nor what their logins hold. Firms that
--- keep the books of others and have billed nobody are none, and stand here only when they are asked for.
+-- keep the books of others and have billed nobody are none, and stand here only when they are asked for; their people never do.
 create or replace function wf.platform_businesses(with_firms boolean default false) returns table (
   client_id uuid, business text, email text, signed_up timestamptz, arms_length boolean, is_own boolean, why text)
 language sql stable as $$
@@ -16,7 +16,7 @@ language sql stable as $$
     select from owner_accounts a join private.profiles o on o.id = a.owner_user where a.client_id = p.id and o.role = 'super_admin') as held,
     exists (select from wf.own_business o where lower(o.name) in (lower(trim(p.business)),
       (select lower(trim(s.business_name)) from client_settings s where s.client_id = p.id))) as named) own
-  where wf.is_business(p) and (with_firms or not p.is_agency or exists (select from invoices where owner = p.id))
+  where wf.is_business(p) and not wf.only_keeps_books(p) and (with_firms or not p.is_agency or exists (select from invoices where owner = p.id))
 $$;
 
 create or replace function admin_set_growth_exclusion(p_client uuid, p_excluded boolean, p_reason text default null) returns void

@@ -143,6 +143,20 @@ test('an owner of two businesses announces to the people of each', async () => {
   expect((await called(second)).sort()).toEqual(['Announcements', 'Announcements · Bow & Elbow Plumbing and Heating'])
 })
 
+test('a contractor can announce before the first hire; who keeps books for others hires no crew', async () => {
+  const backend = await backendForTest()
+  await backend.sql('update private.profiles set active = false where employer = $1', [otherFirm])
+  const opensWith = async (changes: string) => {
+    await backend.sql('delete from chat_channels where employer = $1', [otherFirm])
+    await backend.sql(`update private.profiles set ${changes} where id = $1`, [otherFirm])
+    const { data } = await backend.client('other').rpc('chat_start')
+    return (data as { channels: { type: string }[] }).channels.map(({ type }) => type)
+  }
+  expect(await opensWith('is_agency = true')).toEqual([])
+  expect(await opensWith('is_agency = false')).toEqual(['announce'])
+  expect(await opensWith(`role = 'affiliate'`)).toEqual([])
+})
+
 test('a message to a job reaches who is on it by now', async () => {
   const backend = await backendForTest()
   const message = { p_channel: idOf('channel Kensington'), p_body: 'Gate code is 4411' }

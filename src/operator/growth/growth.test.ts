@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf, otherFirm } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
-import { startBackend, type TestBackend } from '../../../tests/backend'
+import { backendForTest, startBackend, type TestBackend } from '../../../tests/backend'
 import { openPage } from '../../../tests/browser'
 
 let backend: TestBackend
@@ -102,6 +102,48 @@ test('a bookkeeping firm is a customer once it has billed somebody itself, and i
   expect((data as any).tenants).toContainEqual(expect.objectContaining({ business: 'Ledger & Co' }))
   await backend.sql(`insert into invoices (owner, status) values ($1, 'unpaid')`, [ledger!.id])
   expect((await metrics()).basis.tenants_total).toBe(before + 1)
+})
+
+test('whoever only keeps books for a firm is no contractor, nor a partner’s client, until they name a business', async () => {
+  const backend = await backendForTest()
+  const { client_id: partner, code } = (
+    await backend.sql(
+      `select user_id as client_id, code from affiliate_profiles where is_active and user_id <> $1 limit 1`,
+      [idOf('other')],
+    )
+  )[0]!
+  const own = backend.client('other')
+  const names = (business: string | null) =>
+    backend.sql(
+      `with named as (update private.profiles set business = $2, created_at = now() where id = $1)
+       update client_settings set business_name = $2, referred_by_code = null where client_id = $1`,
+      [otherFirm, business],
+    )
+  const isCounted = async () =>
+    ((await backend.client('boss').rpc('admin_growth_metrics')).data as any).tenants.some(
+      ({ client_id }: any) => client_id === otherFirm,
+    )
+  const attach = async () => (await own.rpc('attach_referral', { p_code: code })).data
+  const way = async () => ((await own.rpc('my_affiliate_dashboard')).data as any).own_business
+  const brought = async () =>
+    (await backend.sql('select name from wf.referrals_of($1) where subject_id = $2', [partner, otherFirm])).length
+  await backend.sql(`delete from invoices where owner = $1`, [otherFirm])
+  await backend.sql(`delete from affiliate_referrals where subject_id = $1`, [otherFirm])
+  await backend.sql(`insert into affiliate_profiles (user_id, code) values ($1, 'COLL77') on conflict do nothing`, [
+    otherFirm,
+  ])
+  await backend.sql(
+    `insert into agency_staff (agency_user_id, user_id, email, role, status) values ($1, $2, 'other@demo.test', 'viewer', 'active')`,
+    [idOf('agent'), otherFirm],
+  )
+  await names(null)
+  expect([await isCounted(), await attach(), await way()]).toEqual([false, false, null])
+  await names('Northside Decks')
+  expect([await isCounted(), await attach(), await way()]).toEqual([true, true, otherFirm])
+  expect(await brought()).toBe(1)
+  // Those that were credited before.
+  await names(' ')
+  expect(await brought()).toBe(0)
 })
 
 test('the business that the owner runs is no customer, whoever signs in there', async () => {
