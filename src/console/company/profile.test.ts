@@ -104,6 +104,17 @@ test('a second tax that nobody has set is charged again after a slip of the pen 
   expect([await move('Cananda'), await move('Canada')]).toEqual(['0', '0'])
 })
 
+test('a phone number leaves the currency of the country that a colleague has moved the business to meanwhile', async () => {
+  await backend.sql(`update client_settings set country = 'Canada', currency = 'CAD' where client_id = $1`, [firm])
+  const page = await openProfile({ hearsNews: true })
+  await page.fill('#cset-phone', '403 555 0199')
+  await backend.sql(`update client_settings set country = 'Ireland', currency = 'EUR' where client_id = $1`, [firm])
+  await page.waitForFunction((id) => window.__clientSettings![id]!.country === 'Ireland', firm)
+  await save(page).click()
+  await page.getByText('Saved ✓').waitFor()
+  expect(await stored()).toMatchObject({ country: 'Ireland', currency: 'EUR' })
+})
+
 test('settings that could not be read can’t be overwritten', async () => {
   const page = await openPage(backend, 'quote.html', { as: 'owner', expectedErrors: /503/ })
   await page.route('**/rest/v1/client_settings*', (route) => route.fulfill({ status: 503, json: { message: 'Busy' } }))

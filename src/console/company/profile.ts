@@ -60,8 +60,8 @@ export async function initClientSettings({ id: business }: { id: string }): Prom
 }
 
 function fill(settings: Partial<SettingsRow> | null): void {
-  shown = { ...settings }
-  show({ ...settings, country: settings?.country || 'Canada' })
+  shown = { ...settings, country: settings?.country || 'Canada' }
+  show(shown)
 }
 
 async function save(business: string): Promise<void> {
@@ -69,7 +69,8 @@ async function save(business: string): Promise<void> {
   const profile = profileOf(Object.fromEntries(new FormData(form())), { hasSecondRate })
   // What the form shows of the rest may have changed meanwhile.
   const changed = Object.entries(profile).filter(([column, value]) => value !== shown[column as keyof typeof profile])
-  const currency = currencyAfterMove(settingsOf(business).country, profile.country)
+  const isMoved = profile.country !== shown.country
+  const currency = isMoved ? currencyAfterMove(settingsOf(business).country, profile.country) : undefined
   say('cset-msg', 'Saving…')
   // Whatever is typed from now on stays.
   showNumbers(profile)
