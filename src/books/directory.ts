@@ -65,13 +65,18 @@ export function catalogManager<Name extends Table, Row extends { id: string; nam
   let subject: { id: string; stored?: Whole<Name> } = { id: uuid() }
   /** What an empty form says. */
   let blank: Partial<Whole<Name>> = {}
+  /** The business that it was emptied for. */
+  let begunFor = ''
 
   const records: ListTable<Row> = listTable<Row>({
     ...shown,
     id: `view-${table}`,
     body: listId,
     called: table,
-    source: async (business, asked) => (business ? source(business, asked) : { rows: [], next: null }),
+    async source(business, asked) {
+      if (business !== begunFor) turn()
+      return business ? source(business, asked) : { rows: [], next: null }
+    },
     sorted: { sort: 'by_name', up: true },
     search: 'Search…',
     empty: () => (records.business ? 'Nothing yet — click “+ Add new”.' : 'Choose a client above.'),
@@ -146,11 +151,20 @@ export function catalogManager<Name extends Table, Row extends { id: string; nam
   function begin(next: typeof subject = { id: uuid() }): void {
     keepDraft()
     subject = next
+    begunFor = records.business
     formElement().reset()
     form.begin(records.business)
     blank = form.entered()
     $(`${prefix}-title`)!.textContent = `${next.stored ? 'Edit' : 'New'} ${noun}`
     submitButton().textContent = `${next.stored ? 'Update' : 'Add'} ${noun}`
+  }
+
+  /** The operator has chosen another business: what nobody has typed begins as it does there. */
+  function turn(): void {
+    if (subject.stored) return
+    const typed = changesTo(blank, form.entered())
+    begin()
+    if (Object.keys(typed).length > 0) form.fill({ ...blank, ...typed } as Whole<Name>)
   }
 
   async function save(): Promise<void> {

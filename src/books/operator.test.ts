@@ -65,6 +65,18 @@ test.each([
   await list.locator('[data-id]').first().waitFor()
 })
 
+test('a new customer begins with the country and currency of the business that the operator has chosen', async () => {
+  const page = await openView('customers')
+  await page.evaluate((id) => {
+    window.__clientSettings![id] = { client_id: id, country: 'Ireland', currency: 'EUR' }
+  }, otherFirm)
+  await page.click('text=+ Add new')
+  await page.fill('#acu-name', 'Deckhand Ltd')
+  await page.getByLabel('Client', { exact: true }).selectOption('Sorensen')
+  const entered = () => Promise.all(['name', 'country', 'currency'].map((field) => page.inputValue(`#acu-${field}`)))
+  await expect.poll(entered).toEqual(['Deckhand Ltd', 'Ireland', 'EUR'])
+})
+
 test('what the operator imports and links stands in the trail of the business that it is about', async () => {
   const items = await openView('items')
   await items.getByLabel('Client', { exact: true }).selectOption('Sorensen')
