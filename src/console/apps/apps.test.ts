@@ -23,7 +23,7 @@ test('a bookkeeper runs the books from the books app, and what is missing is sai
   expect(await page.locator('#bk-main').isVisible()).toBe(false)
   await page.unroute('**/rest/v1/profiles*')
 
-  await signIn('bookkeeper')
+  // It tries again by itself.
   await page.locator('#bk-who', { hasText: 'Tom Achterberg · staff' }).waitFor({ state: 'attached' })
   await page.locator('#balance', { hasText: '£' }).waitFor()
   await page.locator('#sxe-sales', { hasText: '£' }).waitFor()
@@ -112,6 +112,30 @@ test('an app is opened for whoever signs in while it still opens for somebody el
     form.requestSubmit()
   }, PASSWORD)
   await page.locator('#tr-who', { hasText: 'Bill Sorensen' }).waitFor()
+})
+
+test('an app whose signal comes back doesn’t open for the last person while somebody types another address', async () => {
+  const expectedErrors = /status of 500/
+  const page = await openPage(await backendForTest(), 'trade-app.html', { as: 'owner', expectedErrors })
+  const who = page.locator('#tr-who', { hasText: 'Maren Holt' })
+  await who.waitFor()
+  await page.route('**/rest/v1/profiles*', (route) => route.fulfill({ status: 500, json: { message: 'Down' } }))
+  await page.reload()
+  await page.getByText('Your account could not be loaded').waitFor()
+  // They begin while it is being opened.
+  await page.unroute('**/rest/v1/profiles*')
+  await page.route('**/rest/v1/profiles*', async (route) => {
+    await page.fill('#tr-email', 'other@demo')
+    await route.fallback()
+  })
+  const settings = page.waitForResponse(/client_settings/)
+  await page.evaluate(() => void window.dispatchEvent(new Event('online')))
+  await settings
+  await page.waitForLoadState('networkidle')
+  expect(await page.locator('#tr-email').isVisible()).toBe(true)
+  await page.unroute('**/rest/v1/profiles*')
+  await page.fill('#tr-email', '')
+  await who.waitFor()
 })
 
 test('a required field that was left empty comes out from behind the bar', async () => {

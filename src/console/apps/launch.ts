@@ -5,7 +5,7 @@ import { watchSession } from '../../core/log-out'
 import { publish } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { fetchLaterAreas } from '../../shell/areas'
-import { openByCard, showCard, wireLogOut } from '../../shell/sign-in/card'
+import { isForAnother, openByCard, showCard, wireLogOut } from '../../shell/sign-in/card'
 import { onLink } from '../../shell/sign-in/fields'
 import { describe } from '../../shell/sign-in/form'
 import { leaveFor } from '../../shell/sign-in/go-home'
@@ -50,13 +50,13 @@ function wireForgotten(app: OfficeApp, part: Part): void {
   })
 }
 
-async function enter(app: OfficeApp, part: Part): Promise<void> {
+async function enter(app: OfficeApp, part: Part): Promise<unknown> {
   const user = (await supa.auth.getSession()).data.session!.user
   const { data: profile, error } = await twice(() =>
     supa.from('profiles').select('full_name, role, employer, staff_role, active').eq('id', user.id).maybeSingle(),
   )
   // A guess could be somebody else's business.
-  if (error) return showCard(app.prefix, 'Your account could not be loaded. Check your connection, then sign in again.')
+  if (error) return 'Your account could not be loaded. Check your connection, then sign in again.'
   const entry = entryOf({ id: user.id, ...profile }, app.needsMoney ?? false)
   if (typeof entry === 'string') {
     if (profile?.active === false) await supa.auth.signOut({ scope: 'local' })
@@ -79,8 +79,8 @@ async function enter(app: OfficeApp, part: Part): Promise<void> {
   publish({ perm })
   // Taxes, lunch and overtime follow the business's own rules.
   const settings = await readSettings(business)
-  if (settings.error)
-    return showCard(app.prefix, 'Your settings could not be loaded. Check your connection, then sign in again.')
+  if (settings.error) return 'Your settings could not be loaded. Check your connection, then sign in again.'
+  if (isForAnother(app.prefix)) return ''
   localise(settings.data ?? {})
 
   part('who').textContent = staff ? `${name} · staff` : name

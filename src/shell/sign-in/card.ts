@@ -7,14 +7,22 @@ import { describe } from './form'
 
 // What the apps share that have a sign-in card of their own. `prefix` is what the ids of its parts begin with.
 
-/** Opens the app for whoever is signed in, if need be once there is a signal, and for everybody else by the card. */
-export async function openByCard(prefix: string, enter: () => Promise<void>): Promise<void> {
+/** The first requests after a dead spot are often lost, too. */
+const TRY_AGAIN = 5000
+
+/**
+ * Opens the app for whoever is signed in, if need be once there is a signal, and for everybody else by the card. `enter` answers with
+ * what couldn't be read, if that may work a moment later.
+ */
+export async function openByCard(prefix: string, enter: () => Promise<unknown>): Promise<void> {
   const isOpen = () => !$(`${prefix}main`)!.hidden
-  let last = Promise.resolve()
+  let last: Promise<unknown> = Promise.resolve()
+  let waits: ReturnType<typeof setTimeout> | undefined
   // One after the other: the signal may come back while somebody signs in.
-  const enterOnce = () => {
+  const enterOnce = async () => {
     last = last.catch(() => {}).then(() => (isOpen() ? undefined : enter()))
-    return last
+    const failure = await last
+    if (typeof failure === 'string') tryLater(failure)
   }
   const open = async () => {
     if (!navigator.onLine && personOnDevice()) {
@@ -24,11 +32,31 @@ export async function openByCard(prefix: string, enter: () => Promise<void>): Pr
     if (data?.session) return enterOnce()
     if (isOpen()) return
     // A session that only couldn't be renewed isn't over.
-    showCard(prefix, personOnDevice() ? 'Your account couldn’t be loaded. Check your connection, then try again.' : '')
+    if (personOnDevice()) tryLater('Your account couldn’t be loaded. Check your connection, then try again.')
+    else showCard(prefix)
+  }
+  const openAgain = () => {
+    if (isOpen() || !personOnDevice()) return
+    if (isForAnother(prefix)) wait()
+    else void open()
+  }
+  const wait = () => {
+    clearTimeout(waits)
+    waits = setTimeout(openAgain, TRY_AGAIN)
+  }
+  const tryLater = (failure: string) => {
+    showCard(prefix, failure)
+    wait()
   }
   wireForm(prefix, enterOnce)
-  window.addEventListener('online', () => !isOpen() && personOnDevice() && open())
+  window.addEventListener('online', openAgain)
   await open()
+}
+
+/** Whether somebody else than the last person is typing their address. */
+export function isForAnother(prefix: string): boolean {
+  const address = $<HTMLInputElement>(`${prefix}email`)!.value.trim().toLowerCase()
+  return Boolean(address) && address !== personOnDevice()?.email?.toLowerCase()
 }
 
 function wireForm(prefix: string, enter: () => Promise<void>): void {
