@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { firm, known, otherFirm } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { backendForTest, idOf, PASSWORD, startBackend, type TestBackend } from '../../tests/backend'
-import { choose, openPage } from '../../tests/browser'
+import { choose, loseNextAnswer, openPage } from '../../tests/browser'
 import { outside } from '../../tests/outside'
 
 let backend: TestBackend
@@ -230,6 +230,10 @@ test('what was typed, chosen, looked for and answered for one client is gone onc
   for (const field of ['m-job-name', 'm-email', 'wt-task', 'si-title', 'si-hazards'])
     await page.fill(`#${field}`, 'Sam')
   await page.fill('#m-date-to', '2026-03-02')
+  // Whether this one is stored nobody knows yet.
+  await loseNextAnswer(page, '**/rest/v1/jobs*')
+  await page.getByText('Add job').click()
+  await page.locator('#m-job-msg.err').waitFor()
   await page.locator('#m-clocked [type=search]').fill('Sam')
 
   // Nobody works for the one while the page names the other.
@@ -242,6 +246,10 @@ test('what was typed, chosen, looked for and answered for one client is gone onc
   await page.locator('#ot-enabled:enabled').waitFor()
   expect(await entries()).toEqual([])
   expect(await another.count()).toBe(0)
+  await page.fill('#m-job-name', 'Porch')
+  await page.getByText('Add job').click()
+  await page.locator('#m-jobs-list tr', { hasText: 'Porch' }).waitFor()
+  expect(await backend.sql(`select name from jobs where employer = $1 and name = 'Sam'`, [firm])).toHaveLength(1)
 
   // The answer about the one may come when the other is open.
   let answer = () => {}

@@ -58,6 +58,8 @@ const office: View<Office> = view<Office>({
   },
   wire() {
     $('wt-form')!.addEventListener('submit', assign)
+    // The operator has opened another client.
+    $('wt-form')!.addEventListener('reset', () => (id = uuid()))
     wireTriage(office.load)
   },
   respond: {

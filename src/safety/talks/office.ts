@@ -206,6 +206,8 @@ function wireForm(): void {
     event.preventDefault()
     void busy($('si-post'), post)
   })
+  // The operator has opened another client.
+  $('si-form')!.addEventListener('reset', () => (id = uuid()))
   $('si-repeat')!.addEventListener('click', ({ currentTarget }) => busy(currentTarget as HTMLElement, repeat))
 }
 

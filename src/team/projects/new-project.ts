@@ -50,6 +50,7 @@ function wire(): void {
     event.preventDefault()
     busy(form.querySelector('.btn'), () => addProject(form))
   })
+  form?.addEventListener('reset', () => (id = uuid()))
 }
 
 // The menu leads here, also while a project is open.
@@ -102,7 +103,6 @@ async function addProject(form: HTMLFormElement): Promise<void> {
     ...(kind && { trade_service_id: kind, trade_key: WF.workType?.byId(kind)?.trade_key, classified_by: 'human' }),
   })
   if (error) return say(line, explain(error.message), 'err')
-  id = uuid()
   logAudit('project', 'created', stored, name)
   notifyAssign(data?.people.get(lead), business, name, address)
   form.reset()
