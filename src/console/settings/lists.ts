@@ -2,6 +2,7 @@ import { DEFAULT_EXP_CATS } from '../../business/constants'
 import type { SettingsRow } from '../../business/settings'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
+import { isSame } from '../../core/changes'
 import { whyUnsaved } from '../../core/failure'
 import { figure } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
@@ -94,13 +95,20 @@ function drawList(list: List, business: string): void {
   draw($(`${list.name}-list`), rows.length ? html`${rows}` : html`<tr><td colspan="3">${list.none}</td></tr>`)
 }
 
+/** What was sent last to each list and never answered: it may be stored. */
+const unanswered = new Map<List, Entry>()
+
 async function add(list: List, business: string): Promise<void> {
   const isStored = await change(list, business, (all) => {
     const entry = list.entered()
+    const isAgain = isSame(unanswered.get(list), entry)
+    if (isAgain && all.some((other) => isSame(other, entry))) return all
     if (typeof entry === 'string' && all.includes(entry)) throw new Error('Already in the list.')
+    unanswered.set(list, entry)
     return [...all, entry]
   })
   if (!isStored) return
+  unanswered.delete(list)
   $<HTMLFormElement>(`${list.name}-form`)!.reset()
   say(`${list.name}-msg`, list.added, 'ok')
 }

@@ -5,7 +5,7 @@ import { tokenOf as linkTo } from '../../../backend/seed/settings'
 import { firm, idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+import { loseNextAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -145,6 +145,23 @@ test('lists keep what others add to them', async () => {
   await page.locator('#expcat-list tr', { hasText: 'Permits' }).getByRole('button').click()
   await expect.poll(async () => (await stored()).expense_categories).toEqual(['Tools', 'Fuel', 'fuel'])
   expect(await page.locator('#c-exp-cat option, #c-exp-category option').allTextContents()).toContain('fuel')
+})
+
+test('a tax whose answer got lost is in the list once', async () => {
+  await backend.sql(`update client_settings set custom_taxes = null where client_id = $1`, [firm])
+  const page = await openSettings({ expectedErrors: /Failed to load/ })
+  await section(page, 'Taxes')
+  const add = async () => {
+    await page.locator('#tax-name').fill('Tourism levy')
+    await page.locator('#tax-pct').fill('4')
+    await page.locator('#tax-form .btn').click()
+  }
+  await loseNextAnswer(page, '**/rest/v1/client_settings*')
+  await add()
+  await page.locator('#tax-msg.err').waitFor()
+  await add()
+  await page.locator('#tax-msg', { hasText: 'Tax added ✓' }).waitFor()
+  expect((await stored()).custom_taxes).toEqual([{ name: 'Tourism levy', pct: 4 }])
 })
 
 test('an invited bookkeeper signs up by the mailed link and gets her part of the business', async () => {
