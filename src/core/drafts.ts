@@ -156,6 +156,8 @@ export function draftsOf<Draft>({ prefix, table, called, business, isNew, read, 
 
   /** Copies the form whenever somebody writes in it. */
   function watchDraft(form: HTMLElement): void {
+    // What it doesn't keep by itself is about a stored one.
+    form.dataset.record = ''
     for (const event of ['input', 'change']) form.addEventListener(event, stashDraft)
     window.addEventListener('pagehide', keepDraft)
   }

@@ -31,6 +31,24 @@ test('a page that asks for what an update has changed moves to the new release',
   expect(reloads, 'of one that is up to date').toBe(0)
 })
 
+test('what was typed about a stored record is shown, and not put into the form of another one', async () => {
+  const page = await leftOpen('dashboard.html', { as: 'owner' })
+  await page.evaluate(() => window.__showView?.('view-customers'))
+  await page.locator('#cu-list [data-do="edit"]').first().click()
+  await page.locator('#cu-title', { hasText: 'Edit customer' }).waitFor()
+  await page.locator('#cu-notes').fill('The key is under the pot')
+  await page.evaluate(() => window.dispatchEvent(new Event('wrenfold:unknown')))
+  const reloaded = page.waitForEvent('load')
+  await page.getByRole('button', { name: 'Move now' }).click()
+  await reloaded
+  await page.locator('#view-customers .cat-add:visible').click()
+  await page.locator('#cu-notes').waitFor()
+  const dialog = page.getByRole('dialog', { name: 'You were writing this' })
+  expect(await dialog.getByLabel(/^Notes/).inputValue()).toBe('The key is under the pot')
+  await dialog.getByRole('button', { name: 'Close' }).click()
+  expect(await page.locator('#cu-notes').inputValue()).toBe('')
+})
+
 test('what was typed goes along to the new release', async () => {
   const page = await leftOpen('index.html', {})
   await page.evaluate(() => {

@@ -12,6 +12,7 @@ declare global {
 
 /** A field that somebody had typed in, as the page of the new release finds it. */
 export interface Typed {
+  /** Empty where the words aren't put back, but shown. */
   id: string
   label: string
   entry: string | boolean
@@ -100,7 +101,9 @@ function takeAlong(): void {
   const entries = lostWithPage().map((field): Typed => {
     const ticked = field instanceof HTMLInputElement && ['checkbox', 'radio'].includes(field.type)
     const label = field.labels?.[0]?.textContent?.trim() || field.ariaLabel || ''
-    return { id: field.id, label, entry: ticked ? field.checked : entered(field) }
+    // Within 'data-record' and in dialogs the same field may be about another record by then.
+    const id = field.closest('dialog, [data-record]') ? '' : field.id
+    return { id, label, entry: ticked ? field.checked : entered(field) }
   })
   tab.keep(TYPED, JSON.stringify(entries))
 }

@@ -73,6 +73,7 @@ export function forgetTemplate(id: string): void {
 function begin(next: typeof subject = { id: uuid() }): void {
   subject = next
   form().reset()
+  form().toggleAttribute('data-record', Boolean(next.stored))
   $('rec-customer')!.dataset.custId = ''
   $('rec-title')!.textContent = next.stored ? 'Edit recurring invoice' : 'New recurring invoice'
   $('rec-submit')!.textContent = next.stored ? 'Update recurring invoice' : 'Save recurring invoice'
