@@ -34,6 +34,7 @@ create or replace function request_receipt_cost(
 ) returns void language plpgsql security definer set search_path = public as $$
 declare
   business uuid := (select employer from private.jobs where id = p_job);
+  stands text;
 begin
   perform wf.require(business, 'work');
   if not coalesce(p_amount > 0, false) then raise exception 'Enter the amount.' using errcode = '22023'; end if;
@@ -43,6 +44,12 @@ begin
   -- sent again after a lost answer, it says what was corrected since
   on conflict (id) do update set job_id = excluded.job_id, vendor = excluded.vendor, amount = excluded.amount, note = excluded.note
   where cost_requests.employer = excluded.employer and cost_requests.status = 'waiting';
+  if found then return; end if;
+  select status into stands from cost_requests where id = p_id and employer = business
+    and (job_id, vendor, amount, note) is distinct from (p_job, nullif(trim(p_vendor), ''), round(p_amount, 2), nullif(trim(p_note), ''));
+  if stands = 'approved' then raise exception 'This receipt was approved meanwhile, as you had sent it before. Correct it under Expenses.' using errcode = '42501';
+  elsif stands is not null then raise exception 'This receipt was rejected meanwhile, as you had sent it before. Cancel, and scan it again.' using errcode = '42501';
+  end if;
 end $$;
 
 create or replace function cost_request_proof(p_id uuid) returns text language sql stable security definer set search_path = public as $$

@@ -318,6 +318,9 @@ test('a paper receipt reaches the job once, whoever approves it', async () => {
     expect.stringContaining('Somebody decided this already.'),
   ])
   expect((await costs()).other_costs - before).toBeCloseTo(41.5)
+  // An answer may have been lost before the approval.
+  expect(await ask(41.5)).toBeNull()
+  expect(await ask(45.1)).toMatch('approved meanwhile')
 })
 
 test('a cost is held against what was agreed for its job, however the estimate came to it', async () => {

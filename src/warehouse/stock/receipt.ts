@@ -22,7 +22,7 @@ interface Checked {
   pct: number | null
 }
 
-/** Reads a photographed receipt and asks for its cost to be put on a job. Answers whether that was done. */
+/** Reads a photographed receipt and asks for its cost to be put on a job. Answers whether that was sent: it may be stored without an answer. */
 export async function scanReceipt(business: string): Promise<boolean> {
   const [file] = await pickPhotos({ multiple: false })
   if (!file) return false
@@ -49,6 +49,9 @@ async function readBill(image: string): Promise<Bill & { notice?: string }> {
   return answer?.ok && answer.data ? { ...answer.data, notice: answer.notice } : {}
 }
 
+/** What was sent last and not answered: scanned again and entered alike, it is the same request. */
+let unanswered = { id: '', content: '' }
+
 function review(bill: Bill & { notice?: string }, photo: string | null, business: string): Promise<boolean> {
   const dialog = showModal(html`<section class="dlg receipt">
     <h2>Receipt → cost request</h2>
@@ -69,7 +72,8 @@ function review(bill: Bill & { notice?: string }, photo: string | null, business
   offerJobs(dialog.querySelector<HTMLSelectElement>('#wh-rc-job'), business, jobs).catch(console.warn)
   void checkPrices(dialog.querySelector('#wh-prices')!, bill.line_items ?? [])
   const value = (name: string) => dialog.querySelector<HTMLInputElement>(`#wh-rc-${name}`)!.value.trim()
-  const p_id = uuid()
+  let id = uuid()
+  let isSent = false
   const create = async (): Promise<boolean> => {
     const line = dialog.querySelector('footer > .msg')
     const refuse = (fault: string) => {
@@ -81,14 +85,18 @@ function review(bill: Bill & { notice?: string }, photo: string | null, business
     if (!value('job')) return refuse('Pick a job.')
     if (!(amount > 0)) return refuse('Enter the amount.')
     say(line, 'Saving…')
-    const { error } = await supa.rpc('request_receipt_cost', {
+    const entered = {
       p_job: value('job'),
       p_amount: amount,
       p_vendor: value('vendor') || null,
       p_note: value('note') || null,
-      p_receipt: photo,
-      p_id,
-    })
+    }
+    const content = JSON.stringify(entered)
+    if (unanswered.content === content) id = unanswered.id
+    unanswered = { id, content }
+    isSent = true
+    const { error } = await supa.rpc('request_receipt_cost', { ...entered, p_receipt: photo, p_id: id })
+    if (!error) unanswered = { id: '', content: '' }
     return error ? refuse(`Couldn't save: ${explain(error.message)}`) : true
   }
   return new Promise((resolve) => {
@@ -98,7 +106,7 @@ function review(bill: Bill & { notice?: string }, photo: string | null, business
       resolve(true)
       dialog.close()
     })
-    dialog.addEventListener('close', () => resolve(false))
+    dialog.addEventListener('close', () => resolve(isSent))
   })
 }
 

@@ -204,6 +204,31 @@ test('a photographed receipt becomes a cost of its job once the office agrees', 
   await expect.poll(() => page.locator('#badge-wh-costing').textContent()).toBe('1')
 })
 
+test('a receipt whose answer got lost is one request, also when it is scanned again', async () => {
+  const page = await openPage(backend, 'dashboard.html#view-warehouse', { as: 'office', expectedErrors: /ERR_FAILED/ })
+  await openTab(page, 'Costing')
+  const form = page.getByRole('dialog', { name: 'Receipt → cost request' })
+  const scan = async () => {
+    const choosing = page.waitForEvent('filechooser')
+    await page.getByRole('button', { name: 'Scan receipt → request' }).click()
+    await (await choosing).setFiles({ name: 'receipt.png', mimeType: 'image/png', buffer: await page.screenshot() })
+    await form.getByLabel('Vendor').fill('Elbow Hardware')
+    await form.getByLabel('Job').selectOption(known.project.id)
+    await form.getByRole('button', { name: 'Create cost request' }).click()
+  }
+  await loseNextAnswer(page, '**/rpc/request_receipt_cost')
+  await scan()
+  await form.getByText('the connection dropped').waitFor()
+  await form.getByRole('button', { name: 'Cancel' }).click()
+  const request = page.locator('#wh-request-list > tr', { hasText: 'Elbow Hardware' })
+  await request.waitFor()
+  await scan()
+  await form.waitFor({ state: 'detached' })
+  expect(await backend.sql(`select status from cost_requests where vendor = 'Elbow Hardware'`)).toEqual([
+    { status: 'waiting' },
+  ])
+})
+
 test('“Select all” is for all that is found, drawn or not, and a decision for none that a search leaves out', async () => {
   await backend.sql(
     `insert into cost_requests (employer, job_id, vendor, amount, created_at)

@@ -295,6 +295,10 @@ export const phrases: Phrases = {
   // What the backend refuses an office
   "You don't have the right to do this for that business.": 'Für diesen Betrieb dürfen Sie das nicht.',
   'A search can have 200 characters at most.': 'Eine Suche fasst höchstens 200 Zeichen.',
+  'This receipt was approved meanwhile, as you had sent it before. Correct it under Expenses.':
+    'Dieser Beleg wurde inzwischen so freigegeben, wie Sie ihn vorher gesendet hatten. Berichtigen Sie ihn unter „Ausgaben“.',
+  'This receipt was rejected meanwhile, as you had sent it before. Cancel, and scan it again.':
+    'Dieser Beleg wurde inzwischen so abgelehnt, wie Sie ihn vorher gesendet hatten. Brechen Sie ab und scannen Sie ihn noch einmal.',
   'Somebody decided this already. The list shows what still waits.':
     'Darüber hat schon jemand entschieden. Die Liste zeigt, was noch wartet.',
   '{0} has only {1} of it.{2}': '{0}: nur noch {1} davon da.{2}',

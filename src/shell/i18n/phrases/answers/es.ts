@@ -299,6 +299,10 @@ export const phrases: Phrases = {
   // What the backend refuses an office
   "You don't have the right to do this for that business.": 'No tienes permiso para hacer esto en ese negocio.',
   'A search can have 200 characters at most.': 'Una búsqueda admite 200 caracteres como máximo.',
+  'This receipt was approved meanwhile, as you had sent it before. Correct it under Expenses.':
+    'Mientras tanto se aprobó este recibo tal como lo enviaste antes. Corrígelo en «Gastos».',
+  'This receipt was rejected meanwhile, as you had sent it before. Cancel, and scan it again.':
+    'Mientras tanto se rechazó este recibo tal como lo enviaste antes. Cancela y escanéalo otra vez.',
   'Somebody decided this already. The list shows what still waits.':
     'Alguien ya lo decidió. La lista muestra lo que falta.',
   '{0} has only {1} of it.{2}': '{0} solo tiene {1}.{2}',

@@ -297,6 +297,10 @@ export const phrases: Phrases = {
   "You don't have the right to do this for that business.":
     'Vous n’avez pas le droit de faire cela pour cette entreprise.',
   'A search can have 200 characters at most.': 'Une recherche compte au plus 200 caractères.',
+  'This receipt was approved meanwhile, as you had sent it before. Correct it under Expenses.':
+    'Entre-temps, ce reçu a été approuvé tel que vous l’aviez envoyé avant. Corrigez-le sous « Dépenses ».',
+  'This receipt was rejected meanwhile, as you had sent it before. Cancel, and scan it again.':
+    'Entre-temps, ce reçu a été refusé tel que vous l’aviez envoyé avant. Annulez et scannez-le à nouveau.',
   'Somebody decided this already. The list shows what still waits.':
     'Quelqu’un a déjà tranché. La liste montre ce qui attend encore.',
   '{0} has only {1} of it.{2}': '{0} : il n’en reste que {1}.{2}',

@@ -288,6 +288,10 @@ export const phrases: Phrases = {
   // What the backend refuses an office
   "You don't have the right to do this for that business.": 'इस व्यवसाय के लिए आपको यह करने का अधिकार नहीं है।',
   'A search can have 200 characters at most.': 'खोज में ज़्यादा से ज़्यादा 200 अक्षर हो सकते हैं।',
+  'This receipt was approved meanwhile, as you had sent it before. Correct it under Expenses.':
+    'यह रसीद इस बीच वैसी ही मंज़ूर हो गई जैसी आपने पहले भेजी थी। इसे “खर्च” में सुधारें।',
+  'This receipt was rejected meanwhile, as you had sent it before. Cancel, and scan it again.':
+    'यह रसीद इस बीच वैसी ही नामंज़ूर हो गई जैसी आपने पहले भेजी थी। रद्द करें और इसे फिर से स्कैन करें।',
   'Somebody decided this already. The list shows what still waits.':
     'इस पर कोई पहले ही फ़ैसला कर चुका है। सूची में बाकी दिख रहे हैं।',
   '{0} has only {1} of it.{2}': '{0} में सिर्फ़ {1} है।{2}',

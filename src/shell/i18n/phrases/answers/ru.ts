@@ -292,6 +292,10 @@ export const phrases: Phrases = {
   // What the backend refuses an office
   "You don't have the right to do this for that business.": 'У вас нет права делать это для этой компании.',
   'A search can have 200 characters at most.': 'В поиске может быть не больше 200 знаков.',
+  'This receipt was approved meanwhile, as you had sent it before. Correct it under Expenses.':
+    'Этот чек тем временем одобрили в том виде, в каком вы отправили его раньше. Исправьте его в разделе «Расходы».',
+  'This receipt was rejected meanwhile, as you had sent it before. Cancel, and scan it again.':
+    'Этот чек тем временем отклонили в том виде, в каком вы отправили его раньше. Закройте окно и отсканируйте его ещё раз.',
   'Somebody decided this already. The list shows what still waits.':
     'Это уже кто-то решил. В списке — то, что ещё ждёт.',
   '{0} has only {1} of it.{2}': '{0}: есть только {1}.{2}',

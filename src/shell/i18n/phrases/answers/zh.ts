@@ -285,6 +285,10 @@ export const phrases: Phrases = {
   // What the backend refuses an office
   "You don't have the right to do this for that business.": '您无权为该企业执行此操作。',
   'A search can have 200 characters at most.': '搜索最多 200 个字符。',
+  'This receipt was approved meanwhile, as you had sent it before. Correct it under Expenses.':
+    '此收据已按您之前发送的内容获得批准。请在“支出”中更正。',
+  'This receipt was rejected meanwhile, as you had sent it before. Cancel, and scan it again.':
+    '此收据已按您之前发送的内容被拒绝。请取消，然后重新扫描。',
   'Somebody decided this already. The list shows what still waits.': '此项已有人处理。列表显示仍待处理的内容。',
   '{0} has only {1} of it.{2}': '{0} 只有 {1}。{2}',
   "This material isn't in your catalogue any more. Reload the page and try again.":
