@@ -109,7 +109,7 @@ function statement(contract: number, figures: Pnl): Markup {
     ${row('Total cost', amount(figures.totalCost), '', 'total')}
     ${row('Labor revenue', amount(figures.labourRevenue), '(bill rate)', 'gain')}
     ${row('Invoiced to date', amount(figures.billed), '(draws included, before tax)', 'total')}
-    ${row('Collected on invoices', amount(figures.collected), '', 'gain')}
+    ${row('Collected on invoices', amount(figures.collected), '(before tax)', 'gain')}
     ${row('Outstanding vs contract', amount(figures.outstanding))}
     ${row(
       'Projected margin',

@@ -1883,6 +1883,7 @@ export const phrases: Phrases = {
   'PO-tracked materials': 'Material aus Bestellungen',
   'Total cost': 'Gesamtkosten',
   '(draws included, before tax)': '(mit Abschlägen, vor Steuer)',
+  '(before tax)': '(vor Steuer)',
   'Collected on invoices': 'Aus Rechnungen eingenommen',
   'Outstanding vs contract': 'Offen gegenüber dem Auftragswert',
   'Projected margin': 'Erwartete Marge',

@@ -1878,6 +1878,7 @@ export const phrases: Phrases = {
   'PO-tracked materials': 'Materiales por órdenes de compra',
   'Total cost': 'Costo total',
   '(draws included, before tax)': '(con facturas de avance, sin impuestos)',
+  '(before tax)': '(sin impuestos)',
   'Collected on invoices': 'Cobrado de facturas',
   'Outstanding vs contract': 'Falta del contrato',
   'Projected margin': 'Margen previsto',

@@ -1883,6 +1883,7 @@ export const phrases: Phrases = {
   'PO-tracked materials': 'Matériaux par bons de commande',
   'Total cost': 'Coût total',
   '(draws included, before tax)': '(situations comprises, hors taxes)',
+  '(before tax)': '(hors taxes)',
   'Collected on invoices': 'Encaissé sur factures',
   'Outstanding vs contract': 'Reste sur le contrat',
   'Projected margin': 'Marge prévue',

@@ -1859,6 +1859,7 @@ export const phrases: Phrases = {
   'PO-tracked materials': 'खरीद आदेशों की सामग्री',
   'Total cost': 'कुल लागत',
   '(draws included, before tax)': '(किस्तों सहित, कर से पहले)',
+  '(before tax)': '(कर से पहले)',
   'Collected on invoices': 'बिलों से मिला',
   'Outstanding vs contract': 'अनुबंध में से बाकी',
   'Projected margin': 'अनुमानित मार्जिन',

@@ -1872,6 +1872,7 @@ export const phrases: Phrases = {
   'PO-tracked materials': 'Материалы по закупкам',
   'Total cost': 'Всего затрат',
   '(draws included, before tax)': '(с оплатой этапов, без налога)',
+  '(before tax)': '(без налога)',
   'Collected on invoices': 'Получено по счетам',
   'Outstanding vs contract': 'Осталось по договору',
   'Projected margin': 'Ожидаемая маржа',

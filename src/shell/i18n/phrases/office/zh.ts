@@ -1835,6 +1835,7 @@ export const phrases: Phrases = {
   'PO-tracked materials': '采购单材料',
   'Total cost': '总成本',
   '(draws included, before tax)': '（含进度款，税前）',
+  '(before tax)': '（税前）',
   'Collected on invoices': '发票已收款',
   'Outstanding vs contract': '合同未收余额',
   'Projected margin': '预计利润',
