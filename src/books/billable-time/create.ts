@@ -12,7 +12,7 @@ import { $, say } from '../../core/page'
 import type { View } from '../../core/view'
 import { readRates } from './reading'
 import { chosen, recalc, type Work } from './selection'
-import { startTaxes, taxIn } from './taxes'
+import { restartTaxes, startTaxes, taxIn } from './taxes'
 import { invoiceOf, type Labour, labourIn, type Material, priceOf } from './work'
 
 const MESSAGE = 'bt-msg'
@@ -105,7 +105,9 @@ async function bill(
   if (error) return say(MESSAGE, isConnectionLost(error.message) ? LOST : error.message, 'err')
   unanswered = { content: '', id: '' }
   if (billed) {
-    $<HTMLInputElement>('bt-number')!.value = ''
+    for (const field of ['number', 'customer', 'rate']) $<HTMLInputElement>(`bt-${field}`)!.value = ''
+    $('bt-customer')!.dataset.custId = ''
+    restartTaxes(work.business)
     window.__reloadInvoices?.()
   }
   await work.load()

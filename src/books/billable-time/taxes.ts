@@ -16,6 +16,12 @@ export function startTaxes(business: string, customer = billed): void {
   startTax('bt-tax2', doubled ? pst : 0, (rate) => taxName(`PST (${rate}%)`, settings))
 }
 
+/** The next invoice is for nobody in particular yet. */
+export function restartTaxes(business: string): void {
+  for (const field of ['bt-tax', 'bt-tax2']) delete $(field)!.dataset.auto
+  startTaxes(business, {})
+}
+
 function startTax(id: string, pct: number, nameOf: (rate: string) => string): void {
   const field = $<HTMLSelectElement>(id)!
   if (field.value !== (field.dataset.auto ?? field.value)) return
