@@ -117,6 +117,36 @@ test('a monthly invoice is written once a period, though two consoles open at on
   await backend.sql('update client_settings set lock_date = null where client_id = $1', [firm])
 })
 
+test('a repeating invoice keeps what a colleague has changed meanwhile, and asks again before that is billed', async () => {
+  await backend.sql(
+    `insert into recurring_invoices (owner, subject, amount, gst_pct, frequency, next_run, line_items)
+     values ($1, 'Kiln watch', 100, 5, 'monthly', '2030-01-01', '[{"desc": "Kiln watch", "qty": 1, "rate": 100, "gst": true, "pst": false, "amount": 100}]')`,
+    [firm],
+  )
+  const page = await open('view-recurring')
+  const watch = row(page, 'Kiln')
+  await choose(watch, 'Edit')
+  await page.getByText('Editing — change anything and click Update.').waitFor()
+  await backend.sql(
+    `update recurring_invoices set gst_pct = 0, line_items = jsonb_set(line_items, '{0,gst}', 'false') where subject = 'Kiln watch'`,
+  )
+  await page.fill('#rec-subject', 'Kiln care')
+  await page.click('#rec-submit')
+  await page.getByText('Recurring invoice updated ✓').waitFor()
+  await watch.getByText('Kiln care').waitFor()
+  expect(await watch.innerText()).toContain('$100.00')
+
+  await choose(watch, 'Run & send')
+  await page.locator('dialog[open]').getByText('$100.00').waitFor()
+  await backend.sql(`update recurring_invoices set amount = 130 where subject = 'Kiln care'`)
+  await press(page, 'Continue')
+  await page.locator('dialog[open]').getByText('$130.00').waitFor()
+  await press(page, 'Continue')
+  await page.getByText(/Invoice REC-\S+ created/).waitFor()
+  const billed = await backend.sql(`select amount::float from invoices where subject = 'Kiln care'`)
+  expect(billed).toEqual([{ amount: 130 }])
+})
+
 test('two weeks of hours and a job’s materials are one invoice, and what others billed meanwhile bills nothing', async () => {
   const page = await open('view-billtime')
   await page.locator('#bt-list [data-id]').first().waitFor()
@@ -175,6 +205,35 @@ test('two weeks of hours and a job’s materials are one invoice, and what other
     customer_id: idOf('customer Two Rivers Developments'),
   })
   await page.getByText('No unbilled hours yet').waitFor()
+})
+
+test('the invoice after one for hours is nobody’s yet, and has the taxes of the business', async () => {
+  await backend.sql(`insert into customers (owner, name, tax_exempt) values ($1, 'Chapel', true)`, [firm])
+  await backend.sql(
+    `insert into expenses (client_id, vendor, category, amount, spent_on, billable) values ($1, 'Glazier', 'Materials', 40, current_date, true)`,
+    [firm],
+  )
+  const page = await open('view-billtime')
+  await row(page, 'Glazier').waitFor()
+  await page.$$eval('#bt-work [data-id]', (rows) => {
+    for (const row of rows) row.querySelector('input')!.checked = row.textContent!.includes('Glazier')
+  })
+  await page.click('#bt-details-btn')
+  await page.fill('#bt-number', 'INV-CHAPEL')
+  await page.fill('#bt-customer', 'Chapel')
+  await page.getByRole('option', { name: 'Chapel', exact: true }).click()
+  await page.selectOption('#bt-tax2', '6')
+  await page.fill('#bt-rate', '150')
+  const typed = () =>
+    page.$$eval('#bt-customer, #bt-tax, #bt-tax2, #bt-rate', (fields) =>
+      fields.map((field) => (field as HTMLInputElement).value),
+    )
+  expect(await typed()).toEqual(['Chapel', '150', '0', '6'])
+  await page.getByText('← Back to hours').click()
+  await page.getByRole('button', { name: 'Create invoice from selected' }).click()
+  await page.getByText('Invoice INV-CHAPEL created').waitFor()
+  expect(await typed()).toEqual(['', '', '5', '0'])
+  expect(await page.locator('#bt-customer').getAttribute('data-cust-id')).toBe('')
 })
 
 test('a payment is corrected and taken back, and a sale on the spot gets its receipt', async () => {

@@ -100,8 +100,6 @@ async function save(): Promise<void> {
 }
 
 function templateInForm(stored?: Template) {
-  const { gst, pst } = taxesOf(textIn('rec-taxclass'))
-  const rates = salesTax(settingsOf(templates.business))
   const amount = Number(textIn('rec-amount')) || 0
   const text = textIn('rec-subject').trim() || null
   const frequency = textIn('rec-freq')
@@ -112,11 +110,26 @@ function templateInForm(stored?: Template) {
     category: textIn('rec-category') || null,
     subject: text,
     amount,
-    gst_pct: gst ? rates.gst : 0,
-    pst_pct: pst ? rates.pst : 0,
     frequency,
     next_run,
     run_day: isSame ? stored.run_day : dayOfMonth(next_run),
+    ...chargeInForm(text, amount, stored),
+  }
+}
+
+/**
+ * The taxes, and the line that keeps them. It says nothing else that the template doesn't, so that a colleague's taxes stay where
+ * only the subject was changed. Several lines stay until their amount is another one.
+ */
+function chargeInForm(text: string | null, amount: number, stored?: Template) {
+  const { gst, pst } = taxesOf(textIn('rec-taxclass'))
+  const before = stored && taxesIn(stored)
+  const isOneLine = (stored?.line_items?.length ?? 0) < 2
+  if (before?.gst === gst && before.pst === pst && (isOneLine || amount === Number(stored?.amount))) return
+  const rates = salesTax(settingsOf(templates.business))
+  return {
+    gst_pct: gst ? rates.gst : 0,
+    pst_pct: pst ? rates.pst : 0,
     line_items: [lineFor(text, amount, gst, pst)],
   }
 }

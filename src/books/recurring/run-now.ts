@@ -3,6 +3,7 @@ import { notifyEmail } from '../../business/messages'
 import { readSettingsOf } from '../../business/read-settings'
 import { documentLink } from '../../business/share/link'
 import { ownToken } from '../../business/share/share'
+import { isSame } from '../../core/changes'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
@@ -16,17 +17,19 @@ import { chargeOf, type Template } from './template'
 type Invoice = NonNullable<Awaited<ReturnType<typeof writeInvoice>>>
 
 /** Bills the next period of a template today and mails the invoice. Answers true once there is something new to see. */
-export async function runAndSend(listed: Template): Promise<boolean> {
-  const title = `Create the invoice for “${listed.subject || 'recurring'}” now and email it to the customer? This bills them immediately and advances the next run date.`
-  // The list may show what was charged this morning.
-  await readSettingsOf(listed.owner, { anew: true })
-  const [charged] = await chargedToday([listed])
-  const note = [listed.customer_name, money(chargeOf(charged!).total)].filter(Boolean).join(' · ')
-  if (!(await openDialog({ title, note, okText: 'Continue' }))) return false
-  const today = today10()
-  const period = listed.next_run ?? today
+export async function runAndSend(read: () => Promise<Template>): Promise<boolean> {
   try {
-    const template = await withCustomer(listed)
+    let stored = await read()
+    let question = await questionFor(stored)
+    // Somebody may change it while the question stands there: only what was agreed to is billed.
+    for (let agreed: object | undefined; !isSame(question, agreed); question = await questionFor(stored)) {
+      if (!(await openDialog({ ...question, okText: 'Continue' }))) return false
+      agreed = question
+      stored = await read()
+    }
+    const today = today10()
+    const period = stored.next_run ?? today
+    const template = await withCustomer(stored)
     const invoice = await writeInvoice(template, period, today)
     await moveOn(template, period)
     toast(invoice ? `Invoice ${invoice.number} created${await mail(invoice, template)} ✓` : BILLED)
@@ -35,6 +38,17 @@ export async function runAndSend(listed: Template): Promise<boolean> {
     toast(`Couldn't create the invoice: ${explain((error as Error).message)}`)
   }
   return true
+}
+
+/** What its customer would be charged by now. */
+async function questionFor(template: Template) {
+  const { owner, subject, customer_name } = template
+  await readSettingsOf(owner, { anew: true })
+  const [charged] = await chargedToday([template])
+  return {
+    title: `Create the invoice for “${subject || 'recurring'}” now and email it to the customer? This bills them immediately and advances the next run date.`,
+    note: [customer_name, money(chargeOf(charged!).total)].filter(Boolean).join(' · '),
+  }
 }
 
 const BILLED = 'This period has been billed by now, so nothing was created or emailed. Its invoice is under Invoices.'
