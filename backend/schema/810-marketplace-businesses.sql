@@ -195,9 +195,9 @@ language sql stable security definer set search_path = public as $$
   select jsonb_build_object('title', job.title, 'fixture', job.fixture, 'issues', job.issues, 'issue_other', job.issue_other,
     'budget_band', job.budget_band, 'timing', job.timing, 'preferred_date', job.preferred_date, 'city', job.city, 'region', job.region,
     'country', job.country, 'details', job.details,
-    'trade_label', (select label_en from marketplace_trades where key = job.trade_key),
-    'service_label', (select label_en from trade_services where id = job.service_id),
+    'trade_label', t.label_en, 'trade_label_fr', t.label_fr, 'service_label', s.label_en, 'service_label_fr', s.label_fr,
     'homeowner_jobs', (select count(*) from marketplace_jobs where homeowner_id = job.homeowner_id))
+  from marketplace_trades t left join trade_services s on s.id = job.service_id where t.key = job.trade_key
 $$;
 
 -- How often this homeowner has chosen the business for other jobs before.

@@ -86,3 +86,10 @@ test('a message is kept until it has arrived, and arrives once', async () => {
   await homeowner(backend, 'writes', { p_connection: met!.id, p_body: 'Six is fine.' })
   await thread.getByText('Six is fine.').waitFor()
 })
+
+test('a French board names trades and kinds of work in French', async () => {
+  const page = await openPage(await backendForTest(), 'dashboard.html#view-mkt-jobs', { as: 'owner', locale: 'fr-CA' })
+  await page.locator('#mkt-jobs').getByText('Chauffage et climatisation · Fournaise').waitFor()
+  await page.locator('#mkt-jobs').getByRole('link', { name: 'Kitchen tap' }).click()
+  await page.getByText('Plomberie · Installation d’appareils').waitFor()
+})

@@ -10,7 +10,7 @@ import { type Band, isFree } from '../words'
 import { connectionPage, connectionRows, noSuchConnection, openAsJob, setOutcome } from './connections'
 import { jobPage, noSuchJob, showInterest, withdrawInterest } from './job'
 import { jobCards, noJobs, type Readiness } from './jobs'
-import type { Connection, Job } from './records'
+import { type Connection, type Job, named } from './records'
 import { isHere, type Route, routeNow } from './route'
 import { keepDraft, readTalk, send } from './thread'
 
@@ -78,17 +78,18 @@ async function read(): Promise<Board> {
   ])
   const { jobs, total, accepted, bands }: Board = open.data
   const stored: Board = {
-    jobs,
+    jobs: jobs.map(named),
     total,
     accepted,
     bands: bands ?? [],
     readiness: null,
-    connections: connections.data,
+    connections: connections.data.map(named),
     route,
   }
   if (!jobs.length) stored.readiness = (await supa.rpc('my_marketplace_readiness').throwOnError()).data
   if (route.kind === 'job' && !jobOf(stored, route.id)) {
-    stored.unlisted = (await supa.rpc('marketplace_open_jobs', { p_job: route.id }).throwOnError()).data.jobs[0]
+    const { data } = await supa.rpc('marketplace_open_jobs', { p_job: route.id }).throwOnError()
+    stored.unlisted = data.jobs.map(named)[0]
   }
   return stored
 }

@@ -1,12 +1,14 @@
 import { fmtDate } from '../../core/format'
 import { html, type Markup } from '../../core/html'
-import { type Band, counted, dollars } from '../words'
+import { type Band, counted, dollars, nameOf } from '../words'
 
 /** What a business knows of a homeowner's job. */
 interface Told {
   title: string
   trade_label: string | null
+  trade_label_fr: string | null
   service_label: string | null
+  service_label_fr: string | null
   fixture: string | null
   issues: { label: string }[] | null
   issue_other: string | null
@@ -66,6 +68,16 @@ export interface Message {
   sender: string
   body: string
   created_at: string
+}
+
+/** The same, with its trade and kind of work in the reader's language as far as they have names in it. */
+export function named<One extends Told>(one: One): One {
+  const { trade_label, trade_label_fr, service_label, service_label_fr } = one
+  return {
+    ...one,
+    trade_label: nameOf({ label_en: trade_label, label_fr: trade_label_fr }),
+    service_label: nameOf({ label_en: service_label, label_fr: service_label_fr }),
+  }
 }
 
 const TIMING: Record<string, string> = {

@@ -3,6 +3,7 @@ import type { Band, Prices } from '../words'
 export interface Trade {
   key: string
   label_en: string
+  label_fr: string | null
   pack: string | null
 }
 
@@ -10,6 +11,7 @@ export interface Service {
   id: string
   trade_key: string
   label_en: string
+  label_fr: string | null
 }
 
 export interface Readiness {

@@ -1,6 +1,7 @@
 import { managedFields } from '../../business/managing'
 import { draw, html } from '../../core/html'
 import { $ } from '../../core/page'
+import { nameOf } from '../words'
 import type { Stored, Trade } from './stored'
 
 /** The kinds of work that are ticked, also those of trades that aren't ticked at the moment. */
@@ -15,7 +16,7 @@ export function fill(stored: Stored): void {
     managedFields(
       html`<div class="ticks">${trades.map(
         (trade) =>
-          html`<label class="tick"><input type="checkbox" value="${trade.key}" data-do="trade"${isWanted(trade) && html` checked`}> ${trade.label_en}</label>`,
+          html`<label class="tick"><input type="checkbox" value="${trade.key}" data-do="trade"${isWanted(trade) && html` checked`}> ${nameOf(trade)}</label>`,
       )}</div>`,
     ),
   )
@@ -52,13 +53,12 @@ export function showWork({ trades, services }: Stored): void {
     groups.length
       ? managedFields(
           html`${groups.map(
-            ({
-              label_en,
-              offered,
-            }) => html`<h3>${label_en} <small class="muted">— nothing ticked yet, so no jobs in this trade will reach you</small></h3>
-              <div class="ticks">${offered.map(
-                ({ id, label_en: label }) =>
-                  html`<label class="tick"><input type="checkbox" value="${id}" data-do="service"${does.has(id) && html` checked`}> ${label}</label>`,
+            (
+              trade,
+            ) => html`<h3>${nameOf(trade)} <small class="muted">— nothing ticked yet, so no jobs in this trade will reach you</small></h3>
+              <div class="ticks">${trade.offered.map(
+                (work) =>
+                  html`<label class="tick"><input type="checkbox" value="${work.id}" data-do="service"${does.has(work.id) && html` checked`}> ${nameOf(work)}</label>`,
               )}</div>`,
           )}`,
         )

@@ -70,11 +70,16 @@ alsoHalfDone(() => changes > 0)
 async function read(business: string): Promise<Stored> {
   const [told, trades, services, prices, mails, readiness, accepted] = await Promise.all([
     readTold(business),
-    supa.from('marketplace_trades').select('key, label_en, pack').eq('active', true).order('sort').throwOnError(),
+    supa
+      .from('marketplace_trades')
+      .select('key, label_en, label_fr, pack')
+      .eq('active', true)
+      .order('sort')
+      .throwOnError(),
     pageAll((from, to) =>
       supa
         .from('trade_services')
-        .select('id, trade_key, label_en')
+        .select('id, trade_key, label_en, label_fr')
         .eq('active', true)
         .is('client_id', null)
         .order('trade_key')
