@@ -1,5 +1,9 @@
 import { expect, test } from 'vitest'
-import { type Fields, parseCsv, planWrites, readEntries } from './csv'
+import { plainCsvText } from '../../core/lists/csv'
+import { catalogueCells, type Fields, parseCsv, planWrites, readEntries } from './csv'
+import type { WholeItem } from './rows'
+
+const item = (id: string, fields: Partial<WholeItem>) => ({ id, name: 'Pipe', is_active: true, ...fields }) as WholeItem
 
 test('cells are read as spreadsheets write them', () => {
   for (const [text, rows] of [
@@ -45,7 +49,7 @@ const READ: [heads: string, cells: string, fields: Fields][] = [
 
 test.each(READ)('%s: %s', (heads, cells, fields) => {
   const { entries, remarks } = readEntries(parseCsv(`${heads}\n${cells}`))
-  expect(entries).toEqual([{ line: 2, name: fields.name, fields }])
+  expect(entries).toEqual([{ line: 2, name: fields.name, fields, cells: expect.any(Map) }])
   expect(remarks).toEqual([])
 })
 
@@ -55,19 +59,50 @@ test('lines without a name are refused, and a price that is none changes no pric
     { line: 2, name: '', text: 'Refused: it has no name.' },
     { line: 4, name: 'Pipe', text: 'Its price “n/a” is no number and was left out.' },
   ])
-  expect(planWrites(entries, new Map([['pipe', 'old']]), () => 'new')).toMatchObject([
-    { id: 'old', fields: { name: 'Pipe' } },
-  ])
-  expect(planWrites(entries, new Map(), () => 'new')).toMatchObject([{ id: 'new', fields: { rate: 0 } }])
+  expect(planWrites(entries, [item('old', {})], () => 'new')).toMatchObject([{ id: 'old', fields: { name: 'Pipe' } }])
+  expect(planWrites(entries, [], () => 'new')).toMatchObject([{ id: 'new', fields: { rate: 0 } }])
 })
 
 test('a name that comes again changes the item that it added', () => {
   const { entries } = readEntries(parseCsv('Name,Price,SKU\nPipe,5,P\n PIPE ,6,'))
-  const [write, ...others] = planWrites(entries, new Map(), () => 'new')
+  const [write, ...others] = planWrites(entries, [], () => 'new')
   expect(others).toEqual([])
   expect(write).toMatchObject({
     isNew: true,
     lines: [2, 3],
     fields: { name: 'PIPE', rate: 6, sku: null, is_active: true },
   })
+})
+
+const CATALOGUE = [
+  item('a', { rate: 149, is_gst_eligible: null, is_pst_eligible: null, item_type: 'hire' }),
+  item('b', { rate: 99, is_active: false }),
+  item('c', { name: 'pipe ', rate: 129, description: '=12 ft, "long"' }),
+  item('d', { name: 'Elbow', is_active: null }),
+]
+
+test('a file that is exported and read back changes nothing', () => {
+  const { entries } = readEntries(parseCsv(plainCsvText(catalogueCells(CATALOGUE))))
+  const writes = planWrites(entries, CATALOGUE, () => 'new')
+  expect(Object.fromEntries(writes.map(({ id, fields }) => [id, fields]))).toEqual({
+    a: { name: 'Pipe' },
+    b: { name: 'Pipe' },
+    c: { name: 'pipe' },
+    d: { name: 'Elbow' },
+  })
+})
+
+test.each([
+  ['what is sold', 'Name,Price\nPipe,5', ['a 5']],
+  ['what is retired', 'Name,Price,Active\nPipe,5,no', ['b 5 false']],
+  ['both, in whatever order', 'Name,Price,Active\nPipe,5,no\nPipe,6,yes', ['b 5 false', 'a 6 true']],
+  ['what is retired by it', 'Name,Price,Active\nElbow,5,no', ['d 5 false']],
+  [
+    'what is sold again by it',
+    'Name,Price,Active\nPipe,1,yes\nPipe,2,yes\nPipe,3,yes',
+    ['a 1 true', 'c 2 true', 'b 3 true'],
+  ],
+])('a line of the file changes %s', (_what, file, expected) => {
+  const writes = planWrites(readEntries(parseCsv(file)).entries, CATALOGUE, () => 'new')
+  expect(writes.map(({ id, fields }) => [id, fields.rate, fields.is_active].join(' ').trim())).toEqual(expected)
 })

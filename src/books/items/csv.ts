@@ -1,4 +1,5 @@
 import { taxMode } from '../../business/sales-tax'
+import { grouped } from '../../core/lists/grouped'
 import { amountIn } from '../../core/money'
 import type { WholeItem } from './rows'
 
@@ -48,6 +49,7 @@ export interface Entry {
   name: string
   /** Only what the file has a column for. */
   fields: Fields
+  cells: Map<Column, string>
 }
 
 export interface Write {
@@ -133,34 +135,51 @@ export function readEntries(rows: string[][]): { entries: Entry[]; remarks: Rema
       const { is_gst_eligible: gst = true, is_pst_eligible: pst = true } = fields
       Object.assign(fields, { is_gst_eligible: gst, is_pst_eligible: pst, tax_mode: taxMode(gst!, pst!) })
     }
-    entries.push({ line, name, fields })
+    entries.push({ line, name, fields, cells })
   }
   return { entries, remarks, hasNames: places.some(([column]) => column === 'name') }
 }
 
-/** What has to be written so that the catalogue says what the file says. `known` holds the ids of its items by name. */
-export function planWrites(entries: Entry[], known: Map<string, string>, newId: () => string): Write[] {
-  const writes = new Map<string, Write>()
-  for (const { line, name, fields } of entries) {
-    const key = nameKey(name)
-    const before = writes.get(key)
-    if (before) {
-      Object.assign(before.fields, fields)
-      before.lines.push(line)
-      continue
+/**
+ * What has to be written so that the catalogue says what the file says. Two of its `items` may have one name, and retired ones stay:
+ * a line that says "Active: no" goes to the retired one and any other to the one that is sold, in the order of the export.
+ */
+export function planWrites(entries: Entry[], items: WholeItem[], newId: () => string): Write[] {
+  const known = grouped(items, keyOf)
+  const lines = grouped(entries, ({ name, fields: { is_active } }) => keyOf({ name, is_active }))
+  const writes: Write[] = []
+  for (const [key, same] of lines) {
+    const { name, fields } = same[0]!
+    const other = keyOf({ name, is_active: fields.is_active === false })
+    const meant = known.get(key) ?? []
+    const left = known.get(other)?.slice(lines.get(other)?.length) ?? []
+    const places = 'is_active' in fields || !meant.length ? [...meant, ...left] : meant
+    const own: Write[] = []
+    for (const [at, entry] of same.entries()) {
+      const item = places[at]
+      const before = own.at(-1)
+      if (before && !item) {
+        Object.assign(before.fields, entry.fields)
+        before.lines.push(entry.line)
+      } else if (item) own.push({ id: item.id, isNew: false, fields: newsIn(entry, item), lines: [entry.line] })
+      else own.push({ id: newId(), isNew: true, fields: { ...NEW, ...entry.fields }, lines: [entry.line] })
     }
-    const id = known.get(key)
-    writes.set(key, {
-      id: id ?? newId(),
-      isNew: !id,
-      fields: id ? { ...fields } : { ...NEW, ...fields },
-      lines: [line],
-    })
+    writes.push(...own)
   }
-  return [...writes.values()]
+  return writes
 }
 
-export const nameKey = (name: string) => name.trim().toLowerCase()
+const keyOf = ({ name, is_active }: { name: string; is_active?: boolean | null }) =>
+  `${is_active !== false} ${name.trim().toLowerCase()}`
+
+/** What a line says else than the export does: nobody has decided on what is empty in both. */
+function newsIn({ fields, cells }: Entry, item: WholeItem): Fields {
+  const isNew = (column: Column) => cells.has(column) && cells.get(column) !== unguarded(String(item[column] ?? ''))
+  const isTaxed = isNew('is_gst_eligible') || isNew('is_pst_eligible')
+  const isKept = (column: string) =>
+    column === 'name' || (/gst|pst|tax/.test(column) ? isTaxed : isNew(column as Column))
+  return Object.fromEntries(Object.entries(fields).filter(([column]) => isKept(column)))
+}
 
 const text = (cell: string) => cell || null
 const yes = (cell: string) => !/^(false|no|0|n|off)$/i.test(cell)

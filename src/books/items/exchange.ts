@@ -10,7 +10,7 @@ import { showModal } from '../../core/modal'
 import { pageAll } from '../../core/reading'
 import { toast } from '../../core/toast'
 import { writeResilient } from '../../core/tolerant-write'
-import { catalogueCells, nameKey, parseCsv, planWrites, type Remark, readEntries, type Write } from './csv'
+import { catalogueCells, parseCsv, planWrites, type Remark, readEntries, type Write } from './csv'
 
 /** Items written with one request. */
 const AT_ONCE = 200
@@ -27,12 +27,13 @@ interface Outcome {
 /** Hands out the whole catalogue as a spreadsheet. */
 export async function exportItems(business: string): Promise<void> {
   if (!business) return toast(UNCHOSEN)
-  const items = await pageAll((from, to) =>
-    supa.from('items').select('*').eq('owner', business).order('name').order('id').range(from, to),
-  )
+  const items = await catalogueOf(business)
   downloadCSV('items-catalog.csv', catalogueCells(items), (rows) => plainCsvText(rows, '\n'))
   logAudit('item', 'exported', null, `${items.length} items → CSV`, null, business)
 }
+
+const catalogueOf = (business: string) =>
+  pageAll((from, to) => supa.from('items').select('*').eq('owner', business).order('name').order('id').range(from, to))
 
 /** Adds and changes items from a spreadsheet, by their names. Answers whether anything was written. */
 export async function importItems(business: string, file: File): Promise<boolean> {
@@ -49,7 +50,7 @@ export async function importItems(business: string, file: File): Promise<boolean
   const title = `Import ${entries.length} item(s)? Items with a matching name are updated; new names are added.`
   if (!(await openDialog({ title, okText: 'Continue' }))) return false
 
-  const writes = planWrites(entries, await idsByName(business), uuid)
+  const writes = planWrites(entries, await catalogueOf(business), uuid)
   const outcome = await write(business, writes, remarks)
   logAudit('item', 'imported', null, `${outcome.added} added, ${outcome.updated} updated`, null, business)
   tell(outcome)
@@ -69,13 +70,6 @@ async function textOf(file: File): Promise<string> {
   } catch {
     return new TextDecoder('windows-1252').decode(bytes)
   }
-}
-
-async function idsByName(business: string): Promise<Map<string, string>> {
-  const items = await pageAll((from, to) =>
-    supa.from('items').select('id, name').eq('owner', business).order('id').range(from, to),
-  )
-  return new Map(items.map(({ id, name }) => [nameKey(name), id]))
 }
 
 async function write(business: string, writes: Write[], remarks: Remark[]): Promise<Outcome> {
