@@ -545,6 +545,28 @@ test('a new invoice starts today, with link, notes and terms of the business', a
   expect(await values(page, ...texts)).toEqual(own)
 })
 
+test('terms that are chosen set an emptied due date, and those of a customer outlive the business’s', async () => {
+  await backend.sql(`insert into customers (owner, name, payment_terms) values ($1, 'Una Vale', 'Net 15')`, [otherFirm])
+  const page = await openForm({ default_terms: 'Net 15' })
+  expect(await page.isVisible('#ib-taxnote')).toBe(true)
+  await page.fill('#ib-due', '')
+  await page.fill('#ib-terms', 'Net 30')
+  await page.focus('#ib-subject')
+  expect(await values(page, 'ib-due')).toEqual([day(30)])
+  await page.fill('#ib-terms', 'Net 15')
+  await page.fill('#ib-customer', 'Una Vale')
+  await page.locator('.suggestions [data-at]').first().click()
+  await page.fill('.ib-d', 'Permit')
+  await charge({ default_terms: 'Due on receipt' })
+  await save(page)
+  await page.getByText('Invoice saved ✓').waitFor()
+  const [{ id, terms, due_on }] = (await stored()) as [any]
+  expect([terms, due_on.toLocaleDateString('sv')]).toEqual(['Net 15', day(15)])
+  // A stored invoice keeps its rate, so nobody has to say where the business is.
+  await edit(page, id)
+  expect(await page.isVisible('#ib-taxnote')).toBe(false)
+})
+
 test('the first press saves, though the line that is left for it fills itself in', async () => {
   const page = await openForm()
   await page.fill('#ib-customer', 'Ann Lee')

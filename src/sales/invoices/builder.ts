@@ -20,6 +20,7 @@ import { answerFiles, showFiles } from './builder/attachments'
 import { clearDraft, keepDraft, offerDraft, stashDraft } from './builder/autosave'
 import { draftOf } from './builder/draft'
 import {
+  chooseTerms,
   fillForm,
   followTerms,
   itemTable,
@@ -130,7 +131,8 @@ function answerForm(form: HTMLElement): void {
   answerLines(itemTable())
   answerFiles()
   $('ib-add')!.addEventListener('click', () => beginLine(itemTable()))
-  for (const id of ['ib-date', 'ib-terms']) $(id)!.addEventListener('change', followTerms)
+  $('ib-date')!.addEventListener('change', followTerms)
+  $('ib-terms')!.addEventListener('change', chooseTerms)
   $('ib-job')!.addEventListener('change', tellJob)
   $('ib-customer')!.addEventListener('input', () => {
     followName('ib', writing.invoice)

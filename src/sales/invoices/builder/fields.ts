@@ -1,7 +1,7 @@
 import { customers } from '../../../business/customers/customers'
 import { dueDate, termsOf } from '../../../business/due-date'
 import { readSettingsOf } from '../../../business/read-settings'
-import { lacksProvince, salesTax } from '../../../business/sales-tax'
+import { salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { $ } from '../../../core/page'
 import { offer, put, textIn } from '../../fields'
@@ -75,7 +75,7 @@ export function fillForm(draft: Typed): void {
   if (draft.due === undefined || writing.invoice) due.dataset.auto = termsDue()
   else delete due.dataset.auto
   fillLines(itemTable(), draft.items ?? [])
-  $('ib-terms')!.dataset.auto = ''
+  delete $('ib-terms')!.dataset.auto
 }
 
 /** Whoever takes the place of an exempt customer is charged tax again, and by the terms of their own. */
@@ -85,7 +85,7 @@ export async function learnCustomer(): Promise<void> {
   // Another name may be on its way into the field by now.
   if (![id, ''].includes($('ib-customer')!.dataset.custId!)) return
   writing.exempt = customer?.tax_exempt === true
-  if (textIn('ib-terms') === customer?.payment_terms) $('ib-terms')!.dataset.auto = customer.payment_terms
+  if (customer?.payment_terms && textIn('ib-terms') === customer.payment_terms) takeTerms(customer.payment_terms)
 }
 
 export function offerUsual(): void {
@@ -101,7 +101,6 @@ export function offerUsual(): void {
   }
   for (const name of USUAL) offer(usualField(name), usual[name] ?? usualField(name).defaultValue)
   followTaxes(itemTable())
-  $('ib-taxnote')!.hidden = !lacksProvince(settings)
   followTerms()
 }
 
@@ -122,10 +121,25 @@ export async function renewUsual(): Promise<void> {
 
 /** A new invoice has the customer's own terms, else the business's, until somebody writes others. */
 export function offerTerms(customer?: { payment_terms: string | null }): void {
-  const terms = $<HTMLInputElement>('ib-terms')!
-  const usual = settingsOf(writing.business()).default_terms || terms.defaultValue
-  if (writing.invoice || terms.value !== (terms.dataset.auto || usual)) return
-  terms.value = terms.dataset.auto = customer?.payment_terms || usual
+  const terms = usualField('terms')
+  const { value, dataset } = terms
+  if (writing.invoice || ![dataset.offered, dataset.auto].includes(value)) return
+  if (customer?.payment_terms) takeTerms(customer.payment_terms)
+  else terms.value = dataset.offered = settingsOf(writing.business()).default_terms ?? terms.defaultValue
+  if (terms.value !== value) chooseTerms()
+}
+
+/** The customer's own stay when the business's change, also where they are the same. */
+function takeTerms(own: string): void {
+  const terms = usualField('terms')
+  terms.value = terms.dataset.auto = own
+  delete terms.dataset.offered
+}
+
+/** Terms that were chosen set their day again where somebody has emptied it. */
+export function chooseTerms(): void {
+  const { value, dataset } = $<HTMLInputElement>('ib-due')!
+  if (!value) dataset.auto = ''
   followTerms()
 }
 

@@ -1,4 +1,4 @@
-import { isInCanada, numberIn, type Place, type Rates, salesTax } from '../../../business/sales-tax'
+import { isInCanada, lacksProvince, numberIn, type Place, type Rates, salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
 import { invMoney } from '../../../core/format'
 import { cents } from '../../../core/money'
@@ -34,6 +34,8 @@ export function recalc(): Totals {
   show('ib-pst-amt', totals.pst)
   show('ib-disc-amt', totals.disc)
   show('ib-total', totals.total)
+  // A stored invoice keeps its rate.
+  $('ib-taxnote')!.hidden = Boolean(writing.invoice) || !lacksProvince(settings)
   nameTax(settings, { gst: totals.gstRate, pst: totals.pstRate })
   showProfit($('ib-margin-row')!, profitOf(totals), totals.cost)
   return totals
