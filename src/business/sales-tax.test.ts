@@ -45,6 +45,19 @@ test('a tax that the business has named itself goes by that name on its document
   expect(taxColumns({ ...taxes, gstRate: 13 }, place).tax_name).toBe('HST (13%)')
 })
 
+test('a stored tax keeps its name as long as its rate stays, though the business has taken it off its list', () => {
+  const stored = [
+    { gst_pct: 5, tax_name: 'GST (5%)', tax_2_pct: 7, tax_2_name: null },
+    { gst_pct: 5, tax_name: 'GST (5%)', tax_2_pct: 3, tax_2_name: 'Tourism levy (3%)' },
+  ]
+  const named = (gst: number, pstRate: number) => {
+    const { tax_name, tax_2_name } = taxColumns({ gst, pst: 1, gstRate: 5, pstRate }, { province: 'BC' }, stored)
+    return [tax_name, tax_2_name]
+  }
+  expect(named(1, 3)).toEqual(['GST (5%)', 'Tourism levy (3%)'])
+  expect(named(0, 7)).toEqual([null, 'PST (7%)'])
+})
+
 test.each(OWN_NAMES)(
   '%o: %i %% of the first and %d %% of the second are %s and %s',
   (place, gstRate, pstRate, ...names) => {

@@ -87,16 +87,29 @@ function nameOnDocument(known: string, rate: number, place: TaxSettings): string
   return taxName(`${ownTaxName(place, rate, known === 'PST') ?? known} (${rate}%)`, place)
 }
 
-/** The columns in which invoices and estimates keep both taxes. One that isn't charged has no name. */
-export function taxColumns({ gst, pst, gstRate, pstRate }: Taxes, place: TaxSettings) {
+/** What a stored document, or an option of one, calls its taxes. */
+export interface TaxNames {
+  gst_pct?: number | null
+  tax_name?: string | null
+  tax_2_pct?: number | null
+  tax_2_name?: string | null
+}
+
+/**
+ * The columns in which invoices and estimates keep both taxes. One that isn't charged has no name, and one whose rate is that of
+ * `stored` keeps its own: the business may have taken it off its list since.
+ */
+export function taxColumns({ gst, pst, gstRate, pstRate }: Taxes, place: TaxSettings, stored: TaxNames[] = []) {
+  const first = stored.find(({ gst_pct, tax_name }) => tax_name && Number(gst_pct) === gstRate)
+  const second = stored.find(({ tax_2_pct, tax_2_name }) => tax_2_name && Number(tax_2_pct) === pstRate)
   return {
     tax_total: cents(gst + pst),
     gst_pct: gstRate,
     gst_amount: gst,
-    tax_name: gst > 0 ? nameOnDocument('GST', gstRate, place) : null,
+    tax_name: gst > 0 ? (first?.tax_name ?? nameOnDocument('GST', gstRate, place)) : null,
     tax_2_pct: pstRate,
     tax_2_amount: pst,
-    tax_2_name: pst > 0 ? nameOnDocument('PST', pstRate, place) : null,
+    tax_2_name: pst > 0 ? (second?.tax_2_name ?? nameOnDocument('PST', pstRate, place)) : null,
   }
 }
 

@@ -1,5 +1,5 @@
 import { settingsOf } from '../../business/settings'
-import { changesTo, isSame } from '../../core/changes'
+import { changesTo, isSame, mergedList } from '../../core/changes'
 import { supa } from '../../core/client'
 import { whyUnsaved } from '../../core/failure'
 import { WF } from '../../core/namespace'
@@ -35,14 +35,26 @@ const WATCHED = [...SUMS, 'chosen_option', 'responded_at', 'converted_invoice']
 
 /**
  * What the form says else than the document that it was opened with: somebody may have changed the rest meanwhile. It throws
- * when they changed the sums, too, or the document is gone.
+ * when they changed the sums, too, or the document is gone. `lists` says how many entries there is room for in those that keep
+ * both people's.
  */
-export async function changesSince(table: Table, stored: Row & { id: string }, row: Row): Promise<Row> {
+export async function changesSince(
+  table: Table,
+  stored: Row & { id: string },
+  row: Row,
+  lists: Record<string, number>,
+): Promise<Row> {
   const { data, error } = await supa.from(table).select('*').eq('id', stored.id).maybeSingle()
   if (error) throw error
   const now: Row | null = data
   if (!now) throw new Error(goneFrom(table))
   const changes = changesTo<Row>(stored, row)
+  for (const [column, most] of Object.entries(lists)) {
+    if (!(column in changes)) continue
+    const held: unknown[] = now[column] ?? []
+    const hasRoom = (entry: unknown, at: number) => at < most || held.some((one) => isSame(one, entry))
+    changes[column] = mergedList(held, stored[column] ?? [], row[column]).filter(hasRoom)
+  }
   const hasSums = SUMS.some((column) => column in changes)
   // An answer that came meanwhile would go with the name.
   if (!hasSums && !(table === 'estimates' && 'customer_name' in changes)) return changes

@@ -249,6 +249,7 @@ test('editing keeps status, payments, files and a finished job, and reads every 
     customer_name: 'Ann Lee',
     status: 'paid',
     gst_pct: 5,
+    tax_name: 'Roads levy (5%)',
     amount_paid: 100,
     job_id: job!.id,
     attachments: JSON.stringify([{ name: 'old.pdf', path: 'x' }]),
@@ -268,7 +269,13 @@ test('editing keeps status, payments, files and a finished job, and reads every 
   await page.locator('#ib-job option', { hasText: 'Last summer' }).waitFor({ state: 'attached' })
   await page.locator('.ib-del').last().click()
   await page.fill('.ib-r', '90')
-  await page.setInputFiles('#ib-files', { name: 'new.jpg', mimeType: 'image/jpeg', buffer: Buffer.alloc(9) })
+  const attach = (name: string) =>
+    page.setInputFiles('#ib-files', { name, mimeType: 'image/jpeg', buffer: Buffer.alloc(9) })
+  await attach('new.jpg')
+  // By a colleague.
+  const others = (name: string) =>
+    backend.sql(`update invoices set attachments = attachments || $2 where id = $1`, [id, JSON.stringify([{ name }])])
+  await others('plan.pdf')
   await save(page)
   await page.getByText('Invoice updated ✓').waitFor()
   // Nobody sells the hours of one job again.
@@ -279,9 +286,19 @@ test('editing keeps status, payments, files and a finished job, and reads every 
       status: 'paid',
       amount_paid: '100',
       amount: '94.5',
+      tax_name: 'Roads levy (5%)',
       job_id: job!.id,
-      attachments: [{ name: 'old.pdf' }, { name: 'new.jpg' }],
+      attachments: [{ name: 'old.pdf' }, { name: 'plan.pdf' }, { name: 'new.jpg' }],
     },
+  ])
+  await edit(page, id)
+  await page.getByRole('button', { name: 'Remove old.pdf' }).click()
+  await attach('late.jpg')
+  await others('permit.pdf')
+  await save(page)
+  await page.getByText('An invoice holds 3 files. Left out: late.jpg.').waitFor()
+  expect(await stored()).toMatchObject([
+    { attachments: [{ name: 'plan.pdf' }, { name: 'new.jpg' }, { name: 'permit.pdf' }] },
   ])
 
   // An invoice that is gone by now is not said to be saved.

@@ -4,7 +4,7 @@ import { $, say } from '../../../core/page'
 import { toast } from '../../../core/toast'
 import { writing } from './writing'
 
-const MOST = 8
+export const MOST_PHOTOS = 8
 
 /** Those of the form, as the estimate keeps them: references to stored files, or a picture that could not be stored yet. */
 let photos: string[] = []
@@ -49,11 +49,13 @@ export function answerPhotos(): void {
   })
 }
 
+export const tellMost = () => toast(`An estimate shows at most ${MOST_PHOTOS} photos.`)
+
 async function add(files: File[]): Promise<void> {
   const { newId } = writing
-  if (photos.length + files.length > MOST) toast(`An estimate shows at most ${MOST} photos.`)
+  if (photos.length + files.length > MOST_PHOTOS) tellMost()
   say('eb-msg', 'Adding photos…')
-  for (const file of files.slice(0, MOST - photos.length)) {
+  for (const file of files.slice(0, MOST_PHOTOS - photos.length)) {
     const picture = await downscalePhoto(file)
     const photo = picture && (await storePhoto(picture, `${writing.business()}/estimates`))
     // By now the form may be about another estimate.

@@ -1,5 +1,5 @@
 import { type EstimateOption, optionLabel } from '../../../business/estimate-options'
-import { numberIn, type Place, type Rates, taxColumns } from '../../../business/sales-tax'
+import { numberIn, type Place, type Rates, type TaxNames, taxColumns } from '../../../business/sales-tax'
 import type { DraftLine } from '../../form/line'
 import type { Fault } from '../../form/messages'
 import type { PricedLine } from '../../tax'
@@ -48,7 +48,7 @@ export function totalsOfOption(option: DraftOption, lines: PricedLine[], rates: 
 }
 
 /** An option as the estimate keeps it. */
-export function optionOf(option: DraftOption, place: number, business: Place & { rates: Rates }) {
+export function optionOf(option: DraftOption, place: number, business: Place & { rates: Rates }, stored?: TaxNames[]) {
   const rates = ratesOf(option, business.rates)
   const line_items = quotedLines(option.items)
   const { sub, gst, pst, disc, ship, adj, total } = totalsOfOption(option, line_items, business.rates)
@@ -56,7 +56,7 @@ export function optionOf(option: DraftOption, place: number, business: Place & {
     label: optionLabel({ label: option.label.trim() }, place),
     line_items,
     sub_total: sub,
-    ...taxColumns({ gst, pst, gstRate: rates.gst, pstRate: rates.pst }, business),
+    ...taxColumns({ gst, pst, gstRate: rates.gst, pstRate: rates.pst }, business, stored),
     discount_pct: numberIn(option.disc) ?? 0,
     discount_amount: disc,
     shipping: ship,
@@ -65,9 +65,9 @@ export function optionOf(option: DraftOption, place: number, business: Place & {
   } satisfies EstimateOption & { tax_total: number }
 }
 
-/** The columns of an estimate that follow from the form and the business's settings alone. */
-export function rowOf(draft: Draft, business: Place & { rates: Rates }) {
-  const options = draft.options.map((option, place) => optionOf(option, place, business))
+/** The columns of an estimate that follow from the form and the business's settings alone, but for the names of its `stored` taxes. */
+export function rowOf(draft: Draft, business: Place & { rates: Rates }, stored?: TaxNames[]) {
+  const options = draft.options.map((option, place) => optionOf(option, place, business, stored))
   // The row repeats the first option, for readers that know only one.
   const { label, discount_pct, discount_amount, shipping, adjustment, ...first } = options[0]!
   return {

@@ -1,3 +1,4 @@
+import { optionsOf } from '../../../business/estimate-options'
 import { choiceOf } from '../../../business/estimate-status'
 import { salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
@@ -14,7 +15,7 @@ import type { Draft } from './draft'
 import { readForm, renewRates } from './fields'
 import { clearFault, say, showFault } from './messages'
 import { applyCatalogue, placeNow, totalsShown } from './options'
-import { photosAdded } from './photos'
+import { MOST_PHOTOS, photosAdded, tellMost } from './photos'
 import { faultIn, namesIn, rowOf } from './row'
 import { writing } from './writing'
 
@@ -83,7 +84,7 @@ async function write(business: string, customer_id: string | null, draft: Draft)
   const { estimate, newId } = writing
   const settings = settingsOf(business)
   const row = {
-    ...rowOf(draft, { ...settings, rates: salesTax(settings) }),
+    ...rowOf(draft, { ...settings, rates: salesTax(settings) }, estimate ? optionsOf(estimate) : []),
     ...kindOfWork('eb-worktype', estimate),
     owner: business,
     customer_id,
@@ -92,7 +93,10 @@ async function write(business: string, customer_id: string | null, draft: Draft)
     // What the customer has chosen stays chosen, also when an option before it was taken out.
     const places = { chosen_option: placeNow(choiceOf(estimate)), working_option: placeNow(estimate.working_option) }
     const changed = { ...row, ...places }
-    await changeDocument('estimates', estimate.id, await changesSince('estimates', estimate, changed))
+    const changes = await changesSince('estimates', estimate, changed, { photos: MOST_PHOTOS })
+    await changeDocument('estimates', estimate.id, changes)
+    const isLeftOut = (photo: string) => !changes.photos.includes(photo) && !estimate.photos?.includes(photo)
+    if (changes.photos && row.photos.some(isLeftOut)) tellMost()
   } else await add(newId, row)
   if (!estimate) await readCounter(business, 'next_estimate_no')
   const lines = row.options.flatMap(({ line_items }) => line_items)

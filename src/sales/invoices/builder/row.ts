@@ -1,4 +1,4 @@
-import { taxColumns } from '../../../business/sales-tax'
+import { type TaxNames, taxColumns } from '../../../business/sales-tax'
 import type { SettingsRow } from '../../../business/settings'
 import type { DraftLine } from '../../form/line'
 import type { Fault } from '../../form/messages'
@@ -43,8 +43,8 @@ export function linesToLearn(lines: SoldLine[], startTaxed: boolean) {
   return lines.map((line) => (startTaxed || line.gst || line.pst ? line : { ...line, gst: null, pst: null }))
 }
 
-/** The columns of an invoice that follow from the form and the business's settings alone. */
-export function rowOf(draft: Draft, totals: Totals, settings: Partial<SettingsRow>) {
+/** The columns of an invoice that follow from the form and the business's settings alone, but for the names of its `stored` taxes. */
+export function rowOf(draft: Draft, totals: Totals, settings: Partial<SettingsRow>, stored?: TaxNames | null) {
   return {
     number: draft.number.trim(),
     customer_name: draft.customer.trim(),
@@ -63,7 +63,7 @@ export function rowOf(draft: Draft, totals: Totals, settings: Partial<SettingsRo
     sub_total: totals.sub,
     discount_pct: totals.dpct,
     discount_amount: totals.disc,
-    ...taxColumns(totals, settings),
+    ...taxColumns(totals, settings, stored ? [stored] : []),
     shipping: totals.ship,
     adjustment: totals.adj,
     amount: totals.total,

@@ -91,16 +91,18 @@ async function write(business: string, customer: string | null, draft: Draft, to
   const { stored, failed, beyond } = await storeFiles(business, files)
   const settings = settingsOf(business)
   const row = {
-    ...rowOf(draft, totals, settings),
+    ...rowOf(draft, totals, settings, invoice),
     ...kind,
     ...(await billTo(customer)),
     owner: business,
     attachments: [...keptFiles(), ...stored],
   }
-  const id = invoice
-    ? await changeDocument('invoices', invoice.id, await changesSince('invoices', invoice, row))
-    : await add(newId, row)
+  const changes = invoice && (await changesSince('invoices', invoice, row, { attachments: MOST_FILES }))
+  const id = changes ? await changeDocument('invoices', invoice.id, changes) : await add(newId, row)
   tellLost(failed)
+  // Somebody else may have added some meanwhile.
+  const held = changes?.attachments ?? row.attachments
+  beyond.unshift(...stored.filter((file) => !held.includes(file)).map(({ name }) => name))
   if (beyond.length) toast(`An invoice holds ${MOST_FILES} files. Left out: ${beyond.join(', ')}.`)
   // What is included in a package has its price there.
   const priced = row.line_items.filter(({ desc, rate }) => !isFromBefore(desc) && (rate || !isKnown(business, desc)))
