@@ -1,6 +1,6 @@
 import { logAudit } from '../business/audit'
 import { busy } from '../core/busy'
-import { changesTo } from '../core/changes'
+import { changesTo, isSame } from '../core/changes'
 import { supa } from '../core/client'
 import { uuid } from '../core/device/ids'
 import { openDialog } from '../core/dialog'
@@ -196,6 +196,11 @@ export function catalogManager<Name extends Table, Row extends { id: string; nam
     const { id } = stored
     const changes = changesTo(stored, entered)
     if (Object.keys(changes).length === 0) return { error: null, id, dropped: [] }
+    if ('bundle_items' in changes) {
+      const { data: now, error } = await supa.from('items').select('bundle_items').eq('id', id).maybeSingle()
+      const isChanged = now && !isSame(now.bundle_items, (stored as Whole<'items'>).bundle_items)
+      if (error || isChanged) return { error: error ?? { message: REPACKED }, id, dropped: [] }
+    }
     const written = await writeResilient(table, changes, { id, attempts: 12 })
     const isGone = !written.error && !written.id
     return { ...written, id, error: isGone ? { message: GONE } : written.error }
@@ -233,3 +238,5 @@ export function openChosen(records: View<unknown>, pickerId: string, options: st
 
 const UNSTORED = " — note: some advanced fields aren't stored yet (finish database setup to capture them all)"
 const GONE = 'Nothing was saved: it has been deleted, or you may not change it.'
+const REPACKED =
+  'Nothing was saved: somebody else has changed what this package holds meanwhile. Open it again from the list and make your change there.'

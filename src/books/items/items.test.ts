@@ -46,6 +46,15 @@ test('a package keeps the prices of its components, and an item its own unit', a
     ],
   })
 
+  await rowOf(page, 'Tank swap').getByRole('button', { name: 'Edit' }).click()
+  await form.getByLabel('Quantity').first().fill('2')
+  const swapped = JSON.stringify([{ name: 'Tank', qty: 1, rate: 900 }])
+  await backend.sql(`update items set bundle_items = $1 where name = 'Tank swap, 50 gal'`, [swapped])
+  await form.getByRole('button', { name: 'Update item' }).click()
+  await page.getByText('somebody else has changed what this package holds meanwhile').waitFor()
+  expect((await stored('Tank swap, 50 gal')).bundle_items).toMatchObject([{ name: 'Tank' }])
+  await page.getByRole('button', { name: '← Back to list' }).click()
+
   await rowOf(page, 'Service call').getByRole('button', { name: 'Edit' }).click()
   await form.getByLabel('Unit of measure').selectOption('—')
   await form.getByRole('button', { name: 'Update item' }).click()

@@ -195,6 +195,20 @@ test('what a customer accepts while the office rewrites it stays what they accep
   await backend.sql(`update estimates set status = 'draft', responded_at = null where number = 'EST-000208'`)
 })
 
+test('photos that a colleague adds while others are taken off stay', async () => {
+  const photo = (n: number) => `data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="${n}" height="9"/>`
+  const show = (...some: number[]) =>
+    backend.sql(`update estimates set photos = $1 where number = 'EST-000208'`, [JSON.stringify(some.map(photo))])
+  await show(1, 2)
+  const page = await openEstimates()
+  await act(page, '208', 'Edit')
+  await page.getByRole('button', { name: 'Remove photo 1' }).click()
+  await show(1, 2, 3)
+  await page.click('#eb-save')
+  await page.getByText('Estimate updated ✓').waitFor()
+  expect((await now('208')).photos).toEqual([2, 3].map(photo))
+})
+
 test('an estimate that turns to another customer leaves the address of the one before behind', async () => {
   const page = await openEstimates()
   await act(page, '208', 'Edit')
@@ -322,6 +336,18 @@ test('follow-ups go to those who can still answer, and to nobody without a link 
   await page.getByText("Couldn't send: the customer's link could not be saved.").waitFor()
   expect(await sent()).toEqual([])
   await page.unroute('**/rest/v1/estimates*')
+
+  // Whoever accepts while the office types their address has nothing more to accept.
+  const id = idOf('estimate 206')
+  await backend.sql(`update estimates set customer_email = null, customer_id = null where id = $1`, [id])
+  await act(page, '206', 'Follow up')
+  await page.fill('#dlg-email', 'lee@home.test')
+  await backend.sql(`update estimates set status = 'accepted', response = 'accepted' where id = $1`, [id])
+  await page.click('.dlg-ok')
+  await page.getByText('Nothing was sent: this estimate has been answered').waitFor()
+  expect(await sent()).toEqual([])
+  const reopened = `update estimates set status = 'sent', response = null, customer_email = 'lee@home.test' where id = $1`
+  await backend.sql(reopened, [id])
 
   const [waiting] = await backend.sql(
     `select count(*)::int as count from estimates where owner = $1 and status = 'sent' and valid_until >= current_date and customer_email <> ''`,

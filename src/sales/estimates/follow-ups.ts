@@ -12,11 +12,16 @@ import { toast } from '../../core/toast'
 import { type Estimate, isPending, lineFor, priceRange, type WholeEstimate } from './estimate'
 import { wholeEstimate } from './reading'
 
+const ANSWERED = 'Nothing was sent: this estimate has been answered or billed meanwhile, or has expired.'
+
 /** Writes to one customer, who is asked for when the estimate names no address. */
 export async function followUp(estimate: WholeEstimate): Promise<void> {
   const email = estimate.customer_email?.trim() || (await askEmail(estimate))
   if (!email) return
-  const { ok, error } = await send(estimate, email)
+  // The customer may have answered since the list was read, or while the address was typed.
+  const now = await wholeEstimate(estimate.id)
+  if (!isPending(now)) return toast(ANSWERED)
+  const { ok, error } = await send(now, email)
   toast(ok ? `Follow-up emailed to ${email} ✓` : `Couldn't send: ${error || 'check your email setup in Settings.'}`)
 }
 

@@ -1400,6 +1400,10 @@ export const phrases: Phrases = {
     'Der Link für den Kunden wurde nicht gespeichert, darum ging nichts hinaus.',
   'Nothing was saved: somebody else has changed the amounts of this invoice meanwhile.':
     'Nichts gespeichert: Jemand anderes hat inzwischen die Beträge dieser Rechnung geändert.',
+  'Nothing was saved: somebody else has changed what this package holds meanwhile.':
+    'Nichts gespeichert: Jemand anderes hat inzwischen den Inhalt dieses Pakets geändert.',
+  'Nothing was sent: this estimate has been answered or billed meanwhile, or has expired.':
+    'Nichts gesendet: Das Angebot ist inzwischen beantwortet, abgerechnet oder abgelaufen.',
   'Nothing was saved: this estimate has been changed, billed or answered meanwhile.':
     'Nichts gespeichert: Das Angebot wurde inzwischen geändert, abgerechnet oder beantwortet.',
   'Open it again from the list and make your change there.':

@@ -1377,6 +1377,10 @@ export const phrases: Phrases = {
     'No se guardó el enlace del cliente, así que no se envió nada.',
   'Nothing was saved: somebody else has changed the amounts of this invoice meanwhile.':
     'No se guardó nada: alguien cambió los montos de esta factura.',
+  'Nothing was saved: somebody else has changed what this package holds meanwhile.':
+    'No se guardó nada: alguien cambió el contenido de este paquete.',
+  'Nothing was sent: this estimate has been answered or billed meanwhile, or has expired.':
+    'No se envió nada: el presupuesto ya se contestó, se facturó o venció.',
   'Nothing was saved: this estimate has been changed, billed or answered meanwhile.':
     'No se guardó nada: el presupuesto se cambió, facturó o contestó.',
   'Open it again from the list and make your change there.': 'Ábrelo de nuevo desde la lista y haz ahí tu cambio.',

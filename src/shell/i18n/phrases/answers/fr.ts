@@ -1396,6 +1396,10 @@ export const phrases: Phrases = {
     'Le lien du client n’a pas été enregistré : rien n’a été envoyé.',
   'Nothing was saved: somebody else has changed the amounts of this invoice meanwhile.':
     'Rien n’a été enregistré : quelqu’un a modifié les montants de cette facture.',
+  'Nothing was saved: somebody else has changed what this package holds meanwhile.':
+    'Rien n’a été enregistré : quelqu’un a modifié le contenu de ce forfait.',
+  'Nothing was sent: this estimate has been answered or billed meanwhile, or has expired.':
+    'Rien n’a été envoyé : ce devis a reçu une réponse, a été facturé ou a expiré.',
   'Nothing was saved: this estimate has been changed, billed or answered meanwhile.':
     'Rien n’a été enregistré : ce devis a été modifié, facturé ou a reçu une réponse.',
   'Open it again from the list and make your change there.': 'Rouvrez depuis la liste et refaites votre modification.',

@@ -1313,6 +1313,10 @@ export const phrases: Phrases = {
   "The customer's link could not be saved, so nothing was sent.": 'ग्राहक का लिंक नहीं सहेजा गया, इसलिए कुछ नहीं भेजा।',
   'Nothing was saved: somebody else has changed the amounts of this invoice meanwhile.':
     'कुछ नहीं सहेजा: इस बीच किसी ने बिल की राशियाँ बदल दीं।',
+  'Nothing was saved: somebody else has changed what this package holds meanwhile.':
+    'कुछ नहीं सहेजा: इस बीच किसी ने इस पैकेज की चीज़ें बदल दीं।',
+  'Nothing was sent: this estimate has been answered or billed meanwhile, or has expired.':
+    'कुछ नहीं भेजा: इस कोटेशन का जवाब आ गया, बिल बन गया या इसकी अवधि बीत गई।',
   'Nothing was saved: this estimate has been changed, billed or answered meanwhile.':
     'कुछ नहीं सहेजा: यह कोटेशन इस बीच बदला गया, बिल हुआ या उसका जवाब आ गया।',
   'Open it again from the list and make your change there.': 'सूची से फिर खोलकर वहीं बदलाव करें।',

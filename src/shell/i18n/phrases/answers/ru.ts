@@ -1351,6 +1351,10 @@ export const phrases: Phrases = {
     'Ссылка клиента не сохранилась, поэтому ничего не отправлено.',
   'Nothing was saved: somebody else has changed the amounts of this invoice meanwhile.':
     'Ничего не сохранено: кто-то изменил суммы этого счёта.',
+  'Nothing was saved: somebody else has changed what this package holds meanwhile.':
+    'Ничего не сохранено: кто-то изменил состав этого пакета.',
+  'Nothing was sent: this estimate has been answered or billed meanwhile, or has expired.':
+    'Ничего не отправлено: на смету уже ответили, по ней выставили счёт или её срок истёк.',
   'Nothing was saved: this estimate has been changed, billed or answered meanwhile.':
     'Ничего не сохранено: смету уже изменили, выставили по ней счёт или на неё ответили.',
   'Open it again from the list and make your change there.': 'Откройте заново из списка и внесите изменение там.',

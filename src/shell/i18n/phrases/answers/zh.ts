@@ -1279,6 +1279,9 @@ export const phrases: Phrases = {
   "The customer's link could not be saved, so nothing was sent.": '客户链接未能保存，因此未发送任何内容。',
   'Nothing was saved: somebody else has changed the amounts of this invoice meanwhile.':
     '未保存：他人已更改此发票的金额。',
+  'Nothing was saved: somebody else has changed what this package holds meanwhile.': '未保存：他人已更改此套餐的内容。',
+  'Nothing was sent: this estimate has been answered or billed meanwhile, or has expired.':
+    '未发送：此报价单已被答复、已开票或已过期。',
   'Nothing was saved: this estimate has been changed, billed or answered meanwhile.':
     '未保存：此报价单已被更改、开票或答复。',
   'Open it again from the list and make your change there.': '请从列表重新打开后再修改。',
