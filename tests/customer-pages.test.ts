@@ -26,9 +26,12 @@ test('a customer opens an invoice on the phone, pays it by card, and finds it pa
   await expectAccessible(page)
   expect(await page.evaluate(() => document.documentElement.scrollWidth <= innerWidth)).toBe(true)
 
-  // Thinking better of it changes nothing.
-  await pay.click()
+  // Thinking better of it changes nothing. A second press would close the page that the first one opens.
+  let opened = 0
+  page.on('request', (request) => void (request.url().endsWith('create-checkout') && opened++))
+  await pay.dblclick()
   await page.getByText('Cancel and go back').click()
+  expect(opened).toBe(1)
   await pay.waitFor()
   await pay.click()
   await page.getByText('is declined').click()

@@ -1,6 +1,6 @@
 import { balanceOf } from '../../business/owed'
 import { money2 } from '../../core/money'
-import { leaveFor, say } from '../../core/page'
+import { $, leaveFor, say } from '../../core/page'
 import type { PlainClient } from '../../core/plain-client'
 import { webAddress } from '../../core/web-address'
 import { link } from '../link'
@@ -37,6 +37,14 @@ export async function pay(
   invoice: SharedInvoice,
   showAgain: () => void,
 ): Promise<void> {
+  const button = $('pay')!
+  // A second press would open another payment page and close the one that the first leads to.
+  if (button.ariaBusy) return
+  button.ariaBusy = 'true'
+  const fail = (text: string) => {
+    button.ariaBusy = null
+    say('pay-msg', text, 'err')
+  }
   say('pay-msg', 'Redirecting to secure checkout…')
   const ownPage = webAddress(invoice.pay_url)
   const balance = money2(balanceOf(invoice))
@@ -48,12 +56,12 @@ export async function pay(
     const address = data?.url || (!data?.underway && ownPage)
     if (address) return leaveFor(address)
     if (data?.underway || data?.tooSmall) {
-      return say('pay-msg', `This can't be paid by card right now (${data.error}). Please contact the sender.`, 'err')
+      return fail(`This can't be paid by card right now (${data.error}). Please contact the sender.`)
     }
     const reason = data?.error || error?.message
-    say('pay-msg', `Online payment isn't set up yet${reason ? ` (${reason})` : ''}. Please contact the sender.`, 'err')
+    fail(`Online payment isn't set up yet${reason ? ` (${reason})` : ''}. Please contact the sender.`)
   } catch {
     if (ownPage) return leaveFor(ownPage)
-    say('pay-msg', "Couldn't start checkout. Please contact the sender.", 'err')
+    fail("Couldn't start checkout. Please contact the sender.")
   }
 }
