@@ -136,6 +136,16 @@ test('a repeating invoice keeps what a colleague has changed meanwhile, and asks
   await watch.getByText('Kiln care').waitFor()
   expect(await watch.innerText()).toContain('$100.00')
 
+  const move = (day: string) =>
+    backend.sql(`update recurring_invoices set next_run = $1 where subject = 'Kiln care'`, [day])
+  await move('2030-02-15')
+  await choose(watch, 'Pause')
+  await watch.getByText('Paused').waitFor()
+  await watch.getByText('Feb 15, 2030').waitFor()
+  await move('2030-03-20')
+  await choose(watch, 'Resume')
+  await watch.getByText('Mar 20, 2030').waitFor()
+
   await choose(watch, 'Run & send')
   await page.locator('dialog[open]').getByText('$100.00').waitFor()
   await backend.sql(`update recurring_invoices set amount = 130 where subject = 'Kiln care'`)

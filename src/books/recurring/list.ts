@@ -48,7 +48,7 @@ function offerActions(template: Template): Promise<unknown> {
     { label: '✏️ Edit', run: async () => editTemplate(await stored(id)) },
     // The period stays the one that is shown: whoever has billed it meanwhile has done what is asked here.
     { label: '📤 Run & send', run: () => runAndSend(async () => ({ ...(await stored(id)), next_run })) },
-    { label: active ? '⏳ Pause' : '🔄 Resume', run: () => turn(template) },
+    { label: active ? '⏳ Pause' : '🔄 Resume', run: async () => turn({ ...(await stored(id)), active }) },
     { label: '🗑️ Delete', run: () => remove(template), danger: true, apart: true },
   ])
 }
@@ -74,9 +74,9 @@ async function stored(id: string): Promise<Template> {
 
 /** What passed while it was paused is billed to nobody. */
 function turn(template: Template): Promise<boolean> {
-  const { id, active, next_run } = template
+  const { id, active } = template
   const { run_day } = rhythmOf(template)
-  const next = active ? { next_run } : { next_run: periodFrom(today10(), template), run_day }
+  const next = !active && { next_run: periodFrom(today10(), template), run_day }
   return hasChanged(
     supa
       .from('recurring_invoices')
