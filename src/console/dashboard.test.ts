@@ -71,6 +71,7 @@ test('a business whose answer got lost is made once, and another name doesn’t 
     await dialog.getByRole('button', { name: 'Create business' }).click()
   }
   await loseNextAnswer(page, '**/functions/v1/owner-add-business')
+  await page.route('**/rest/v1/profiles?select=id&*', (route) => route.abort(), { times: 1 })
   await create('Glenmore Roofs')
   await dialog.getByText('The connection dropped').waitFor()
   await create('Glenmore Drains')

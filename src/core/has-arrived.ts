@@ -1,7 +1,8 @@
 import { supa } from './client'
 import { isConnectionLost } from './failure'
+import type { Database } from './tables'
 
-type Table = 'incidents' | 'stock_movements'
+type Table = keyof Database['public']['Tables'] & string
 
 /** Whether a record is stored though the answer to it got lost: whoever enters it again would have it twice. */
 export async function hasArrived(table: Table, id: string, error: { message: string } | null): Promise<boolean> {
@@ -10,6 +11,10 @@ export async function hasArrived(table: Table, id: string, error: { message: str
 
 /** Without an answer nobody knows. */
 export async function isStored(table: Table, id: string): Promise<boolean> {
-  const { data } = await supa.from(table).select('id').eq('id', id).retry(false)
+  const { data } = await supa
+    .from(table as 'jobs')
+    .select('id')
+    .eq('id', id)
+    .retry(false)
   return Boolean(data?.length)
 }

@@ -142,15 +142,23 @@ test('what a procedure makes is one record, also from a dialog opened anew, and 
       [firm, p_full_name],
     )
   const hired = () => backend.sql(`select full_name from private.profiles where full_name like 'Once %' order by 1`)
+  // With signal again, the page finds out by itself that it is stored.
   await loseNextAnswer(page, '**/rpc/employer_add_managed_worker')
+  expect(await hire('Once Before')).toMatchObject({ error: null })
+
+  const loseAll = async () => {
+    await page.unrouteAll()
+    await loseNextAnswer(page, '**/rpc/employer_add_managed_worker')
+    await page.route('**/rest/v1/profiles*', (route) => route.abort(), { times: 1 })
+  }
+  await loseAll()
   expect((await hire('Once Upon')).error).toBeTruthy()
   expect((await hire('Once Upon')).error).toBeNull()
-  expect(await hired()).toEqual([{ full_name: 'Once Upon' }])
+  expect(await hired()).toEqual([{ full_name: 'Once Before' }, { full_name: 'Once Upon' }])
 
-  await page.unrouteAll()
-  await loseNextAnswer(page, '**/rpc/employer_add_managed_worker')
+  await loseAll()
   expect((await hire('Once Moer')).error).toBeTruthy()
   expect((await hire('Once More')).error?.message).toMatch(/saved after all/)
-  expect(await hired()).toHaveLength(2)
+  expect(await hired()).toHaveLength(3)
   expect((await hire('Once More')).error).toBeNull()
 })

@@ -1,6 +1,7 @@
 import { supa } from './client'
 import { uuid } from './device/ids'
 import { isConnectionLost } from './failure'
+import { hasArrived } from './has-arrived'
 import { tab } from './memory'
 import { isStored } from './money-guard'
 import { personOnDevice } from './person'
@@ -96,7 +97,8 @@ export async function saveAlong<Table extends Name>(
 
 /**
  * Calls a procedure that makes a record of this table, under the id that `call` gets. The same entered again after its answer got lost is
- * the same record, also in a dialog that was opened anew. Before anything else is made, people hear of the first if it is stored.
+ * the same record, also in a dialog that was opened anew. Before anything else is made, people hear of the first if it is stored: the error
+ * has the code “stored”.
  */
 export async function callNew<Data>(
   table: Name,
@@ -108,9 +110,10 @@ export async function callNew<Data>(
   if (earlier) return { error: earlier, id }
   unanswered.set(id, contentOf(table, entered))
   keepInTab(table, id)
-  const answer = await call(id)
-  if (!answer.error || !isConnectionLost(answer.error.message)) forget(id)
-  return { ...answer, id }
+  const { data, error } = await call(id)
+  const isDone = !error || (await hasArrived(table, id, error))
+  if (isDone || !isConnectionLost(error.message)) forget(id)
+  return isDone ? { data, error: null, id } : { error, id }
 }
 
 /** Deletes what was sent to this table in other words and never answered: nobody shall find it there. */
@@ -164,7 +167,8 @@ async function arrived(table: Name, isMeant: (sent: Sent) => boolean): Promise<F
     .in('id', ids)
     .retry(false)
   if (error && isConnectionLost(error.message)) return error
-  ids.forEach(forget)
   if (!data?.length) return null
+  // What hasn't arrived may still be on its way.
+  for (const { id } of data) forget(id)
   return table.endsWith('_invites') ? NOT_MAILED : SAVED
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { backendForTest } from '../../../tests/backend'
-import { openPage } from '../../../tests/browser'
+import { loseNextAnswer, openPage } from '../../../tests/browser'
 
 test('a business asks for support and reads the answer', async () => {
   const backend = await backendForTest()
@@ -42,6 +42,42 @@ test('a business asks for support and reads the answer', async () => {
   await thread.getByRole('button', { name: 'Send reply' }).click()
   await thread.locator('li.mine', { hasText: 'Found it' }).waitFor()
   expect(await thread.locator('li.mine').first().textContent()).toContain('<b>translate</b>')
+})
+
+test('every reply is stored once, whatever gets lost on the way', async () => {
+  const backend = await backendForTest()
+  const page = await openPage(backend, 'dashboard.html#view-support', { as: 'owner', expectedErrors: /Failed to load/ })
+  await page.locator('#support-list tr[data-id]').first().click()
+  const thread = page.locator('#sup-detail')
+  const reply = async (text: string) => {
+    await thread.locator('textarea').fill(text)
+    await thread.getByRole('button', { name: 'Send reply' }).click()
+  }
+  const stored = async () =>
+    (await backend.sql(`select body from message_replies where body like 'No %' order by created_at`)).map(
+      ({ body }) => body,
+    )
+  // The thread can't be drawn anew, so that its form stays.
+  await page.route('**/rest/v1/messages?*id=eq.*', (route) => route.abort())
+  await reply('No 1')
+  await page.getByText('This request could not be opened').waitFor()
+  expect(await thread.locator('textarea').inputValue()).toBe('')
+  await reply('No 2')
+  await expect.poll(stored).toEqual(['No 1', 'No 2'])
+  await page.unrouteAll()
+
+  await loseNextAnswer(page, '**/rest/v1/message_replies*')
+  await reply('No 3')
+  await thread.getByText("The reply wasn't saved").waitFor()
+  await reply('No 3')
+  await thread.locator('li.mine', { hasText: 'No 3' }).waitFor()
+  await page.unrouteAll()
+  await loseNextAnswer(page, '**/rest/v1/message_replies*')
+  await reply('No 4, but')
+  await thread.getByText("The reply wasn't saved").waitFor()
+  await reply('No 5')
+  await thread.locator('li.mine', { hasText: 'No 5' }).waitFor()
+  expect(await stored()).toEqual(['No 1', 'No 2', 'No 3', 'No 4, but', 'No 5'])
 })
 
 test('the oldest request is found among more than a thousand', async () => {

@@ -100,7 +100,8 @@ async function answer(
   again: () => Promise<void>,
 ): Promise<void> {
   const line = form.querySelector('.msg')
-  const body = form.querySelector('textarea')!.value.trim()
+  const field = form.querySelector('textarea')!
+  const body = field.value.trim()
   const person = personOnDevice()
   if (!body || !person) return
   say(line, 'Sending…')
@@ -108,7 +109,8 @@ async function answer(
   const { error } = await saveNew('message_replies', row)
   if (error) return say(line, whyUnsaved('reply', error, 'Send reply'), 'err')
   // They may have gone on writing.
-  begun.set(ticket.id, (begun.get(ticket.id) ?? '').replace(body, '').trimStart())
+  field.value = field.value.replace(body, '').trimStart()
+  begun.set(ticket.id, field.value)
   if (asOperator) {
     const { subject, name, email } = ticket
     void logAdmin('support_reply', 'message', ticket.id, subject || name || email || 'support thread')

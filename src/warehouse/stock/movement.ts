@@ -1,11 +1,7 @@
 import { supa } from '../../core/client'
-import { uuid } from '../../core/device/ids'
-import { explain, isConnectionLost } from '../../core/failure'
-import { hasArrived, isStored } from '../../core/has-arrived'
+import { explain } from '../../core/failure'
+import { callNew } from '../../core/save-new'
 import { refresh } from './shelves'
-
-/** What was sent and never answered: it may be stored. */
-const unanswered = new Map<string, string>()
 
 type Details = {
   stock_move: {
@@ -35,20 +31,14 @@ export async function moveStock<Procedure extends keyof Details>(
   procedure: Procedure,
   details: Details[Procedure],
 ): Promise<Moved> {
-  const content = JSON.stringify([procedure, details])
-  for (const [sent, id] of unanswered) {
-    if (sent === content || !(await isStored('stock_movements', id))) continue
-    unanswered.delete(sent)
-    void refresh()
-    return {
-      fault:
-        'what you entered before was saved after all. Look at it under “Recent movements”, then save only what is still missing.',
-    }
+  const { data, error } = await callNew('stock_movements', { procedure, details }, (p_id) =>
+    supa.rpc(procedure, { ...details, p_id } as never),
+  )
+  if (!error) return { returned: data as number | null }
+  if (error.code !== 'stored') return { fault: explain(error.message) }
+  void refresh()
+  return {
+    fault:
+      'what you entered before was saved after all. Look at it under “Recent movements”, then save only what is still missing.',
   }
-  const p_id = unanswered.get(content) ?? uuid()
-  const { data, error } = await supa.rpc(procedure, { ...details, p_id } as never)
-  const isDone = !error || (await hasArrived('stock_movements', p_id, error))
-  if (isDone || !isConnectionLost(error.message)) unanswered.delete(content)
-  else unanswered.set(content, p_id)
-  return isDone ? { returned: data as number | null } : { fault: explain(error.message) }
 }
