@@ -269,6 +269,33 @@ test('what was typed, chosen, looked for and answered for one client is gone onc
   expect(await page.inputValue('#m-rate-Journeyman')).toBe('34')
 })
 
+test('a question about one client’s pay isn’t asked once another client is open', async () => {
+  const page = await openPage(backend, 'admin.html#view-clients', { as: 'admin' })
+  const manage = (client: string) => choose(page.locator(`#clients-list [data-id="${client}"]`), 'Team & pay')
+  const sam = page.locator('#m-payroll-list tr', { hasText: 'Sam Okafor' })
+  for (const [read, press] of [
+    [/time_entries\?.*approved=eq.false/, () => page.click('#m-csv-btn-bulkappr')],
+    [/list_paid_time/, () => choose(sam, 'Record payment')],
+  ] as const) {
+    await manage(firm)
+    await sam.waitFor()
+    await page.waitForLoadState('networkidle')
+    let answer = () => {}
+    const waits = new Promise<void>((resolve) => (answer = resolve))
+    await page.route(read, (route) => waits.then(() => route.fallback()), { times: 1 })
+    const asked = page.waitForRequest(read)
+    await press()
+    await asked
+    await manage(otherFirm)
+    await page.locator('#manage-title', { hasText: 'Sorensen' }).waitFor()
+    const answered = page.waitForResponse(read)
+    answer()
+    await answered
+    await page.waitForTimeout(1000)
+    expect(await page.locator('.dlg:visible').count(), String(read)).toBe(0)
+  }
+})
+
 test('an admin keeps the materials that their own orders choose from', async () => {
   const page = await openPage(backend, 'admin.html#view-team-materials', { as: 'admin' })
   await page.getByText('Material list').click()

@@ -23,6 +23,8 @@ export async function _recordPay(worker: string): Promise<void> {
   const { business } = manager
   // The page may have been read this morning, and somebody has corrected hours or paid since.
   const due = await readDue(worker)
+  // The operator may have gone on to another client, whom this person doesn't work for.
+  if (manager.business !== business) return
   const { owed, net, unassigned } = due
   const taken = money2(owed - net)
   const whole = Math.abs(taken).toFixed(2)

@@ -15,7 +15,8 @@ import type { Range } from '../team'
  * shifts stand below the button, which is about everybody's. `done` is called before the team is read anew.
  */
 export async function bulkApprove(range: Range, listed: string | undefined, done: () => void): Promise<void> {
-  const waiting = await unapproved(manager.business, range).catch(({ message }) =>
+  const { business } = manager
+  const waiting = await unapproved(business, range).catch(({ message }) =>
     toast(`Couldn't load entries: ${explain(message)}`),
   )
   if (!waiting) return
@@ -30,8 +31,9 @@ export async function bulkApprove(range: Range, listed: string | undefined, done
   const doubled = await readDoubled(fine).catch(({ message }) =>
     toast(`Couldn't check the entries: ${explain(message)}`),
   )
-  if (!doubled) return
-  const { team, business } = manager
+  // The operator may have gone on to another client, whose hours these aren't.
+  if (!doubled || manager.business !== business) return
+  const { team } = manager
   const rules = settingsOf(business)
   const skipped = `⚠ ${long} shift${long === 1 ? '' : 's'} over 16 h were SKIPPED — review those individually. `
   const everybody = `These are the shifts of the whole crew, not only of ${listed}. `
