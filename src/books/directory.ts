@@ -198,7 +198,9 @@ export function catalogManager<Name extends Table, Row extends { id: string; nam
     if (Object.keys(changes).length === 0) return { error: null, id, dropped: [] }
     if ('bundle_items' in changes) {
       const { data: now, error } = await supa.from('items').select('bundle_items').eq('id', id).maybeSingle()
-      const isChanged = now && !isSame(now.bundle_items, (stored as Whole<'items'>).bundle_items)
+      // An earlier try whose answer got lost may have stored it.
+      const known = [stored, changes].map((item) => (item as Whole<'items'>).bundle_items)
+      const isChanged = now && !known.some((components) => isSame(now.bundle_items, components))
       if (error || isChanged) return { error: error ?? { message: REPACKED }, id, dropped: [] }
     }
     const written = await writeResilient(table, changes, { id, attempts: 12 })

@@ -58,7 +58,9 @@ export async function changesSince(
   const hasSums = SUMS.some((column) => column in changes)
   // An answer that came meanwhile would go with the name.
   if (!hasSums && !(table === 'estimates' && 'customer_name' in changes)) return changes
-  if (WATCHED.some((column) => !isSame(now[column], stored[column]))) throw new Error(MEANWHILE[table])
+  // What the form says was stored by an earlier try whose answer got lost.
+  const isTheirs = (column: string) => !isSame(now[column], stored[column]) && !isSame(now[column], row[column])
+  if (WATCHED.some(isTheirs)) throw new Error(MEANWHILE[table])
   return !hasSums
     ? changes
     : { ...changes, ...Object.fromEntries(SUMS.filter((column) => column in row).map((sum) => [sum, row[sum]])) }

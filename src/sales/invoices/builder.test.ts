@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { day, otherFirm, secondFirm } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import type { OpenOptions } from '../../../tests/browser'
+import { loseNextAnswer, type OpenOptions } from '../../../tests/browser'
 import { addInvoice, openInvoices, startInvoices } from '../../../tests/fixtures/invoices'
 import type { SettingsRow } from '../../business/settings'
 
@@ -307,6 +307,24 @@ test('editing keeps status, payments, files and a finished job, and reads every 
   await save(page)
   await expect.poll(() => message(page)).toMatch('Nothing was saved')
   expect(await page.inputValue('.ib-r')).toBe('90')
+})
+
+test('a correction whose answer got lost is saved by the next press, with its file once', async () => {
+  const id = await addInvoice(backend, {
+    customer_name: 'Ann Lee',
+    line_items: JSON.stringify([{ desc: 'Mowing', qty: 1, rate: 100, gst: false, pst: false, amount: 100 }]),
+    sub_total: 100,
+  })
+  const page = await openForm({}, { expectedErrors: /ERR_FAILED|Failed to fetch/ })
+  await edit(page, id)
+  await page.fill('.ib-r', '90')
+  await page.setInputFiles('#ib-files', { name: 'new.jpg', mimeType: 'image/jpeg', buffer: Buffer.alloc(9) })
+  await loseNextAnswer(page, '**/rest/v1/invoices*')
+  await save(page)
+  await page.getByText("The invoice wasn't saved because the connection dropped.").waitFor()
+  await save(page)
+  await page.getByText('Invoice updated ✓').waitFor()
+  expect(await stored()).toMatchObject([{ amount: '90', attachments: [{ name: 'new.jpg' }] }])
 })
 
 test('a new subject leaves billed hours at what they came to, and another quantity works them out again', async () => {

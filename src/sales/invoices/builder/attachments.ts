@@ -38,6 +38,9 @@ export function answerFiles(): void {
   })
 }
 
+/** Those that were stored when the invoice was not: the next try attaches the same. */
+const attached = new WeakMap<File, Attachment>()
+
 /** Stores the chosen files that there is room for. It throws when one is too large, and names those that could not be stored. */
 export async function storeFiles(
   business: string,
@@ -48,16 +51,17 @@ export async function storeFiles(
   const tooLarge = files.find(({ size }) => size > MOST_BYTES)
   if (tooLarge) throw new Error(`${tooLarge.name} is over 10MB.`)
   const now = Date.now()
-  const attachments = files.map(({ name }, place) => ({
-    name,
-    path: `${business}/inv_${now}_${place}_${name.replace(/[^\w.-]/g, '_')}`,
-  }))
-  const answers = await Promise.all(
-    files.map((file, place) => supa.storage.from('documents').upload(attachments[place]!.path, file)),
-  )
+  const store = async (file: File, place: number) => {
+    const { name } = file
+    const path = `${business}/inv_${now}_${place}_${name.replace(/[^\w.-]/g, '_')}`
+    if (attached.has(file)) return
+    const { error } = await supa.storage.from('documents').upload(path, file)
+    if (!error) attached.set(file, { name, path })
+  }
+  await Promise.all(files.map(store))
   return {
-    stored: attachments.filter((_attachment, place) => !answers[place]!.error),
-    failed: attachments.filter((_attachment, place) => answers[place]!.error).map(({ name }) => name),
+    stored: files.flatMap((file) => attached.get(file) ?? []),
+    failed: files.filter((file) => !attached.has(file)).map(({ name }) => name),
     beyond: chosen.slice(room).map(({ name }) => name),
   }
 }
