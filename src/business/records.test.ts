@@ -163,4 +163,16 @@ test('a labour budget that could not be read can’t be overwritten', async () =
   await page.getByText('Saved ✓ — 100 h total').waitFor()
   const [divided] = await backend.sql('select budget_by_code, budget_hours::float from jobs where id = $1', [job])
   expect(divided).toEqual({ budget_by_code: { 'Rough-In': 60, Gas: 10 }, budget_hours: 100 })
+
+  // A colleague divides some of the rest, too, and corrects a code, while the dialog is open.
+  await open()
+  await page.fill('[data-code="Gas"]', '')
+  await page.fill('[data-code="General"]', '5')
+  await backend.sql(`update jobs set budget_by_code = '{"Rough-In": 50, "Gas": 12, "Finishing": 20}' where id = $1`, [
+    job,
+  ])
+  await page.click('text=Save budgets')
+  await page.getByText('Saved ✓ — 100 h total').waitFor()
+  const [both] = await backend.sql('select budget_by_code, budget_hours::float from jobs where id = $1', [job])
+  expect(both).toEqual({ budget_by_code: { 'Rough-In': 50, Finishing: 20, General: 5 }, budget_hours: 100 })
 })
