@@ -41,8 +41,8 @@ function wire(): void {
   $('fold-jobs')?.addEventListener('change', ({ target }) => {
     const { checked } = target as HTMLInputElement
     $('fold-label')!.classList.toggle('open', checked)
-    if (!checked) return window.scrollTo(0, 0)
     say(element('jobMsg'))
+    if (!checked) return window.scrollTo(0, 0)
     element('jobName')!.focus()
   })
   const form = element<HTMLFormElement>('jobForm')

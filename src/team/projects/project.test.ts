@@ -148,6 +148,74 @@ test('the project is closed for which that was pressed, though another one is op
   expect(await backend.sql('select name from private.jobs where closed')).toEqual([{ name: known.project.name }])
 })
 
+test('what was begun for a project waits there, and an upload is told for the project whose file it was', async () => {
+  const backend = await backendForTest()
+  const page = await openPage(backend, 'dashboard.html#view-team-jobs', { as: 'owner' })
+  const openProject = (name: string) => page.locator('.stages button', { hasText: name }).click()
+  const back = () => page.getByRole('button', { name: '← Back to jobs' }).first().click()
+  await openProject(known.project.name)
+  await page.fill('#co-title', 'Hose bib')
+  await page.fill('#co-amount', '-50')
+  await page.getByRole('button', { name: 'Add CO' }).click()
+  await page.getByText('Enter 0 or more in place of -50.').waitFor()
+  await page.fill('#co-amount', '450')
+  await page.getByRole('button', { name: 'Documents' }).click()
+  await page.setInputFiles('#doc-file', { ...photo, name: 'plan.gif' })
+  const held = new Promise<Route>((resolve) => page.route('**/rest/v1/project_docs*', resolve, { times: 1 }))
+  await page.getByRole('button', { name: 'Upload', exact: true }).click()
+  const asked = await held
+  await back()
+  await openProject('Altadore infill')
+  const file = () => page.locator('#doc-file').evaluate((field: HTMLInputElement) => field.files?.[0]?.name)
+  expect([await page.inputValue('#co-title'), await page.inputValue('#co-amount'), await file()]).toEqual([
+    '',
+    '',
+    undefined,
+  ])
+  await page.setInputFiles('#doc-file', { ...photo, name: 'infill.gif' })
+  await asked.continue()
+  await page.locator('.toast', { hasText: `${known.project.name}: Uploaded ✓` }).waitFor()
+  expect([await file(), await page.innerText('#doc-msg')]).toEqual(['infill.gif', ''])
+  await back()
+  await openProject(known.project.name)
+  expect([await page.inputValue('#co-title'), await page.inputValue('#co-amount'), await file()]).toEqual([
+    'Hose bib',
+    '450',
+    undefined,
+  ])
+  await back()
+  await openProject('Altadore infill')
+  expect(await file()).toBe('infill.gif')
+  await page.getByRole('button', { name: 'Upload', exact: true }).click()
+  await page.locator('#jd-doc-list', { hasText: 'infill.gif' }).waitFor()
+  const stored = await backend.sql(
+    `select file_name, name from project_docs d join private.jobs j on j.id = job_id where file_name like '%.gif' order by 1`,
+  )
+  expect(stored).toEqual([
+    { file_name: 'infill.gif', name: 'Altadore infill' },
+    { file_name: 'plan.gif', name: known.project.name },
+  ])
+})
+
+test('a draw on a project that somebody has deleted says so', async () => {
+  const backend = await backendForTest()
+  const [{ id }] = (await backend.sql(
+    `insert into private.jobs (employer, name, status, contract_value, progress, phase, warranty_months)
+     values ($1, 'Garage', 'Active', 900, 50, 1, 12) returning id`,
+    [firm],
+  )) as [{ id: string }]
+  const page = await openPage(backend, 'dashboard.html#view-team-jobs', { as: 'owner' })
+  await page.locator('.stages button', { hasText: 'Garage' }).click()
+  await page.getByRole('button', { name: 'Draws & closeout' }).click()
+  await page.locator('#jd-draw', { hasText: 'Contract $900.00' }).waitFor()
+  await backend.sql('delete from private.jobs where id = $1', [id])
+  // There is nothing to save, and the projects are read anew.
+  await page.locator('#jd-stage').getByRole('button', { name: 'Save' }).click()
+  await expect.poll(() => page.locator('.stages button', { hasText: 'Garage' }).count()).toBe(0)
+  await page.getByRole('button', { name: 'Generate draw invoice' }).click()
+  await page.getByText('This project no longer exists.').waitFor()
+})
+
 test('a project is neither saved nor completed with a warranty that can’t be stored, wherever that stands', async () => {
   const backend = await backendForTest()
   const page = await openPage(backend, 'dashboard.html#view-team-jobs', { as: 'owner' })
@@ -253,6 +321,9 @@ test('what the trade app offers on a project leads somewhere', async () => {
   await page.locator('.stages button', { hasText: known.project.name }).tap()
   await page.getByRole('button', { name: 'Email to client' }).waitFor()
   expect(await page.getByRole('button', { name: /warranty|Equipment/ }).count()).toBe(0)
+  await page.getByRole('button', { name: '← Back to jobs' }).first().tap()
+  await row.getByRole('button', { name: 'Actions for' }).waitFor()
+  expect(await page.getByText('Job added ✓').count()).toBe(0)
 
   await page.getByRole('button', { name: 'Crew', exact: true }).tap()
   await page.locator('#workers-list [data-id]').first().waitFor()

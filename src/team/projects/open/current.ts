@@ -1,11 +1,20 @@
 import { displayName } from '../../../core/format'
-import { $ } from '../../../core/page'
+import { $, say } from '../../../core/page'
+import { toast } from '../../../core/toast'
 import type { Billed, Project } from '../project'
 import { projects } from '../projects'
 
 /** The id of the project that the page shows, empty while it shows them all. */
 export function currentId(): string {
   return $('jobdocs-panel')?.dataset.job ?? ''
+}
+
+/** Tells how something went, also when somebody has gone on to another project by then; what is still under way they needn't hear. */
+export function telling(line: string, { id, name }: Pick<Project, 'id' | 'name'>) {
+  return (text?: string, kind?: 'ok' | 'err') => {
+    if (currentId() === id) say(line, text, kind)
+    else if (kind && text) toast(`${name}: ${text}`)
+  }
 }
 
 /** A part of the open project. Once that is closed, nothing of it is read any more. */

@@ -6,7 +6,8 @@ import { html, type Markup } from '../../../core/html'
 import { $, say } from '../../../core/page'
 import { saveNew } from '../../../core/save-new'
 import { projects } from '../projects'
-import { currentId } from './current'
+import { clear } from './begun'
+import { current, currentId, telling } from './current'
 import { openFile, saveFile, storeFile } from './files'
 import { asksToDelete, type RecordOf, readOf } from './records'
 import { adds, section, typed } from './section'
@@ -53,8 +54,8 @@ const drafts = new WeakMap<File, { id: string; job_id: string; file_path?: strin
 
 async function upload(): Promise<void> {
   const job_id = currentId()
-  const field = $<HTMLInputElement>('doc-file')!
-  const file = field.files?.[0]
+  const tell = telling('doc-msg', { id: job_id, name: current()?.name ?? '' })
+  const file = $<HTMLInputElement>('doc-file')!.files?.[0]
   if (!file) return say('doc-msg', 'Choose a file first.', 'err')
   if (file.size > LARGEST) return say('doc-msg', 'File is over 25MB.', 'err')
   say('doc-msg', 'Uploading…')
@@ -64,14 +65,14 @@ async function upload(): Promise<void> {
   if (!draft.file_path) {
     const path = `${projects.business}/job_${job_id}/${Date.now()}_${file.name.replace(/[^\w.-]/g, '_')}`
     const failure = await storeFile(path, file)
-    if (failure) return say('doc-msg', `Upload failed: ${explain(failure)}`, 'err')
+    if (failure) return tell(`Upload failed: ${explain(failure)}`, 'err')
     draft.file_path = path
   }
   const row = { ...draft, employer: projects.business, kind: 'file', file_name: file.name }
   const { error } = await saveNew('project_docs', row)
-  if (error) return say('doc-msg', explain(error.message), 'err')
-  field.value = ''
-  say('doc-msg', 'Uploaded ✓', 'ok')
+  if (error) return tell(explain(error.message), 'err')
+  clear(job_id, 'doc-file', file)
+  tell('Uploaded ✓', 'ok')
   await documents.load()
 }
 

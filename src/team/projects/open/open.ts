@@ -7,17 +7,20 @@ import { WF } from '../../../core/namespace'
 import { $, hasView, say } from '../../../core/page'
 import { toast } from '../../../core/toast'
 import { run } from '../../../shell/areas'
-import { placeOf } from '../../manager'
+import { element, placeOf } from '../../manager'
 import type { Project } from '../project'
 import { actions, parts, projects } from '../projects'
+import { turnTo } from './begun'
 import { current, currentId } from './current'
 import { sections } from './section'
 
 /** Shows one project in place of all. */
 export function openJobDocs(id: string, name?: string | null): void {
   const panel = $('jobdocs-panel')!
-  panel.dataset.job = id
+  turnTo(id)
   panel.hidden = false
+  // The list behind it may still tell that a project was added.
+  say(element('jobMsg'))
   entitle(name)
   for (const line of panel.querySelectorAll('.msg')) say(line)
   for (const section of sections) void section.open(id)
@@ -32,7 +35,7 @@ export function closeProject(): void {
   const panel = $('jobdocs-panel')
   if (!panel || panel.hidden) return
   panel.hidden = true
-  panel.dataset.job = ''
+  turnTo('')
   scrollToProjects()
 }
 

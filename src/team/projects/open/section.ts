@@ -10,7 +10,8 @@ import type { Database } from '../../../core/tables'
 import { toast } from '../../../core/toast'
 import { type View, view } from '../../../core/view'
 import { projects } from '../projects'
-import { currentId, partOf } from './current'
+import { clear } from './begun'
+import { current, currentId, partOf, telling } from './current'
 
 type Tables = Database['public']['Tables']
 
@@ -84,27 +85,28 @@ interface Adding<Name extends keyof Tables> {
 export function adds<Name extends keyof Tables & string>(
   form: string,
   list: () => Pick<View<unknown>, 'load'>,
-  { table, entered, clear, line = '', done }: Adding<Name>,
+  { table, entered, clear: cleared, line = '', done }: Adding<Name>,
 ): void {
   // The record has its id before it is sent, and another project gets another one.
   let draft = { job: '', id: '' }
   const add = async () => {
     const fields = entered()
     if (!fields) return
-    const sent = clear.map(typed)
+    const sent = cleared.map(typed)
     const job_id = currentId()
+    const tell = telling(line, { id: job_id, name: current()?.name ?? '' })
     if (draft.job !== job_id) draft = { job: job_id, id: uuid() }
     say(line)
     const row = { ...fields, id: draft.id, employer: projects.business, job_id } as Tables[Name]['Insert'] & {
       id: string
     }
     const { error } = await saveNew(table, row)
-    if (error && line) return say(line, explain(error.message), 'err')
+    if (error && line) return tell(explain(error.message), 'err')
     if (error) return toast(explain(error.message))
-    draft.job = ''
+    if (draft.id === row.id) draft.job = ''
     // Somebody may be typing the next one already.
-    for (const [at, field] of clear.entries()) if (typed(field) === sent[at]) $<HTMLInputElement>(field)!.value = ''
-    say(line, done, 'ok')
+    for (const [at, field] of cleared.entries()) clear(job_id, field, sent[at]!)
+    tell(done, 'ok')
     await list().load()
   }
   $(form)!.addEventListener('submit', (event) => {

@@ -10,10 +10,9 @@ import { money, today10 } from '../../../core/format'
 import { WF } from '../../../core/namespace'
 import { hasGoodNumbers } from '../../../core/number-fields'
 import { $, say } from '../../../core/page'
-import { toast } from '../../../core/toast'
 import type { Project } from '../project'
 import { actions, parts, projects } from '../projects'
-import { billedOf, current, currentId } from './current'
+import { billedOf, current, currentId, telling } from './current'
 import { _jdSetTab, fields } from './open'
 import { sections } from './section'
 import { changesTo, type Entered, shownOf } from './stage-fields'
@@ -94,11 +93,6 @@ const customerMeant = (project: Project) =>
 /** Whether somebody else was picked than the project names, perhaps of the same name. */
 const isRepicked = () => ![undefined, '', filled?.customer_id].includes(inputOf('jd-customer').dataset.custId)
 
-/** Tells how something went, also when somebody has gone on to another project by then. */
-function telling(line: string, { id, name }: Project) {
-  return (text: string, kind: 'ok' | 'err') => (currentId() === id ? say(line, text, kind) : toast(`${name}: ${text}`))
-}
-
 async function store(line: string, more: Partial<Project>, done: string): Promise<void> {
   // What can't be stored may stand in a pane that isn't shown.
   if (!inputOf('jd-wmonths').validity.valid) _jdSetTab('draws')
@@ -114,7 +108,7 @@ async function store(line: string, more: Partial<Project>, done: string): Promis
     if (meant === undefined) return
     changes.customer_id = meant
   }
-  say(line, 'Saving…')
+  tell('Saving…')
   if (Object.keys(changes).length) {
     const { data, error } = await supa.from('jobs').update(changes).eq('id', id).select('id')
     const fault = error
@@ -134,7 +128,7 @@ let next = { project: '', invoice: '' }
 
 async function billProgress(): Promise<void> {
   const project = current()
-  if (!project) return
+  if (!project) return say('jd-draw-msg', 'This project no longer exists. Reload the page.', 'err')
   // An answer may have got lost: then it is on the next one already.
   if (!toDraw(project) && next.project !== project.id) {
     return say('jd-draw-msg', 'Nothing new to bill — raise the progress % or contract value first.', 'err')
@@ -146,7 +140,8 @@ async function billProgress(): Promise<void> {
   const p_customer = await customerOf({ business: projects.business, ...named })
   if (p_customer === undefined) return
   if (next.project !== id) next = { project: id, invoice: uuid() }
-  say('jd-draw-msg', 'Saving…')
+  const tell = telling('jd-draw-msg', project)
+  tell('Saving…')
   const { data, error } = await supa.rpc('draw_progress', {
     p_job: id,
     p_invoice: next.invoice,
@@ -155,7 +150,6 @@ async function billProgress(): Promise<void> {
     p_shown: toDraw(project),
     p_customer,
   })
-  const tell = telling('jd-draw-msg', project)
   if (error) tell(explain(error.message), 'err')
   else {
     next.project = ''
