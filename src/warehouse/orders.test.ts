@@ -228,6 +228,10 @@ test('the crew adds to a work order the hours that nobody has asked the customer
   )
   await begin()
   expect(await add()).toMatch('Added 4 h')
+  expect(await add()).toMatch('in a work order')
+  expect(await page.locator('#wo-items [name=qty]').evaluateAll((all: any[]) => all.map(({ value }) => value))).toEqual(
+    ['', '4'],
+  )
   const bill = (shift: string) =>
     backend.sql(
       `with made as (insert into invoices (owner, number, status) values ($1, $2, 'draft') returning id)

@@ -167,8 +167,9 @@ async function addHours(): Promise<void> {
   if (error)
     return say('wo-msg', 'Your hours could not be read. Type them in, or try again when there is signal.', 'err')
   const all = data as Clocked[]
-  // An order that still waits on this phone is known here alone.
-  const waiting = (orders.data ?? []).filter(isWaiting).flatMap(({ line_items }) => line_items as Partial<Line>[])
+  // An order that still waits on this phone is known here alone, and so is the one in the form.
+  const sent = (orders.data ?? []).filter(isWaiting).flatMap(({ line_items }) => line_items as Partial<Line>[])
+  const waiting = [...sent, ...lines.rows().map((row) => lineIn(typedIn(row)))]
   const taken = new Set(waiting.flatMap(({ shifts = [] }) => shifts))
   const open = all.filter(({ id, is_open }) => is_open && !taken.has(id))
   const qty = Math.round(open.reduce((sum, shift) => sum + WF.worker!.netT(shift), 0) * 100) / 100
