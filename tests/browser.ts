@@ -113,6 +113,17 @@ export async function loseNextAnswer(page: Page, address: string | RegExp): Prom
   })
 }
 
+/** Holds back the next thing that the page writes there, as a slow server does. Answers what lets it go. */
+export async function holdNext(page: Page, address: string): Promise<() => Promise<void>> {
+  let hold: (route: Route) => void
+  const held = new Promise<Route>((resolve) => (hold = resolve))
+  await page.route(address, (route) => (route.request().method() === 'GET' ? route.fallback() : hold(route)))
+  return async () => {
+    await (await held).continue()
+    await page.unroute(address)
+  }
+}
+
 /** Lets the backend tell the crew's app another time than this machine has. */
 export async function tellTime(page: Page, time: string): Promise<void> {
   await page.route('**/rpc/office_time', (route) => route.fulfill({ json: time }))

@@ -11,7 +11,7 @@ import { $, setBadge } from '../../core/page'
 import { pageAll } from '../../core/reading'
 import { type View, view } from '../../core/view'
 import { daysOld, inOrder, isStale, labourRate } from './billing'
-import { answers, openOrder, wireOrder } from './open-order'
+import { answers, followBilling, openOrder, wireOrder } from './open-order'
 import { COLUMNS, type Order, type Queue } from './order'
 
 const STATES: Record<string, [pill: string, text: string, chip: string]> = {
@@ -99,7 +99,9 @@ async function read(business: string): Promise<Queue> {
   }
 }
 
-function drawQueue({ orders, jobs, people }: Queue): void {
+function drawQueue(all: Queue): void {
+  const { orders, jobs, people } = all
+  followBilling(all)
   setBadge('badge-team-workorders', orders.filter(({ status }) => status === 'pending_review').length)
   $('wo-q-sort')!.textContent = newestFirst ? '↕ Newest first' : '↕ Oldest first'
   table.show(

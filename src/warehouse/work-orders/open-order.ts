@@ -32,8 +32,11 @@ let lines: Lines<Line>
 /** The id that the next draft invoice will have. */
 let invoice = ''
 
-const label = () => order.title || 'Work order'
-const fail = (text: string) => say('wo-q-msg', text, 'err')
+const labelOf = ({ title }: Order) => title || 'Work order'
+/** Whoever has gone on to another order reads there what became of this one, and nothing else happens to that. */
+const isOpen = ({ id }: Order) => wanted === id
+const tell = (about: Order, text: string, tone: 'ok' | 'err') =>
+  isOpen(about) ? say('wo-q-msg', text, tone) : toast(text)
 const customer = () => $<HTMLInputElement>('wo-q-customer')!.value.trim() || null
 const billedLines = () => order.line_items.filter(({ billed }) => billed)
 const isTicked = (row: HTMLElement) => row.querySelector<HTMLInputElement>('[type=checkbox]')!.checked
@@ -48,14 +51,12 @@ export const answers = {
     recalculate()
   },
   photo: enlarge,
-  print: async () =>
-    run(
-      '_printWorkOrderDoc',
-      { ...order, ...(await readProof(order.id)) },
-      order.employer,
-      queue.jobs.get(order.job_id ?? '') ?? '',
-      queue.people.get(order.created_by ?? '') ?? '',
-    ),
+  async print() {
+    const about = order
+    const [job, by] = [queue.jobs.get(about.job_id ?? ''), queue.people.get(about.created_by ?? '')]
+    const whole = { ...about, ...(await readProof(about.id)) }
+    await run('_printWorkOrderDoc', whole, about.employer, job ?? '', by ?? '')
+  },
   save,
   reject,
   convert: bill,
@@ -94,7 +95,7 @@ function show(): void {
   const { note, created_at, decided_by_name, decided_at, customer_name, line_items } = order
   $('wo-q-main')!.hidden = true
   $('wo-q-panel')!.hidden = false
-  draw($('wo-q-title'), html`${theirs(order.title) || label()}`)
+  draw($('wo-q-title'), html`${theirs(order.title) || labelOf(order)}`)
   const raisedBy = queue.people.get(order.created_by ?? '') ?? 'field'
   draw(
     $('wo-q-meta'),
@@ -110,6 +111,17 @@ function show(): void {
   lines.fill(line_items.filter(({ billed }) => !billed))
   $('wo-q-title')!.focus({ preventScroll: true })
   $('wo-q-panel')!.scrollIntoView({ block: 'start' })
+}
+
+/** Lines of the open order whose invoice was deleted meanwhile can be billed again. What is typed beside them stays. */
+export function followBilling({ orders }: Queue): void {
+  const now = orders.find(({ id }) => id === wanted)?.line_items.filter(({ billed }) => !billed)
+  if (!now || order?.id !== wanted) return
+  const freed = billedLines().flatMap(({ id }) => now.filter((line) => line.id === id))
+  if (!freed.length) return
+  order.line_items = order.line_items.map((line) => freed.find(({ id }) => id === line.id) ?? line)
+  draw($('wo-q-billed'), html`${billedLines().map(billedRow)}`)
+  for (const line of freed) lines.add(line)
 }
 
 function closeOrder(): void {
@@ -144,101 +156,102 @@ function recalculate(): void {
   $('wo-q-total')!.textContent = money(sumOf(rows.filter(isTicked).map(lineOf)))
 }
 
-/** Writes the order, unless somebody else has changed it since it was read. Says what went wrong. */
-async function store(columns: object): Promise<string | undefined> {
+/** Writes an order, unless somebody else has changed it since it was read. Says what went wrong. */
+async function store(about: Order, columns: object): Promise<string | undefined> {
   const { data, error } = await supa
     .from('work_orders')
     .update(columns)
-    .eq('id', order.id)
-    .eq('lines_version', order.lines_version)
+    .eq('id', about.id)
+    .eq('lines_version', about.lines_version)
     .select('lines_version, customer_id, customer_name')
   if (error) return explain(error.message)
   if (!data.length) return CHANGED
-  Object.assign(order, columns, data[0])
+  Object.assign(about, columns, data[0])
 }
 
 /** Undefined when the office is asked whom it means, and thinks better of it. */
-function customerMeant(name: string | null): Promise<string | null | undefined> {
-  const out = Boolean(order.client_signed_at)
-  return customerOf({ business: order.employer, name: name ?? '', picked: '', paper: order, out })
+function customerMeant(about: Order, name: string | null): Promise<string | null | undefined> {
+  const out = Boolean(about.client_signed_at)
+  return customerOf({ business: about.employer, name: name ?? '', picked: '', paper: about, out })
 }
 
 async function save(): Promise<boolean> {
   if (!hasGoodNumbers($('wo-q-items')!)) return false
+  const about = order
   const open = lines.rows().map(lineOf)
   const line_items = [...billedLines(), ...open.filter(({ description }) => description)]
   const customer_name = customer()
-  const isOther = customer_name !== order.customer_name
+  const isOther = customer_name !== about.customer_name
   // Before anybody has signed, the database looks up whom the name means, and nobody is made until they are billed.
-  const customer_id = isOther && order.client_signed_at ? await customerMeant(customer_name) : null
+  const customer_id = isOther && about.client_signed_at ? await customerMeant(about, customer_name) : null
   if (customer_id === undefined) return false
-  const fault = await store({ line_items, ...(isOther && { customer_id, customer_name }) })
-  if (fault) fail(`Couldn't save: ${fault}`)
+  const fault = await store(about, { line_items, ...(isOther && { customer_id, customer_name }) })
+  if (fault) tell(about, `Couldn't save: ${fault}`, 'err')
   else {
-    say('wo-q-msg', 'Adjustments saved ✓', 'ok')
-    const { id } = order
-    void showProof(id, () => wanted === id)
+    tell(about, 'Adjustments saved ✓', 'ok')
+    if (isOpen(about)) void showProof(about.id, () => isOpen(about))
   }
   return !fault
 }
 
 async function reject(): Promise<boolean> {
+  const about = order
   const title = 'Reject this work order?'
-  const note = `${label()}\nThe field crew will see it was declined.`
+  const note = `${labelOf(about)}\nThe field crew will see it was declined.`
   if (!(await openDialog({ title, note, okText: 'Continue', danger: true }))) return false
   const decided = { decided_by_name: await decider(), decided_at: new Date().toISOString() }
-  const fault = await store({ status: 'rejected', ...decided })
+  const fault = await store(about, { status: 'rejected', ...decided })
   if (fault) {
-    fail(`Couldn't reject it: ${fault}`)
+    tell(about, `Couldn't reject it: ${fault}`, 'err')
     return false
   }
-  void logAdmin('reject_workorder', 'work_order', order.id, label())
-  closeOrder()
+  void logAdmin('reject_workorder', 'work_order', about.id, labelOf(about))
+  if (isOpen(about)) closeOrder()
   return true
 }
 
 async function bill(): Promise<boolean> {
   if (!hasGoodNumbers($('wo-q-items')!)) return false
+  const [about, draft] = [order, invoice]
   const rows = lines.rows()
   const [ticked, kept] = [rows.filter(isTicked), rows.filter((row) => !isTicked(row))]
   const made = convert(billedLines(), ticked.map(lineOf), kept.map(lineOf))
   if (typeof made === 'string') {
-    fail(made)
+    tell(about, made, 'err')
     return false
   }
-  const { id, employer, job_id } = order
-  const billTo = customer() ?? order.customer_name
-  const customerId = await customerMeant(billTo)
+  const { id, employer, job_id } = about
+  const billTo = customer() ?? about.customer_name
+  const customerId = await customerMeant(about, billTo)
   if (customerId === undefined) return false
-  say('wo-q-msg', 'Creating draft invoice…')
+  if (isOpen(about)) say('wo-q-msg', 'Creating draft invoice…')
   const by = await decider()
   const { data, error } = await supa.rpc('convert_workorder_to_invoice', {
     p_wo_id: id,
     p_owner: employer,
     p_customer: billTo,
     p_customer_id: customerId,
-    p_subject: order.title || 'Field work order',
+    p_subject: about.title || 'Field work order',
     p_job_id: job_id,
     p_inv_items: made.items,
     p_subtotal: made.subtotal,
     p_wo_lines: made.lines,
     p_status: made.status,
     p_decided_by: by,
-    p_version: order.lines_version,
-    p_invoice: invoice,
+    p_version: about.lines_version,
+    p_invoice: draft,
   })
   if (error) {
-    fail(`Couldn't convert: ${explain(error.message)}`)
+    tell(about, `Couldn't convert: ${explain(error.message)}`, 'err')
     return false
   }
   // Billed again after a lost answer, it is the invoice of the first time.
   const { number, amount }: { number: string; amount: number } = data
-  void logAdmin('convert_workorder', 'work_order', id, `${label()} → ${number}`, { amount, invoice: number })
+  void logAdmin('convert_workorder', 'work_order', id, `${labelOf(about)} → ${number}`, { amount, invoice: number })
   window.__reloadInvoices?.()
-  invoice = uuid()
-  if (made.status === 'fully_invoiced') setTimeout(() => order.id === id && closeOrder(), 1400)
-  else if (wanted === id) await openOrder(id, queue)
-  const done = `✓ Draft invoice ${number} created for ${money(amount)} by ${by} — finish & send it in Invoices.`
-  say('wo-q-msg', done, 'ok')
+  if (invoice === draft) invoice = uuid()
+  if (made.status === 'fully_invoiced') setTimeout(() => isOpen(about) && closeOrder(), 1400)
+  else if (isOpen(about)) await openOrder(id, queue)
+  tell(about, `✓ Draft invoice ${number} created for ${money(amount)} by ${by} — finish & send it in Invoices.`, 'ok')
   return true
 }
