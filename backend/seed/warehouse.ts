@@ -208,7 +208,9 @@ function order(row: (typeof ORDERS)[number]) {
       fulfilment: direct ? 'direct' : 'stock',
     })),
     amount: no ? cents(items.reduce((sum, { qty, cost }) => sum + qty * cost, 0)) : 0,
-    description: no ? undefined : items.map(({ name, qty }) => `${qty} × ${name}`).join(', '),
+    description: no
+      ? undefined
+      : items.map(({ name, qty }) => `${qty} ${MATERIALS.find((one) => one.name === name)!.unit} × ${name}`).join('; '),
     expected_date: no && day(5 - days),
     created_by: idOf(by!),
     created_at: days === 0 ? ago(1.2) : at(-days, 11, 30),

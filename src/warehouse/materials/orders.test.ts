@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { firm, idOf, known } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { choose, loseNextAnswer, openPage } from '../../../tests/browser'
+import { choose, holdNext, loseNextAnswer, openPage } from '../../../tests/browser'
 import { lastPaid, suggestCost } from './prices'
 import { mailTo } from './supplier-mail'
 
@@ -168,6 +168,45 @@ test('a line that is renamed keeps what is in, and one that takes its place begi
     { name: 'Garden hose', qty: 2, come: 2 },
     { name: 'Reel', qty: 6, come: null },
   )
+})
+
+test('whoever rejects what was ordered reads what still stands in the books, also beside the next order', async () => {
+  const items = [{ name: 'Saw', qty: 2, unit: 'ea', cost: 30 }]
+  const saw = await request('Sawmill', items, { description: '2 ea × Saw — need by 7 am', amount: 60 })
+  const other = await request('Hardware', [{ name: 'Nails', qty: 1 }], { description: '5 × Screws — soon' })
+  expect((await backend.client('office').rpc('order_purchase', { p_po: saw })).error).toBeNull()
+  const page = await openPage(backend, 'dashboard.html#view-team-materials', { as: 'owner' })
+  await choose(page.locator(`#mo-q-list [data-id="${saw}"]`), 'View')
+  const meta = page.locator('#mo-q-meta')
+  await meta.getByText('need by 7 am').waitFor()
+  expect(await meta.textContent()).not.toContain('Saw')
+  const goOn = await holdNext(page, '**/rest/v1/purchase_orders?*')
+  await page.getByRole('button', { name: 'Reject', exact: true }).click()
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await page.getByRole('button', { name: 'Back to list' }).click()
+  await page.locator(`#mo-q-list [data-id="${other}"]`).getByText('Review →').click()
+  await meta.getByText('5 × Screws — soon').waitFor()
+  await goOn()
+  await expect
+    .poll(() => page.locator('#mo-q-msg').textContent())
+    .toMatch('under Expenses it still stands with $60.00.')
+  expect(await page.locator('#mo-q-vendor').inputValue()).toBe('Hardware')
+  expect(await meta.isVisible()).toBe(true)
+  expect(await backend.sql('select status from purchase_orders where id = $1', [saw])).toEqual([{ status: 'rejected' }])
+})
+
+test('a project takes no purchase order below 0, of which nobody could get rid', async () => {
+  const page = await openPage(backend, 'dashboard.html#view-team-jobs', { as: 'owner' })
+  await page.locator('.stages button', { hasText: known.project.name }).click()
+  await page.getByRole('button', { name: 'Submittals & POs' }).click()
+  await page.fill('#po-vendor', 'Below')
+  const ordered = () => backend.sql(`select amount from purchase_orders where vendor = 'Below'`)
+  for (const amount of ['-50', '12,50']) {
+    await page.fill('#po-amount', amount)
+    await page.getByRole('button', { name: 'Add PO' }).click()
+    if (amount === '-50') await page.getByText('Enter 0 or more in place of -50.').waitFor()
+  }
+  await expect.poll(ordered).toEqual([{ amount: '12.5' }])
 })
 
 test('the office keeps the list of materials, and what is short of its level is asked for', async () => {

@@ -40,3 +40,10 @@ export function summaryOf(items: Item[], note: string): string {
   const lines = items.map(({ name, qty, unit }) => (qty ? `${[qty, unit].filter(Boolean).join(' ')} × ${name}` : name))
   return firstOf([lines.join('; '), note].filter(Boolean).join(' — '), LONGEST_SUMMARY)
 }
+
+/** What the crew wrote beside the items, or all that it asked for where the office has changed those since. */
+export function noteIn({ items, description }: { items: Item[]; description: string | null }): string {
+  const asked = summaryOf(items, '')
+  const text = description ?? ''
+  return text.startsWith(asked) ? text.slice(asked.length).replace(/^ — /, '') : text
+}

@@ -6,12 +6,13 @@ import { fmtDate, money } from '../../core/format'
 import { draw, html, type Markup, theirs } from '../../core/html'
 import { hasGoodNumbers } from '../../core/number-fields'
 import { $, say } from '../../core/page'
+import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { decider } from '../decider'
 import { type ItemRows, itemRows } from './item-rows'
 import { calledOf, type Listed, type Order, type Outcome, type Queue, readOrder, tellOrdered } from './order'
 import { lastPaid, type Price, suggestCost } from './prices'
-import { type OrderItem, totalOf } from './request'
+import { noteIn, type OrderItem, totalOf } from './request'
 
 const CHANGED =
   'somebody else changed this order meanwhile, or you may only look here. Go back to the list and open it again.'
@@ -28,7 +29,10 @@ let rows: ItemRows
 
 const vendorField = () => $<HTMLInputElement>('mo-q-vendor')!
 const vendorNow = () => vendorField().value.trim() || order.vendor
-const fail = (text: string) => say('mo-q-msg2', text, 'err')
+/** Whoever has gone on to another order, or back to the list, reads there what became of this one. */
+const isOpen = ({ id }: Order) => wanted === id
+const tell = (about: Order, text: string, tone?: 'ok' | 'err') =>
+  isOpen(about) ? say('mo-q-msg2', text, tone) : toast(text)
 const jobName = () => queue.jobs.get(order.job_id ?? '')
 const raisedBy = () => queue.people.get(order.created_by ?? '')
 
@@ -92,14 +96,17 @@ export async function openMO(id: string, data: Queue): Promise<void> {
 }
 
 function closeMO(): void {
+  wanted = ''
   $('mo-q-panel')!.hidden = true
   $('mo-q-main')!.hidden = false
 }
 
 function meta(): Markup {
   const { created_at, decided_by_name, decided_at, receipt_path, received_at } = order
+  const note = noteIn(order)
   const slip = /^data:image\//i.test(receipt_path ?? '') && receipt_path
   return html`raised by ${raisedBy() ?? 'field'} · ${fmtDate(created_at)}
+    ${note && html`<br><i data-ic=edit></i> ${theirs(note)}`}
     ${decided_by_name && html`<br>last actioned by ${decided_by_name}${decided_at && ` · ${fmtDate(decided_at)}`}`}
     ${
       slip &&
@@ -117,30 +124,31 @@ function hint({ name }: OrderItem): Markup | '' {
     <button type="button" class="btn-pay" data-do="use" data-cost="${cost}" data-vendor="${vendor}" aria-label="Use ${money(cost)}">use</button></small>`
 }
 
-/** Writes the order, unless somebody else has changed it since it was opened. Says what went wrong. */
-async function store(columns: object): Promise<string | undefined> {
+/** Writes an order, unless somebody else has changed it since it was opened. Says what went wrong. */
+async function store(about: Order, columns: object): Promise<string | undefined> {
   const { data, error } = await supa
     .from('purchase_orders')
     .update(columns)
-    .eq('id', order.id)
-    .eq('version', order.version)
+    .eq('id', about.id)
+    .eq('version', about.version)
     .select('version')
   if (error) return explain(error.message)
   if (!data.length) return CHANGED
-  Object.assign(order, columns, data[0])
+  Object.assign(about, columns, data[0])
 }
 
 async function save(): Promise<boolean> {
   if (!hasGoodNumbers($('mo-q-items')!)) return false
+  const about = order
   const sent = rows.named()
   const items = rows.read().map((item, at) => ({ ...item, was: Number(sent[at]!.dataset.was) || null }))
-  const fault = await store({ items, amount: totalOf(items), vendor: vendorNow() })
+  const fault = await store(about, { items, amount: totalOf(items), vendor: vendorNow() })
   if (fault) {
-    fail(`Couldn't save: ${fault}`)
+    tell(about, `Couldn't save: ${fault}`, 'err')
     return true
   }
   keepPlaces(sent)
-  say('mo-q-msg2', `Saved ✓${await postedElse()}`, 'ok')
+  tell(about, `Saved ✓${await postedElse(about, about.amount)}`, 'ok')
   return true
 }
 
@@ -149,21 +157,26 @@ function keepPlaces(stored: HTMLElement[]): void {
   for (const [at, row] of stored.entries()) row.dataset.was = String(at + 1)
 }
 
-/** Says so where the books have another cost of an order than it has now: they keep what was posted. */
-async function postedElse(): Promise<string> {
-  const { expense_id, amount } = order
+/** Says so where the books have another cost of an order than is `due`: they keep what was posted. */
+async function postedElse({ expense_id }: Order, due: number | null): Promise<string> {
   if (!expense_id) return ''
   const { data } = await supa.from('expenses').select('amount').eq('id', expense_id).maybeSingle()
-  if (!data || Number(data.amount) === Number(amount)) return ''
+  if (!data || Number(data.amount) === Number(due)) return ''
   return ` — under Expenses it still stands with ${money(data.amount)}. Correct it there.`
 }
 
 async function decline(): Promise<boolean> {
-  if (!(await confirmReject(order, queue))) return false
+  const about = order
+  if (!(await confirmReject(about, queue))) return false
   const decided = { decided_by_name: await decider(), decided_at: new Date().toISOString() }
-  const fault = await store({ status: 'rejected', ...decided })
-  if (fault) fail(`Couldn't reject it: ${fault}`)
-  else closeMO()
+  const fault = await store(about, { status: 'rejected', ...decided })
+  if (fault) {
+    tell(about, `Couldn't reject it: ${fault}`, 'err')
+    return true
+  }
+  if (isOpen(about)) closeMO()
+  const left = await postedElse(about, 0)
+  if (left) say('mo-q-msg', `Rejected${left}`, 'warn')
   return true
 }
 
@@ -175,13 +188,14 @@ export async function confirmReject(request: Listed, { jobs }: Queue): Promise<b
 
 async function approve(): Promise<boolean> {
   if (!hasGoodNumbers($('mo-q-items')!)) return false
+  const about = order
   const items = rows.read()
   if (!items.length) {
-    fail('Add at least one line.')
+    tell(about, 'Add at least one line.', 'err')
     return false
   }
   say('mo-q-msg2', 'Ordering…')
-  const { id, version } = order
+  const { id, version } = about
   const { data, error } = await supa.rpc('order_purchase', {
     p_po: id,
     p_items: items,
@@ -189,14 +203,14 @@ async function approve(): Promise<boolean> {
     p_version: version,
   })
   if (error) {
-    if (error.message === 'Already ordered.') say('mo-q-msg2', error.message)
-    else fail(`Couldn't order: ${explain(error.message)}`)
+    if (error.message === 'Already ordered.') tell(about, error.message)
+    else tell(about, `Couldn't order: ${explain(error.message)}`, 'err')
     return true
   }
   const outcome = data as Outcome
   void logAdmin('order_materials', 'material_order', id, () => `${outcome.vendor} ${money(outcome.amount)}`)
   const posted = `📦 Ordered by ${await decider()} — ${money(outcome.amount)} posted to expenses ✓ — job cost counts when lines are confirmed or stock is issued`
-  closeMO()
+  if (isOpen(about)) closeMO()
   tellOrdered(outcome, posted)
   return true
 }
