@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'v
 import { firm, idOf, known } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { openPage, PHONE, tellTime } from '../../../tests/browser'
+import { loseAnswer, openPage, PHONE, tellTime } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -669,11 +669,36 @@ test('the end of a shift tells the office about injuries, tasks and the day', as
   await page.route('**/site_logs*', (route) => route.abort())
   await page.getByRole('button', { name: 'Skip' }).click()
   await page.locator('.toast', { hasText: "Couldn't file the report" }).waitFor()
-  // What was typed is still there for the next try.
+  // What was typed is still there for the next try, and for no other project.
   await page.unroute('**/site_logs*')
+  await backend.sql('insert into time_entries (employer, worker, job_id, clock_in) values ($1, $2, $3, now())', [
+    firm,
+    idOf('crew'),
+    known.visit.id,
+  ])
+  await page.reload()
+  await showClock(page)
+  await status(page, 'On the clock')
   await page.getByRole('button', { name: 'Daily report' }).click()
-  await page.getByRole('button', { name: 'Submit report' }).click()
-  await page.getByRole('button', { name: 'Skip' }).click()
+  const words = page.getByLabel('What did you do today?')
+  expect([await words.inputValue(), await page.locator('#dlg-job').inputValue()]).toEqual(['', known.visit.id])
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await backend.sql('delete from time_entries where job_id = $1', [known.visit.id])
+  await page.reload()
+  await showClock(page)
+  const file = async () => {
+    await page.getByRole('button', { name: 'Daily report' }).click()
+    await page.getByRole('button', { name: 'Submit report' }).click()
+    await page.getByRole('button', { name: 'Skip' }).click()
+  }
+  // It is filed once, though its answer gets lost and the phone closes the app.
+  await page.route('**/site_logs*', loseAnswer)
+  await file()
+  await page.locator('.toast', { hasText: "Couldn't file the report" }).last().waitFor()
+  await page.unroute('**/site_logs*')
+  await page.reload()
+  await showClock(page)
+  await file()
   await page.locator('.toast', { hasText: '✓ Daily report filed — thanks!' }).waitFor()
   expect(
     await backend.sql(

@@ -1,10 +1,11 @@
 import { busy } from '../../core/busy'
+import { isSame } from '../../core/changes'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { pickPhotos } from '../../core/device/photos'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { forget } from '../../core/memory'
+import { forget, keep, recall, recallData } from '../../core/memory'
 import { $ } from '../../core/page'
 import { saveNew } from '../../core/save-new'
 import { isOffline } from '../../core/sync/replay'
@@ -15,11 +16,20 @@ import { offerJobs } from '../jobs'
 
 const MOST_PHOTOS = 12
 
-/** Photos of a report that couldn't be filed, for the next try. `left` tells of some that stayed behind. */
-let taken: { photos: string[]; left: string } | null = null
+interface Photos {
+  photos: string[]
+  /** Tells of some that stayed behind. */
+  left: string
+}
 
-/** Where the phone keeps the words until then. */
-const words = () => `wf_daily_report_${crew.user.id}`
+/** A report that was sent and not filed, or whose answer got lost. The same once more is the same report. */
+interface Sent extends Photos {
+  id: string
+  row: { job_id: string; log_date: string }
+}
+
+/** Where the phone keeps what was written about a project until it is filed, and how it was sent. */
+const words = (job: string) => `wf_daily_report_${crew.user.id}_${job}`
 
 /** After a shift, unless the report of the day has been filed. */
 export async function offerDailyReport(job?: string | null): Promise<void> {
@@ -50,12 +60,13 @@ export async function _workerDailyReport(job?: string | null): Promise<void> {
 }
 
 async function fileReport(job?: string | null): Promise<void> {
-  const report = await askForReport(job)
+  const projects = [...crew.myJobs, ...crew.jobs].map(({ id }) => id)
+  // Without a shift it is the one that was begun and not filed yet.
+  const about = job ?? projects.find((id) => recall(words(id))) ?? projects[0]!
+  const report = await askForReport(about)
   if (!report) return
-  if (!taken?.photos.length) taken = await addPhotos(report.job)
-  const { photos, left } = taken
-  const { error } = await saveNew('site_logs', {
-    id: uuid(),
+  const before: Sent | undefined = recallData(words(about))?.sent
+  const row = {
     employer: crew.profile.employer ?? null,
     job_id: report.job,
     log_date: today(),
@@ -64,19 +75,24 @@ async function fileReport(job?: string | null): Promise<void> {
     source: 'worker',
     created_by: crew.user.id,
     labor: [{ worker: crew.user.id, name: crew.profile.full_name ?? '', hours: Number(report.hours) || 0 }],
-    photos: photos.length ? photos : null,
-  })
+  }
+  const isOfToday = before?.row.job_id === row.job_id && before?.row.log_date === row.log_date
+  const ofToday = isOfToday ? before : undefined
+  const { photos, left } = ofToday?.photos.length ? ofToday : await addPhotos(report.job)
+  const isSentAgain = ofToday && isSame([ofToday.row, ofToday.photos], [row, photos])
+  const sent: Sent = { id: isSentAgain ? ofToday.id : uuid(), row, photos, left }
+  forget(words(about))
+  keep(words(report.job), JSON.stringify({ ...report, sent }))
+  const { error } = await saveNew('site_logs', { id: sent.id, ...row, photos: photos.length ? photos : null })
   if (error) return toast(`Couldn't file the report: ${explain(error.message)}`)
-  taken = null
-  forget(words())
+  forget(words(report.job))
   const count = photos.length && ` with ${photos.length} photo${photos.length === 1 ? '' : 's'}`
   toast(`✓ Daily report filed${count || ''} — thanks!${left}`)
 }
 
-function askForReport(job?: string | null): Promise<any> {
-  const chosen = job ?? [...crew.myJobs, ...crew.jobs][0]!.id
+function askForReport(job: string): Promise<any> {
   return openDialog({
-    keptAs: words(),
+    keptAs: words(job),
     title: '📝 Daily report',
     note: 'A quick note of what you did today. Your office (and client) can see it.',
     fields: [
@@ -84,7 +100,7 @@ function askForReport(job?: string | null): Promise<any> {
         name: 'job',
         label: 'Project',
         type: 'select',
-        value: chosen,
+        value: job,
         offer: (select) => offerJobs(select),
       },
       {
@@ -106,7 +122,7 @@ function askForReport(job?: string | null): Promise<any> {
   })
 }
 
-async function addPhotos(job: string): Promise<{ photos: string[]; left: string }> {
+async function addPhotos(job: string): Promise<Photos> {
   const wanted = await openDialog({
     title: '📷 Add photos?',
     note: 'Attach jobsite photos to this report (optional).',
