@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { day, firm, idOf, known } from '../../backend/seed/world'
+import { type Demo, day, firm, idOf, known } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { addLooker, keepDays, startBackend, type TestBackend } from '../../tests/backend'
 import { choose, openPage, PHONE } from '../../tests/browser'
@@ -47,6 +47,16 @@ test('a weekly plan makes its visits, and what was done is billed once', async (
   await move(day(2))
   await first.getByText('moved from').waitFor()
   expect(await record()).toEqual([{ moved_to: day(2), worker: idOf('crew'), status: 'planned', price: null }])
+  // Whom a colleague sends meanwhile still goes.
+  const send = (who: Demo) => backend.sql('update service_visits set worker = $1', [idOf(who)])
+  await send('lena')
+  await first.getByRole('button', { name: 'Edit' }).click()
+  await page.locator('dialog[open]').getByLabel('Visit date').fill(day(1))
+  await page.getByRole('button', { name: 'Save' }).click()
+  await page.getByText("Couldn't save: somebody has changed this visit meanwhile").waitFor()
+  expect(await record()).toEqual([{ moved_to: day(2), worker: idOf('lena'), status: 'planned', price: null }])
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await send('crew')
   await move(day(1))
   await first.getByText('moved from').waitFor({ state: 'detached' })
   expect(await record()).toEqual([])

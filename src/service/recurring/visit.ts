@@ -20,7 +20,7 @@ export interface Standing {
   date: string
   day: string
   worker: string | null
-  record?: Pick<Visit, 'id' | 'status'> & Partial<Pick<Visit, 'invoiced'>>
+  record?: Pick<Visit, 'id' | 'status'> & Partial<Pick<Visit, 'invoiced' | 'moved_to' | 'worker'>>
 }
 
 /** Moves a visit to another day or gives it to somebody else. Answers true when there is something new to see. */
@@ -108,24 +108,33 @@ export async function undoVisit({ record, plan }: Upcoming): Promise<boolean> {
   return true
 }
 
-/** Writes only over what the office has seen: since then the crew may have finished the visit, or a colleague moved it. */
-async function write({ plan, date, day, record }: Standing, change: Partial<Visit>): Promise<string | undefined> {
+/** Writes only over what the office has seen: since then the crew may have finished the visit, or a colleague moved it or sent somebody else. */
+async function write({ plan, date, record }: Standing, change: Partial<Visit>): Promise<string | undefined> {
   const visits = supa.from('service_visits')
-  const moved = movedTo(date, day)
   const { data, error } = await (record
-    ? visits
-        .update(change)
-        .match({ id: record.id, status: record.status })
-        .filter('moved_to', moved ? 'eq' : 'is', moved)
-        .select('id')
+    ? asSeen(visits.update(change).match({ id: record.id, status: record.status }), {
+        moved_to: record.moved_to,
+        ...('worker' in change && { worker: record.worker }),
+      }).select('id')
     : visits.insert({ employer: plan.employer, schedule_id: plan.id, visit_date: date, ...change }).select('id'))
   if (error) return error.code === '23505' ? CHANGED : explain(error.message)
   return data.length ? undefined : CHANGED
 }
 
 /** Not one that was billed since: done again, it would be billed again. */
-async function remove({ id, status, invoiced = false }: NonNullable<Standing['record']>): Promise<string | undefined> {
-  const { data, error } = await supa.from('service_visits').delete().match({ id, status, invoiced }).select('id')
+async function remove(record: NonNullable<Standing['record']>): Promise<string | undefined> {
+  const { id, status, invoiced = false, moved_to, worker } = record
+  const visit = supa.from('service_visits').delete().match({ id, status, invoiced })
+  const { data, error } = await asSeen(visit, { moved_to, worker }).select('id')
   if (error) return explain(error.message)
   return data.length ? undefined : CHANGED
+}
+
+function asSeen<Query extends { filter(column: string, operator: string, value: unknown): Query }>(
+  query: Query,
+  seen: Partial<Pick<Visit, 'moved_to' | 'worker'>>,
+): Query {
+  const only = (all: Query, [column, value]: [string, string | null | undefined]) =>
+    all.filter(column, value ? 'eq' : 'is', value ?? null)
+  return Object.entries(seen).reduce(only, query)
 }
