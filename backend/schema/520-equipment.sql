@@ -80,27 +80,31 @@ create policy "The office adds to the equipment log" on equipment_log for insert
 create policy "The crew logs what it takes and returns" on equipment_log for insert
   with check (employer = (select wf.crew_of()) and by_uid = (select wf.person()) and worker = any ((select wf.selves())::uuid[]));
 
--- Moves an item on and notes it, as long as it is what the page saw, in the hands of `p_held_by`: two people never take one tool.
--- Only what is out has a holder or a job. The day of the next service stays unless one is given; an empty one clears it. Asked for again after a lost answer, it is done already.
+-- Moves an item on and notes it, as long as it is what the page saw, in the hands of `p_held_by` or of nobody: two people never take one tool.
+-- Only what is out has a holder or a job. The day of the next service stays unless one is given; an empty one clears it. Asked for again after a lost answer, it is done already:
+-- a service is known by the page's own id of its entry, `p_log`.
 create or replace function move_equipment(
   p_id uuid, p_was text, p_status text, p_action text, p_worker uuid default null, p_job uuid default null, p_note text default null,
-  p_next_service text default null, p_held_by uuid default null
+  p_next_service text default null, p_held_by uuid default '00000000-0000-0000-0000-000000000000', p_log uuid default null
 ) returns void language plpgsql as $$
 declare
   before private.equipment;
+  -- An older page says nothing where nobody holds it.
+  is_told constant boolean := p_held_by is distinct from '00000000-0000-0000-0000-000000000000';
   holder constant uuid := case p_status when 'in_use' then p_worker end;
   place constant uuid := case p_status when 'in_use' then p_job end;
 begin
   select * into before from private.equipment where id = p_id for update;
   if not found then raise exception 'you may only look at it here, or it is gone.' using errcode = '42501'; end if;
   if p_action <> 'service' and (before.status, before.assigned_to, before.assigned_job) is not distinct from (p_status, holder, place) then return; end if;
-  if before.status is distinct from p_was or before.assigned_to is distinct from coalesce(p_held_by, before.assigned_to) then
+  if exists (select from equipment_log where id = p_log and equipment_id = p_id) then return; end if;
+  if before.status is distinct from p_was or is_told and before.assigned_to is distinct from p_held_by then
     raise exception 'somebody else has moved this item meanwhile.' using errcode = '42501';
   end if;
   update private.equipment set status = p_status, assigned_to = holder, assigned_job = place,
     next_service = case when p_next_service is null then next_service else nullif(p_next_service, '')::date end
   where id = p_id;
-  insert into equipment_log (employer, equipment_id, action, by_uid, worker, job_id, note)
-  values (before.employer, p_id, p_action, wf.person(), coalesce(holder, before.assigned_to), coalesce(place, before.assigned_job),
+  insert into equipment_log (id, employer, equipment_id, action, by_uid, worker, job_id, note)
+  values (coalesce(p_log, gen_random_uuid()), before.employer, p_id, p_action, wf.person(), coalesce(holder, before.assigned_to), coalesce(place, before.assigned_job),
     nullif(trim(p_note), ''));
 end $$;

@@ -79,6 +79,8 @@ test('a tool is in one pair of hands', async () => {
   // A page in the office still shows it with the crew lead.
   const checkIn = { p_id: idOf('camera'), p_was: 'in_use', p_status: 'available', p_action: 'checkin' }
   expect(await result(office.rpc('move_equipment', { ...checkIn, p_held_by: idOf('lead') }))).toBe('42501')
+  // Another one still shows it on a job, with nobody.
+  expect(await result(office.rpc('move_equipment', { ...checkIn, p_held_by: null }))).toBe('42501')
   expect(await give(crew, { status: 'available', assigned_to: null, assigned_job: null })).toEqual([
     { status: 'available' },
   ])

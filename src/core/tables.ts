@@ -2140,7 +2140,7 @@ export interface Database {
       merge_worker: { Args: { p_from: string | null; p_to: string | null }; Returns: Json }
       mileage_owing: { Args: Record<PropertyKey, never>; Returns: ({ worker: string | null; name: string | null; km: number | null; amount: number | null })[] }
       month_load: { Args: { p_business: string | null; p_from: string | null; p_to: string | null }; Returns: Json }
-      move_equipment: { Args: { p_id: string | null; p_was: string | null; p_status: string | null; p_action: string | null; p_worker?: string | null; p_job?: string | null; p_note?: string | null; p_next_service?: string | null; p_held_by?: string | null }; Returns: undefined }
+      move_equipment: { Args: { p_id: string | null; p_was: string | null; p_status: string | null; p_action: string | null; p_worker?: string | null; p_job?: string | null; p_note?: string | null; p_next_service?: string | null; p_held_by?: string | null; p_log?: string | null }; Returns: undefined }
       my_affiliate_agreement_status: { Args: Record<PropertyKey, never>; Returns: Json }
       my_affiliate_clicks: { Args: { p_days?: number | null }; Returns: Json }
       my_affiliate_dashboard: { Args: Record<PropertyKey, never>; Returns: Json }

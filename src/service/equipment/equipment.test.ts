@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { idOf } from '../../../backend/seed/world'
+import { firm, idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { choose, openPage, PHONE } from '../../../tests/browser'
+import { choose, loseNextAnswer, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -61,6 +61,9 @@ test('a tool is registered, taken by its code on a phone, and seen with its hold
   await choose(card, 'Service')
   await dialog.getByText('it stays with Sam Okafor').waitFor()
   await dialog.getByLabel('Next service due').fill('2031-05-04')
+  await loseNextAnswer(office, /move_equipment/)
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await dialog.getByText('the connection dropped').waitFor()
   await dialog.getByRole('button', { name: 'Save' }).click()
   await card.getByText('May 4, 2031').waitFor()
   expect(
@@ -79,6 +82,28 @@ test('a tool is registered, taken by its code on a phone, and seen with its hold
     expect.stringMatching(/Checked out → Sam Okafor/),
     expect.stringMatching(/Added .* · Pipe camera/),
   ])
+})
+
+test('of several tools with one code, a scan returns the one in hand, and else takes a free one', async () => {
+  await backend.sql(
+    `insert into private.equipment (employer, name, identifier, status, assigned_to)
+     values ($1, 'Saw 1', 'Twin', 'maintenance', null), ($1, 'Saw 2', 'TWIN', 'available', null), ($1, 'Saw 3', 'twin', 'in_use', $2)`,
+    [firm, idOf('crew')],
+  )
+  const phone = await openPage(backend, 'worker.html#view-my-gear', { as: 'crew', ...PHONE })
+  const saws = async () =>
+    (await backend.sql(`select status from private.equipment where name like 'Saw _' order by name`)).map(
+      ({ status }) => status,
+    )
+  for (const expected of [
+    ['maintenance', 'available', 'available'],
+    ['maintenance', 'in_use', 'available'],
+  ]) {
+    await phone.getByRole('button', { name: 'Scan a tool' }).click()
+    await phone.locator('dialog[open] input').fill('twin')
+    await phone.locator('dialog[open] .dlg-ok').click()
+    await expect.poll(saws).toEqual(expected)
+  }
 })
 
 test('tools go to a job and come back from it', async () => {

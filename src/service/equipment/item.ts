@@ -3,6 +3,7 @@ import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { html, type Markup } from '../../core/html'
 import { pageAll } from '../../core/reading'
+import { callNew } from '../../core/save-new'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
 
@@ -65,7 +66,7 @@ export async function move(
   { id, status: was, assigned_to: holder }: Item,
   { action, status, worker, job, note, nextService }: Move,
 ) {
-  const { error } = await supa.rpc('move_equipment', {
+  const asked = {
     p_id: id,
     p_was: was,
     p_status: status,
@@ -74,8 +75,11 @@ export async function move(
     p_job: job || undefined,
     p_note: note,
     p_next_service: nextService,
-    p_held_by: holder ?? undefined,
-  })
+    p_held_by: holder,
+  }
+  const send = (p_log?: string) => supa.rpc('move_equipment', { ...asked, p_log })
+  // Where a tool is tells whether it was moved, but not whether it was serviced.
+  const { error } = await (action === 'service' ? callNew('equipment_log', asked, send) : send())
   return error
 }
 

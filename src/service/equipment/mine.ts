@@ -80,7 +80,9 @@ const giveBack = (item: Item) => moved(item, { action: 'checkin', status: 'avail
 async function scan(items: Item[]): Promise<boolean> {
   const code = (await scanBarcode())?.trim().toLowerCase()
   if (!code) return false
-  const item = items.find(({ identifier }) => identifier?.trim().toLowerCase() === code)
+  const found = items.filter(({ identifier }) => identifier?.trim().toLowerCase() === code)
+  // Several may carry one code: whoever has one of them returns that.
+  const item = found.find(isMine) ?? found.find(isFree) ?? found[0]
   if (item && isMine(item)) return giveBack(item)
   if (item && isFree(item)) return take(item)
   toast(item ? `${item.name} isn't free: somebody has it, or it is out of service.` : 'No tool carries this code.')
