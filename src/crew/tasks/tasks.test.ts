@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { day, firm, idOf, known } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { choose, loseAnswer, openPage, PHONE } from '../../../tests/browser'
+import { choose, loseAnswer, loseNextAnswer, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -126,7 +126,7 @@ test('a customer asks for something, the office sends an apprentice, and the wor
      values ($1, 'No hot water', 'triage', 'client', 'critical', 'Joanne Fitch', 'Since Monday', $2)`,
     [firm, `data:image/gif;base64,${PICTURE.buffer.toString('base64')}`],
   )
-  const office = await openPage(backend, 'trade-app.html', { as: 'office' })
+  const office = await openPage(backend, 'trade-app.html', { as: 'office', expectedErrors: /worker_tasks/ })
   const openTasks = () => office.getByRole('button', { name: 'Tasks', exact: true }).click()
   await openTasks()
   await office.getByAltText('Reported photo').first().waitFor()
@@ -144,10 +144,13 @@ test('a customer asks for something, the office sends an apprentice, and the wor
   await office.getByRole('button', { name: 'Triage & dispatch' }).click()
   await office.locator('#ct-worker').selectOption(idOf('crew'))
   await office.locator('#ct-spec').selectOption('medical_gas')
-  await dispatch.click()
-  await office.getByText('Regulatory match warning').waitFor()
-  await office.getByRole('button', { name: 'Continue' }).click()
-  await office.getByText("Dispatched to worker's phone ✓").waitFor()
+  await loseNextAnswer(office, /worker_tasks/)
+  for (const expected of ['the connection dropped', "Dispatched to worker's phone ✓"]) {
+    await dispatch.click()
+    await office.getByText('Regulatory match warning').waitFor()
+    await office.getByRole('button', { name: 'Continue' }).click()
+    await office.getByText(expected).waitFor()
+  }
 
   const phone = await phoneOf()
   await phone.getByRole('button', { name: 'Open No hot water' }).click()

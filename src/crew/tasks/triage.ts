@@ -102,7 +102,16 @@ async function send(task: Task, worker: string): Promise<string | undefined> {
   const write = supa.from('worker_tasks').update(columns).eq('id', task.id).eq('status', 'triage').select('id')
   const { data, error } = await write
   if (error) return explain(error.message)
-  return data.length ? '' : 'somebody else has dispatched this request meanwhile. Close this and look at the list.'
+  // It may be this person's own doing, whose answer got lost.
+  return data.length || (await isStored(task.id, columns))
+    ? ''
+    : 'somebody else has dispatched this request meanwhile. Close this and look at the list.'
+}
+
+/** Whoever was sent may have begun by now. */
+async function isStored(id: string, { status: _sent, ...columns }: Partial<Task>): Promise<boolean> {
+  const { data } = await supa.from('worker_tasks').select('*').eq('id', id).maybeSingle()
+  return Boolean(data) && !Object.keys(changesTo(data as Partial<Task>, columns)).length
 }
 
 /** Asks before somebody without the ticket is sent. When their tickets can't be read, nobody is held up. */
