@@ -93,7 +93,7 @@ export function suggest<Row>(field: TextField, source: Source<Row>): Suggestions
     if (mine !== search) return
     rows = found ?? []
     const addLabel = found && source.addLabel?.(text, rows)
-    if (rows.length || addLabel || (found && source.isChoice)) show(options(rows, source, addLabel))
+    if (rows.length || addLabel || (found && (source.isChoice || source.none))) show(options(rows, source, addLabel))
     else close()
     if (source.isChoice && typed && text && rows.length) mark(field, list, null, true)
   }
@@ -220,7 +220,8 @@ function place(list: HTMLElement, field: TextField): void {
 function mark(field: TextField, list: HTMLElement, marked: HTMLElement | null, down: boolean): void {
   const choices = [...list.querySelectorAll<HTMLElement>('[role="option"]:not([aria-disabled])')]
   const at = marked ? choices.indexOf(marked) + (down ? 1 : -1) : down ? 0 : choices.length - 1
-  const next = choices[Math.max(0, Math.min(at, choices.length - 1))]!
+  const next = choices[Math.max(0, Math.min(at, choices.length - 1))]
+  if (!next) return
   if (marked) marked.ariaSelected = 'false'
   next.ariaSelected = 'true'
   next.id ||= `${list.id}-${choices.indexOf(next)}`

@@ -22,6 +22,9 @@ const stored = async () => (await backend.sql('select * from client_settings whe
 
 test('any setting is found by a word, and saving it leaves all others as they are by now', async () => {
   const page = await openSettings()
+  await page.getByLabel('Find a setting').fill('pigeons')
+  await page.getByText('No setting is called that.').waitFor()
+  await page.keyboard.press('ArrowDown')
   await page.getByLabel('Find a setting').fill('payment terms')
   await page.getByRole('option', { name: 'Default payment terms' }).click()
   await page.locator('#pref-terms:focus').fill(' Net 10 ')
