@@ -35,7 +35,7 @@ export async function setActive({ id, name }: Named, active: boolean, called: Ca
 export async function deleteJob({ id, name }: Named, called: Called): Promise<boolean> {
   const sure = await openDialog({
     title: `Delete this ${called} permanently?`,
-    note: `${name || (called === 'project' ? 'Project' : 'Visit')}. This can't be undone.`,
+    note: `${name || (called === 'project' ? 'Project' : 'Visit')}\nThis can't be undone.`,
     okText: 'Delete',
     danger: true,
   })

@@ -63,10 +63,10 @@ export async function remove(shift: Shift): Promise<boolean> {
   const { id } = shift
   const place = settingsOf(manager.business)
   const end = shift.clock_out ? workTime(shift.clock_out, place) : 'now'
-  const which = `${nameOf(shift.worker)}, ${workDate(shift.clock_in, place)}, ${workTime(shift.clock_in, place)} – ${end}.`
+  const which = `${nameOf(shift.worker)}, ${workDate(shift.clock_in, place)}, ${workTime(shift.clock_in, place)} – ${end}`
   const sure = await openDialog({
     title: 'Delete this time entry permanently?',
-    note: `${which} This can't be undone — it affects the worker's hours and payroll.`,
+    note: `${which}\nThis can't be undone — it affects the worker's hours and payroll.`,
     okText: 'Delete',
     danger: true,
   })
