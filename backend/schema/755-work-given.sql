@@ -1,8 +1,8 @@
 -- Who works for a business, under each record that it keeps of them. Work is given to people under the one that reaches them.
 create or replace function people_of(p_business uuid)
-returns table (id uuid, full_name text, business text, role text, active boolean, reached_by uuid)
+returns table (id uuid, full_name text, business text, role text, active boolean, reached_by uuid, on_leave boolean)
 language sql stable security definer set search_path = public as $$
-  select p.id, p.full_name, p.business, p.role, p.active, wf.login_of(p.id)
+  select p.id, p.full_name, p.business, p.role, p.active, wf.login_of(p.id), p.employment_status is not distinct from 'On Leave'
   from private.profiles p where p.employer = p_business and p_business = any (wf.businesses('read'))
   order by p.full_name, p.id
 $$;

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Demo, day, firm, idOf, known } from '../../backend/seed/world'
+import { day, firm, idOf, known } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { addLooker, keepDays, startBackend, type TestBackend } from '../../tests/backend'
 import { choose, openPage, PHONE } from '../../tests/browser'
@@ -48,7 +48,7 @@ test('a weekly plan makes its visits, and what was done is billed once', async (
   await first.getByText('moved from').waitFor()
   expect(await record()).toEqual([{ moved_to: day(2), worker: idOf('crew'), status: 'planned', price: null }])
   // Whom a colleague sends meanwhile still goes.
-  const send = (who: Demo) => backend.sql('update service_visits set worker = $1', [idOf(who)])
+  const send = (who: 'crew' | 'lena') => backend.sql('update service_visits set worker = $1', [idOf(who)])
   await send('lena')
   await first.getByRole('button', { name: 'Edit' }).click()
   await page.locator('dialog[open]').getByLabel('Visit date').fill(day(1))
@@ -180,6 +180,11 @@ test('the dispatcher puts work on days and people, by hand and by dialog', async
     `insert into quote_requests (owner, customer_name, email, service, message) values ($1, 'Ines Duarte', 'ines@example.com', 'Leaking tap', $2)`,
     [firm, `📅 Preferred: ${day(2)} · Morning\nRing twice`],
   )
+  await backend.sql(
+    `insert into private.profiles (id, role, employer, full_name, managed, active, employment_status)
+     values (gen_random_uuid(), 'worker', $1, 'Otto On the Beach', true, true, 'On Leave')`,
+    [firm],
+  )
   const page = await openPage(backend, 'dashboard.html#view-schedule', { as: 'office' })
   const board = page.locator('#view-schedule')
   const dialog = page.locator('dialog[open]')
@@ -212,6 +217,7 @@ test('the dispatcher puts work on days and people, by hand and by dialog', async
 
   await cell(1).click()
   const rounds = page.locator('#sched-day .rounds')
+  expect(await rounds.locator('.free').textContent()).not.toContain('On the Beach')
   await rounds.locator(`[data-id="${there}"]`).hover()
   await page.mouse.down()
   const other = rounds.locator(`[data-drop="@${idOf('lena')}"]`)

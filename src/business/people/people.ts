@@ -21,6 +21,7 @@ export interface Person {
   active: boolean | null
   /** The record under which the person signs in: their own, unless it is an older one of theirs. */
   reached_by: string | null
+  on_leave?: boolean | null
 }
 
 /** Everybody who works for a business, in the order of their names, under each record that is kept of them. */

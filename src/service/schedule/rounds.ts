@@ -1,5 +1,5 @@
 import { fmtClock } from '../../business/hours'
-import type { Person } from '../../business/people/people'
+import { type Person, whoWorks } from '../../business/people/people'
 import { html, type Markup } from '../../core/html'
 import { grouped } from '../../core/lists/grouped'
 import { crewName } from './cards'
@@ -25,7 +25,9 @@ export function roundsOf(
   const stops = [...jobs.map(jobStop), ...visits.map(visitStop)]
   if (stops.length === 0) return false
   const rounds = grouped(stops, ({ worker }) => worker)
-  const free = who.people.filter(({ id, role, active }) => role === 'worker' && active !== false && !rounds.has(id))
+  const free = whoWorks(who.people).filter(
+    ({ id, role, on_leave }) => role === 'worker' && !on_leave && !rounds.has(id),
+  )
   const known = [...rounds].sort(
     ([one], [other]) =>
       Number(Boolean(one)) - Number(Boolean(other)) || crewName(who, one).localeCompare(crewName(who, other)),
