@@ -49,8 +49,8 @@ const sentFromTab = (): Sent[] => JSON.parse(tab.recall(SENT) ?? '[]')
  *   id = uuid()                                                      // the form is for the next record
  *
  * A dialog is gone by the time its answer gets lost: the same entered again is then the same record. `entered` says
- * what to go by where the row holds more than that. The answer names the id under which the record is stored, and
- * the columns that the database lacks.
+ * what to go by where the row holds more than that, such as a photo, which has another name at each try. The answer
+ * names the id under which the record is stored, and the columns that the database lacks.
  *
  * A message can't be changed any more, so other words are another one: it gets its id at the press.
  */

@@ -89,7 +89,11 @@ async function add(): Promise<void> {
         expires_on: expires || null,
       }
       const picture = (await storePhoto(photo, 'certs')) || null
-      const { error } = await saveNew('worker_certs', { ...entered, id, photo: picture }, entered)
+      const { error } = await saveNew(
+        'worker_certs',
+        { ...entered, id, photo: picture },
+        { ...entered, photo: Boolean(picture) },
+      )
       return error && `Couldn't save: ${explain(error.message)}`
     },
   })

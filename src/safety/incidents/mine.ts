@@ -93,7 +93,7 @@ async function send(id: string, { kind, what, where, photo }: Record<string, str
   }
   const picture = await storePhoto(photo, 'incidents')
   const row = { ...entered, id, occurred_at: rightNow().toISOString(), ...(picture && { photo: picture }) }
-  const { error } = await saveNew('incidents', row, entered)
+  const { error } = await saveNew('incidents', row, { ...entered, picture: Boolean(picture) })
   if (error) return `Couldn't send the report: ${explain(error.message)}`
   toast('✓ Reported — thank you. Your office safety lead will see it now.')
   return null

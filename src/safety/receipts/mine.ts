@@ -87,7 +87,8 @@ async function send(id: string, entered: Record<string, string>): Promise<string
     note: firstOf(`Submitted from the field by ${name}${note && ` — ${note}`}`, 500),
   }
   const picture = await storePhoto(entered.photo, 'receipts')
-  const { error } = await saveNew('expenses', { ...receipt, id, ...(picture && { receipt_data: picture }) }, receipt)
+  const row = { ...receipt, id, ...(picture && { receipt_data: picture }) }
+  const { error } = await saveNew('expenses', row, { ...receipt, picture: Boolean(picture) })
   if (error) return `Couldn't submit: ${explain(error.message)}`
   toast('✓ Submitted — the office will approve it.')
   return null

@@ -166,13 +166,8 @@ async function addOrEdit(item?: Item): Promise<boolean> {
 
 async function add(id: string, fields: Pick<Item, 'name'> & Partial<Item>): Promise<string | null> {
   const employer = register.business
-  const { error, id: equipment_id } = await saveNew('equipment', {
-    ...fields,
-    id,
-    employer,
-    status: 'available',
-    created_by: window.__auditActor || null,
-  })
+  const made = { ...fields, id, employer, status: 'available', created_by: window.__auditActor || null }
+  const { error, id: equipment_id } = await saveNew('equipment', made, { ...made, photo: Boolean(made.photo) })
   if (error) return `Couldn't add: ${explain(error.message)}`
   const by_uid = (await supa.auth.getSession()).data.session?.user.id
   await supa.from('equipment_log').insert({ employer, equipment_id, action: 'create', by_uid, note: fields.name })

@@ -89,7 +89,7 @@ export async function openPOBuilder(business: string, saved: () => Promise<unkno
     if (chosen && (!typed || suppliers.some(({ name }) => name === typed))) field('vendor').value = chosen.name
   })
 
-  const id = order?.id ?? uuid()
+  let id = order?.id ?? uuid()
   let isStored = Boolean(order)
   let version = order?.version
   let number: string | null | undefined
@@ -99,8 +99,11 @@ export async function openPOBuilder(business: string, saved: () => Promise<unkno
     if (!isStored) {
       number ??= (await supa.rpc('next_po_number', { p_employer: business })).data
       const made = { employer: business, status: 'draft', created_by: actingPerson(), po_number: number }
-      const { error } = await saveNew('purchase_orders', { id, ...made, ...entered })
-      if (error) return explain(error.message ?? '')
+      // A dialog opened anew has another number.
+      const row = { id, ...made, ...entered }
+      const { error, id: stored } = await saveNew('purchase_orders', row, { business, ...entered })
+      if (error) return explain(error.message)
+      id = stored
       isStored = true
       return
     }

@@ -132,6 +132,32 @@ test('pipe is ordered from a supplier, received in two loads and straight to the
   expect(await backend.sql(moved, [`PO ${order!.po_number}`])).toEqual([{ sum: '10.3' }])
 })
 
+test('an order whose answer got lost is the same one in a dialog that is opened and filled in anew', async () => {
+  const page = await openPage(backend, 'dashboard.html#view-team-materials', {
+    as: 'office',
+    expectedErrors: /Failed to load/,
+  })
+  const builder = page.getByRole('dialog', { name: 'New purchase order' })
+  const order = async () => {
+    await page.locator('#mo-q-new').click()
+    await builder.getByLabel('Supplier').selectOption({ label: 'Chinook Pipe & Supply' })
+    await builder.getByLabel('Item').first().fill('Street elbow')
+    await builder.getByLabel('Quantity').first().fill('7')
+    await builder.getByLabel('Unit cost').first().fill('3')
+    await builder.locator('#pob-save').click()
+  }
+  await loseNextAnswer(page, '**/rest/v1/purchase_orders*')
+  await order()
+  await builder.getByText("Couldn't save: the connection dropped").waitFor()
+  await builder.getByRole('button', { name: 'Cancel' }).click()
+  await order()
+  await page.locator('#mo-q-msg', { hasText: 'Saved as a draft ✓' }).waitFor()
+  const lines = await backend.sql(
+    `select o.amount, l.name from purchase_orders o left join purchase_order_lines l on l.po_id = o.id where o.amount = 21`,
+  )
+  expect(lines).toEqual([{ amount: '21', name: 'Street elbow' }])
+})
+
 test('a line that is renamed keeps what is in, and one that takes its place begins with nothing', async () => {
   const office = backend.client('office')
   const order = await request('Partly in', [
