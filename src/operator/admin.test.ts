@@ -230,6 +230,7 @@ test('what was typed, chosen, looked for and answered for one client is gone onc
   for (const field of ['m-job-name', 'm-email', 'wt-task', 'si-title', 'si-hazards'])
     await page.fill(`#${field}`, 'Sam')
   await page.fill('#m-date-to', '2026-03-02')
+  await page.locator('#jobs-filterbar').getByText('Completed').click()
   // Whether this one is stored nobody knows yet.
   await loseNextAnswer(page, '**/rest/v1/jobs*')
   await page.getByText('Add job').click()

@@ -88,6 +88,7 @@ function clear(panel: HTMLElement): void {
     search.value = ''
     search.dispatchEvent(new Event('input'))
   }
+  window.__jobFilter = 'all'
   for (const form of panel.querySelectorAll('form')) form.reset()
   for (const line of panel.querySelectorAll('.msg:not(.unread)')) say(line)
   for (const rule of panel.querySelectorAll<HTMLInputElement>('#ot-panel :is(input, select)')) rule.disabled = true
