@@ -1,5 +1,5 @@
 import { fmtDate } from '../core/format'
-import { html, type Markup } from '../core/html'
+import { html, type Markup, theirs } from '../core/html'
 
 /**
  * A customer's request as people read it: the day they wish for, which its first line holds as forms give it, is written out.
@@ -8,5 +8,5 @@ import { html, type Markup } from '../core/html'
 export function asRequested(text: string): Markup {
   const [wish = ''] = /^📅 Preferred: .*/u.exec(text) ?? []
   const written = wish.replace(/\d{4}-\d\d-\d\d/, (day) => fmtDate(day))
-  return html`${wish && html`<span>${written}</span>`}${text.slice(wish.length)}`
+  return html`${wish && html`<span>${written}</span>`}${theirs(text.slice(wish.length))}`
 }

@@ -47,7 +47,7 @@ async function operatorText(person: Person, business: string): Promise<Markup> {
   const name = known || 'client account'
   logAdmin('impersonate', 'client', business, name)
   return html`<i data-ic=shield></i>
-    <p><b>YOU ARE OPERATING AS ${name.toUpperCase()}</b><br>Signed in as <b>${nameOf(person)}</b> (${ROLES[person.role!]}). Every change is written to their live account and recorded against your name in the audit log.</p>
+    <p><b>YOU ARE OPERATING AS ${name.toUpperCase()}</b><br>Signed in as <b data-no-tr>${nameOf(person)}</b> (${ROLES[person.role!]}). Every change is written to their live account and recorded against your name in the audit log.</p>
     <a href="admin.html">← Leave their account</a>`
 }
 

@@ -156,7 +156,7 @@ function searchFor(select: HTMLSelectElement): void {
     pause: 100,
     isChoice: true,
     find: (text) => find(text).catch(() => null),
-    option: ({ name, facts = [] }) => html`<b>${name}</b>${factsLine(facts)}`,
+    option: ({ name, facts = [] }) => html`<b data-no-tr>${name}</b>${factsLine(facts)}`,
     none: 'No match.',
     choose: take,
   })

@@ -48,5 +48,5 @@ const PILLS = { today: 'sent', late: 'overdue', later: 'draft' }
 function line(job: Job): Markup {
   const day = job.scheduled_date && dayLabel(job.scheduled_date)
   return html`<li><div>${day && html`<span class="pill ${PILLS[day.kind]}">${day.text}</span>`}
-    <b>${job.name}</b>${job.address && html`<small>${job.address}</small>`}</div>${_jmap(job)}</li>`
+    <b data-no-tr>${job.name}</b>${job.address && html`<small data-no-tr>${job.address}</small>`}</div>${_jmap(job)}</li>`
 }

@@ -101,7 +101,7 @@ async function withAddressees(tickets: Head[]): Promise<Listed[]> {
 
 function senderCell({ name, email, to }: Listed): Markup {
   const more = to ? `to ${to}` : email
-  return html`<b>${name || email || '—'}</b>${more && html`<br><small class="muted">${more}</small>`}`
+  return html`<b data-no-tr>${name || email || '—'}</b>${more && html`<br><small class="muted">${more}</small>`}`
 }
 
 function subjectCell({ subject }: Head): Markup {

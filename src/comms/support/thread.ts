@@ -90,7 +90,7 @@ function bubble(
   author: string,
   asOperator: boolean,
 ): Markup {
-  return html`<li class="${from_admin === asOperator && 'mine'}"><small>${author} · ${fmtDate(created_at)} ${fmtTime(created_at)}</small><p>${body}</p></li>`
+  return html`<li class="${from_admin === asOperator && 'mine'}"><small>${author} · ${fmtDate(created_at)} ${fmtTime(created_at)}</small><p data-no-tr>${body}</p></li>`
 }
 
 async function answer(

@@ -48,5 +48,5 @@ function alert(uses: Use[], threshold: number): Markup {
 
 function row({ name, used, budget, percent, over }: Use): Markup {
   return html`<li class="${over && 'over'}"><i class="dot${over && ' red'}"></i>
-    <div><span class="pic">${over ? '🔴' : '⚠️'} </span><b>${name}</b> — ${fmtHrs(used)} / ${fmtHrs(budget)} h (${percent}%)${over && html` <b>OVER</b>`}</div></li>`
+    <div><span class="pic">${over ? '🔴' : '⚠️'} </span><b data-no-tr>${name}</b> — ${fmtHrs(used)} / ${fmtHrs(budget)} h (${percent}%)${over && html` <b>OVER</b>`}</div></li>`
 }

@@ -99,7 +99,7 @@ function overtimeWatch(overtime: Figures['overtime']): Markup {
     <header><h2><i data-ic=warn></i> Overtime this week</h2><span class="muted">+${money(total)} in OT premium</span></header>
     <ul class="rows">${overtime.map(
       ({ name, over, premium }) =>
-        html`<li><div><b>${name}</b> · ${fmtHrs(over)} h over</div><b class="num bad">+${money(premium)}</b></li>`,
+        html`<li><div><b data-no-tr>${name}</b> · ${fmtHrs(over)} h over</div><b class="num bad">+${money(premium)}</b></li>`,
     )}</ul>
     ${footer('view-team-time', 'Review crew time')}
   </section>`

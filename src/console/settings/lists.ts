@@ -43,7 +43,7 @@ const LISTS: List[] = [
       // Quebec's has three decimals, and documents charge what stands here.
       pct: Number(required('tax-pct', 'Enter a name and rate.')),
     }),
-    cells: ({ name, pct }) => html`<td><b>${name}</b></td><td class="num">${figure(pct)}%</td>`,
+    cells: ({ name, pct }) => html`<td><b data-no-tr>${name}</b></td><td class="num">${figure(pct)}%</td>`,
     added: 'Tax added ✓',
     none: 'No custom taxes yet.',
   },
@@ -62,7 +62,7 @@ const LISTS: List[] = [
     column: 'expense_categories',
     name: 'expcat',
     entered: () => required('expcat-name', 'Enter a category name.'),
-    cells: (name) => html`<td><b>${name}</b></td>`,
+    cells: (name) => html`<td><b data-no-tr>${name}</b></td>`,
     added: 'Category added ✓',
     none: 'Using the default categories. Add your own below, or load the defaults to edit them.',
   },

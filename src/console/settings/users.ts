@@ -82,7 +82,7 @@ const roleOf = (role: string | null) => ROLES.get(role ?? '') ?? 'Staff'
 
 function personRow({ id, full_name, staff_role, active }: Person): Markup {
   return html`<tr data-id="${id}">
-    <td class="ac-title"><b>${full_name || '—'}</b></td><td class="ac-lead">${roleOf(staff_role)}</td>
+    <td class="ac-title"><b data-no-tr>${full_name || '—'}</b></td><td class="ac-lead">${roleOf(staff_role)}</td>
     <td><span class="pill ${active ? 'paid' : 'unpaid'}">${active ? 'active' : 'inactive'}</span></td>
     <td><div class="acts"><button type="button" class="mini" data-do="toggle">${active ? 'Deactivate' : 'Activate'}</button></div></td>
   </tr>`

@@ -60,7 +60,7 @@ async function _loadCoTasks(): Promise<void> {
   draw(
     box,
     html`<h3>Open tasks on this job — tick what you finished</h3>
-      ${data.map(({ id, title }) => html`<label class="tick"><input type="checkbox" value="${id}"> <span>${title || 'Task'}</span></label>`)}
+      ${data.map(({ id, title }) => html`<label class="tick"><input type="checkbox" value="${id}"> <span data-no-tr>${title || 'Task'}</span></label>`)}
       <p class="muted">Anything left unticked is logged as <b>carried over</b> so your supervisor knows it’s unfinished.</p>`,
   )
   box.hidden = false

@@ -2,7 +2,7 @@ import { busy, isBusy } from '../../core/busy'
 import { uuid } from '../../core/device/ids'
 import { explain } from '../../core/failure'
 import { firstOf } from '../../core/format'
-import { html, type Markup } from '../../core/html'
+import { html, type Markup, theirs } from '../../core/html'
 import type { FormPage } from '../../core/lists/form-page'
 import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
@@ -48,7 +48,7 @@ leadView({
 function row({ job_id, title, status, work_stalled }: ChangeRequest): Markup {
   const [pill, text] = Object.hasOwn(STATES, status) ? STATES[status]! : ['', status]
   const stalled = work_stalled && status !== 'approved'
-  return html`<tr data-of="${job_id}"><td class="ac-title"><div>${title}${stalled && html` <span class="pill overdue">stalled</span>`}</div></td>
+  return html`<tr data-of="${job_id}"><td class="ac-title"><div>${theirs(title)}${stalled && html` <span class="pill overdue">stalled</span>`}</div></td>
     <td class="ac-lead"><div><span class="pill ${pill}">${text}</span></div></td></tr>`
 }
 

@@ -85,7 +85,7 @@ function requests(data: Crew): Markup | false {
 function requestRow(request: Task, data: Crew): Markup {
   const { id, title, priority, location, client_notes, photo_before, job_id } = request
   const people = data.onJob.get(job_id!) ?? []
-  return html`<tr data-id="${id}"><td colspan="5"><div class="with-acts"><div><b>${title}</b>${priority === 'critical' && html` <span class="pill overdue">urgent</span>`}
+  return html`<tr data-id="${id}"><td colspan="5"><div class="with-acts"><div><b data-no-tr>${title}</b>${priority === 'critical' && html` <span class="pill overdue">urgent</span>`}
       <small>${[jobName(job_id), location].filter(Boolean).join(' · ')}</small>${client_notes && html`<p class="lines">${asRequested(client_notes)}</p>`}
       ${photo_before && html`<img ${_imgRef(photo_before)} alt="Reported photo">`}</div>
     <div class="acts"><select aria-label="Crew member for ${title}">
@@ -113,7 +113,7 @@ function member(worker: string, job: string, data: Crew, works: boolean): Markup
   const shifts = data.shifts.filter((shift) => shift.worker === worker)
   const hours = fmtHrs(hoursIn(thisWeek(crew.lunchCfg), shifts, crew.lunchCfg))
   const isOther = worker !== crew.user.id
-  return html`<tr data-id="${worker}" data-job="${job}"><td><b>${name}</b></td>
+  return html`<tr data-id="${worker}" data-job="${job}"><td><b data-no-tr>${name}</b></td>
     <td class="ac-lead">${trade || '—'}${level && ` · ${level}`}</td>
     <td><span class="pill ${works && 'paid'}">${works ? 'on the clock' : 'off'}</span></td>
     <td class="num">${hours}</td>
@@ -139,8 +139,8 @@ function docRow({ id, kind, title, note, file_name, file_path }: Doc): Markup {
   const name = file_name || 'File'
   return html`<tr data-id="${id}"><td colspan="5"><div class="with-acts">${
     kind === 'note'
-      ? html`<div><b>${title || 'Note'}</b>${note && html`<p class="lines">${note}</p>`}</div>`
-      : html`<div><b>${name}</b></div>${
+      ? html`<div><b data-no-tr>${title || 'Note'}</b>${note && html`<p class="lines" data-no-tr>${note}</p>`}</div>`
+      : html`<div><b data-no-tr>${name}</b></div>${
           file_path &&
           html`<div class="acts"><button type="button" class="btn quiet" data-do="open" aria-label="Open ${name}">Open</button>
       <button type="button" class="btn quiet icon-only" data-do="save" title="Save to device" aria-label="Save ${name} to device"><i data-ic=download></i></button></div>`

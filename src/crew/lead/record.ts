@@ -48,7 +48,7 @@ export async function _openTaskDetail(id: string): Promise<void> {
     record: task,
     names,
     facts: [
-      ['Task', html`<b>${task.title}</b>`],
+      ['Task', html`<b data-no-tr>${task.title}</b>`],
       ['Assigned to', name(worker)],
       ['Priority', task.priority || 'normal'],
       ['Category', task.category],
@@ -88,7 +88,7 @@ export async function _openPunchRecord(id: string): Promise<void> {
     record: item,
     names,
     facts: [
-      ['Item', html`<b>${item.title}</b>`],
+      ['Item', html`<b data-no-tr>${item.title}</b>`],
       ['Details', item.description],
       ['Project', project || '—'],
       ['Status', item.status === 'done' ? 'Done' : item.status || 'open'],

@@ -1,7 +1,7 @@
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { fmtDate } from '../../core/format'
-import { draw, html, type Markup } from '../../core/html'
+import { draw, html, type Markup, theirs } from '../../core/html'
 import { heldTable } from '../../core/lists/held'
 import { $ } from '../../core/page'
 import { portions } from '../../core/reading'
@@ -82,12 +82,12 @@ function drawTasks(data: Crew): void {
 }
 
 function nameCell({ name }: Given): Markup {
-  return html`<b>${name}</b>`
+  return html`<b data-no-tr>${name}</b>`
 }
 
 function openCell({ title, priority, due_date, origin }: Given): Markup {
   const urgent = priority === 'critical' ? 'urgent' : priority === 'high' ? 'high' : ''
-  return html`<div>${title || 'Task'}${urgent && html` <span class="pill ${urgent === 'urgent' ? 'overdue' : 'unpaid'}">${urgent}</span>`}${due_date && ` · due ${fmtDate(due_date)}`}${origin === 'client' && html` <span class="pill plain">client</span>`}</div>`
+  return html`<div>${theirs(title) || 'Task'}${urgent && html` <span class="pill ${urgent === 'urgent' ? 'overdue' : 'unpaid'}">${urgent}</span>`}${due_date && ` · due ${fmtDate(due_date)}`}${origin === 'client' && html` <span class="pill plain">client</span>`}</div>`
 }
 
 function doneCell({ title, reviewed_at }: Given): Markup {

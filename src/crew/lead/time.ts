@@ -72,7 +72,7 @@ function summaryText({ pending, total, review, open }: ReturnType<typeof summary
 
 function workerCell(shift: Shift): Markup {
   const { flagged_review, correction_notes, note, unsigned_at } = shift
-  return html`<div><b>${nameOf(shift)}</b>${flags(shift)}${
+  return html`<div><b data-no-tr>${nameOf(shift)}</b>${flags(shift)}${
     flagged_review &&
     correction_notes &&
     html`<small class="wish" title="The worker asked you to fix this shift. Tap Edit to correct it — that resolves the flag.">Worker asked to fix: ${correction_notes}</small>`

@@ -48,6 +48,6 @@ function requestState(task: Task, { names, people }: Office): Markup {
   const steps = stepsOf(task)
   const progress = steps.length > 0 && `${steps.filter(({ d }) => d).length}/${steps.length} steps`
   return html`<span class="pills"><span class="pill sent"><span class="pic">● </span>In progress</span>${leaverMark(people, worker)}</span>
-    <small>${[name, category, progress].filter(Boolean).join(' · ')}</small>
+    <small>${theirs(name)}${name && (category || progress) && ' · '}${[category, progress].filter(Boolean).join(' · ')}</small>
     <div class="acts"><button type="button" class="mini" data-do="edit">Edit</button>${DELETE}</div>`
 }

@@ -47,7 +47,7 @@ export function showTasks({ tasks, names, jobs, people }: Office): void {
 }
 
 function workerCell({ name, worker, status, people }: Given): Markup {
-  return html`<div>${name}${status !== 'done' && leaverMark(people, worker)}</div>`
+  return html`<div>${theirs(name)}${status !== 'done' && leaverMark(people, worker)}</div>`
 }
 
 function taskCell(task: Given): Markup {

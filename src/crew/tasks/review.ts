@@ -31,12 +31,12 @@ export async function openTaskReview(id: string, changed: () => unknown): Promis
   ].filter(([, photo]) => photo)
   const dialog = showModal(html`<section class="dlg record review">
     <h2>${pictured('🔍 Task review')}</h2>
-    <p><b>${task.title || 'Task'}</b> ${reviewed_at ? html`<span class="pill paid"><span class="pic">✓ </span>Reviewed · ${fmtDate(reviewed_at)}</span>` : html`<span class="pill unpaid">awaiting review</span>`}</p>
+    <p><b data-no-tr>${task.title || 'Task'}</b> ${reviewed_at ? html`<span class="pill paid"><span class="pic">✓ </span>Reviewed · ${fmtDate(reviewed_at)}</span>` : html`<span class="pill unpaid">awaiting review</span>`}</p>
     <p class="muted">${facts.filter(Boolean).join(' · ')}</p>
     ${category && html`<p><i data-ic=tool></i> ${category}</p>`}
     ${[task.description, client_notes].map((text) => text && html`<p class="lines">${asRequested(text)}</p>`)}
     ${stepsOf(task).length > 0 && html`<div><h3>Steps</h3>${stepsOf(task).map(({ t, d }) => html`<div>${d ? '✅' : '⬜'} ${t}</div>`)}</div>`}
-    ${completion_notes && html`<div class="paper"><h3>What the worker did</h3><p>${completion_notes}</p></div>`}
+    ${completion_notes && html`<div class="paper"><h3>What the worker did</h3><p data-no-tr>${completion_notes}</p></div>`}
     ${photos.length > 0 && html`<div class="pair">${photos.map(([label, photo]) => html`<figure><figcaption>${label}</figcaption><img ${_imgRef(photo)} alt="${label}"></figure>`)}</div>`}
     <footer><p class="msg" role="status"></p>
       <button type="button" class="btn quiet" data-cancel>Close</button>

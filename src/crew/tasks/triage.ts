@@ -37,7 +37,7 @@ export function openCltForm(task: Task, business: string, { people }: Office): v
   $<HTMLFormElement>('ct-form')!.reset()
   draw(
     $('ct-summary'),
-    html`<div><b>${title}</b>${location && html`<small><i data-ic=location></i> ${location}</small>`}${client_name && html`<small>From ${theirs(client_name)}${client_email && ` · ${client_email}`}</small>`}
+    html`<div><b data-no-tr>${title}</b>${location && html`<small><i data-ic=location></i> ${theirs(location)}</small>`}${client_name && html`<small>From ${theirs(client_name)}${client_email && ` · ${client_email}`}</small>`}
       ${client_notes && html`<p class="lines">${asRequested(client_notes)}</p>`}${thumbnail(task, 'before', 'Reported photo')}</div>`,
   )
   showThumbnails($('ct-summary')!)

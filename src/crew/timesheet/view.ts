@@ -6,7 +6,7 @@ import { correctionIn } from '../../business/hours-notes'
 import { cadenceOf, hasOvertime, isSalary, paidHours, totalHours } from '../../business/pay'
 import { isWithin, type Period, payPeriodRange } from '../../business/pay-period'
 import { fmtDate, money } from '../../core/format'
-import { draw, html, type Markup } from '../../core/html'
+import { draw, html, type Markup, theirs } from '../../core/html'
 import { $ } from '../../core/page'
 import { crew, ownTerms } from '../context'
 import { countedShifts } from '../hours'
@@ -89,7 +89,7 @@ function row(shift: Shift): Markup {
     <td class="num ac-third">${workTime(clock_in, crew.lunchCfg)}</td>
     <td class="num ac-third">${clock_out ? workTime(clock_out, crew.lunchCfg) : html`<span><span class="pill sent">open</span></span>`}</td>
     <td class="num ac-third">${hoursCell(shift)}</td>
-    <td><span>${crew.jobName[shift.job_id ?? ''] ?? '—'}${shift.cost_category && html`<small>${shift.cost_category}</small>`}</span></td>
+    <td><span>${theirs(crew.jobName[shift.job_id ?? '']) || '—'}${shift.cost_category && html`<small>${shift.cost_category}</small>`}</span></td>
     <td><div class="shift-state">${statusCell(shift)}</div></td>
   </tr>`
 }

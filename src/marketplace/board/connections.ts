@@ -86,7 +86,7 @@ const isOpen = ({ job_status }: Connection) => job_status === 'open' || job_stat
 
 function about(one: Connection, bands: Band[]): Markup {
   const issues = issuesOf(one)
-  return html`<section><h3>${one.title}</h3>
+  return html`<section><h3 data-no-tr>${one.title}</h3>
     <p>${repeatBadge(one)} ${connectionPills(one)}</p>
     <p class="muted">${responsesOf(one)} to this job</p>
     ${issues && html`<p><b>What is wrong:</b> ${issues}</p>`}

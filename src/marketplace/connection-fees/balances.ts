@@ -38,7 +38,7 @@ export const balances = table<Balance>({
       head: 'Homeowner',
       text: ({ name, email }) => name || email,
       cell: ({ name, email, code }) =>
-        html`<b>${name || '—'}</b><small>${mailAddress(email)}</small><small>${code}</small>`,
+        html`<b data-no-tr>${name || '—'}</b><small>${mailAddress(email)}</small><small>${code}</small>`,
       as: 'ac-title long',
       sort: 'name',
     },

@@ -32,7 +32,7 @@ export const connections = table<Connection>({
   begins: 10,
   columns: [
     { head: 'When', text: ({ created_at }) => fmtDate(created_at), as: 'ac-lead date', sort: 'created_at' },
-    { head: 'Job', text: ({ title }) => title, as: 'ac-title wraps' },
+    { head: 'Job', text: ({ title }) => title, typed: true, as: 'ac-title wraps' },
     { head: 'Contractor', text: ({ contractor }) => contractor },
     { head: 'Band', text: ({ band }) => band, as: 'ac-off' },
     {

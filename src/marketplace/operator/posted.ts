@@ -3,7 +3,7 @@ import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { fmtDate } from '../../core/format'
-import { html, mailAddress } from '../../core/html'
+import { html, mailAddress, theirs } from '../../core/html'
 import { stored } from '../../core/lists/portions'
 import { table } from '../../core/lists/table'
 import { say } from '../../core/page'
@@ -52,7 +52,7 @@ export const posted = table<Posted>({
       as: 'ac-lead date',
       sort: 'created_at',
     },
-    { head: 'Job', text: ({ title }) => title, as: 'ac-title wraps' },
+    { head: 'Job', text: ({ title }) => title, typed: true, as: 'ac-title wraps' },
     {
       head: 'Trade · size',
       text: ({ trade, band }) => [trade, band].filter(Boolean).join(' · '),
@@ -62,7 +62,7 @@ export const posted = table<Posted>({
     {
       head: 'Homeowner',
       text: ({ homeowner, email }) => [homeowner, email].filter(Boolean).join(' · '),
-      cell: ({ homeowner, email }) => html`${homeowner || '—'} <small>${mailAddress(email)}</small>`,
+      cell: ({ homeowner, email }) => html`${theirs(homeowner) || '—'} <small>${mailAddress(email)}</small>`,
       as: 'wraps ac-off',
     },
     { head: 'Interest', text: ({ interests }) => String(interests), as: 'num ac-off' },

@@ -38,7 +38,7 @@ export const prices = view<Prices | null>({
 function summary({ version, enabled, currency, terms_version, bands, note }: Prices): Markup {
   return html`<p>Version <b>${version}</b> · <span class="pill ${enabled ? 'paid' : 'draft'}">${enabled ? 'enabled' : 'disabled'}</span>
       · ${currency} · terms ${terms_version}${isFree(bands) && html` · <b>all amounts $0</b>`}</p>
-    ${note && html`<p class="note">${note}</p>`}`
+    ${note && html`<p class="note" data-no-tr>${note}</p>`}`
 }
 
 function fields(now: Prices | null): Markup {

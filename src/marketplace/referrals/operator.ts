@@ -1,6 +1,6 @@
 import { supa } from '../../core/client'
 import { fmtDate } from '../../core/format'
-import { html, mailAddress } from '../../core/html'
+import { html, mailAddress, theirs } from '../../core/html'
 import { stored } from '../../core/lists/portions'
 import { table } from '../../core/lists/table'
 import { publish } from '../../core/namespace'
@@ -47,7 +47,7 @@ const referrals = table<Referral>({
       head: 'Homeowner',
       text: ({ referrer_name, referrer_email }) => referrer_name || referrer_email,
       cell: ({ referrer_name, referrer_email, referrer_code, referrer_since }) =>
-        html`<b>${referrer_name || referrer_email}</b><small>${mailAddress(referrer_email)}</small><small><code>${referrer_code}</code> · since ${fmtDate(referrer_since)}</small>`,
+        html`<b data-no-tr>${referrer_name || referrer_email}</b><small>${mailAddress(referrer_email)}</small><small><code>${referrer_code}</code> · since ${fmtDate(referrer_since)}</small>`,
       as: 'ac-title long',
       sort: 'referrer_name',
     },
@@ -57,10 +57,10 @@ const referrals = table<Referral>({
       text: ({ contractor_name, contractor_email }) => [contractor_name, contractor_email].filter(Boolean).join(' · '),
       cell: ({ contractor_name, contractor_email }) =>
         contractor_name || contractor_email
-          ? html`${contractor_name}${contractor_email && html`<small>${mailAddress(contractor_email)}</small>`}`
+          ? html`${theirs(contractor_name)}${contractor_email && html`<small>${mailAddress(contractor_email)}</small>`}`
           : html`<span class="muted">— (code only)</span>`,
     },
-    { head: 'Note', text: ({ note }) => note, as: 'long ac-off' },
+    { head: 'Note', text: ({ note }) => note, typed: true, as: 'long ac-off' },
     {
       head: 'Outcome',
       text: ({ state, linked_business }) => (state === 'signed_up' ? `Signed up: ${linked_business}` : 'Not yet'),

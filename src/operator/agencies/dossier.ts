@@ -36,13 +36,13 @@ function paper(label: string, address?: string): Markup {
 function dossier(firm: Application, papers: Markup[]): Markup {
   const { firm_name, contact_name, email, email_confirmed, phone, location, est_clients, website, message } = firm
   const isLink = /^https?:\/\//i.test(website ?? '')
-  return html`<h1>${firm_name || 'Agency'}</h1>
+  return html`<h1 data-no-tr>${firm_name || 'Agency'}</h1>
 <p><b>Contact:</b> ${contact_name || '—'} &lt;${email}&gt; ${email_confirmed ? '✓' : html`<span class="bad">(email unconfirmed)</span>`}</p>
 <p><b>Phone:</b> ${phone || '—'}</p>
 <p><b>Location:</b> ${location || '—'}</p>
 <p><b>Est. clients:</b> ${est_clients ?? '—'}</p>
 <p><b>Website:</b> ${isLink ? html`<a href="${website}" target="_blank" rel="noopener">${website}</a>` : website || '—'}</p>
-<p><b>Message:</b></p><p class="text">${message || '—'}</p>
+<p><b>Message:</b></p><p class="text" data-no-tr>${message || '—'}</p>
 <h2>Verification documents</h2><ul>${papers}</ul>
 <small>Document links expire in 5 minutes.</small>`
 }

@@ -59,7 +59,7 @@ const documents = table<Filed>({
       as: 'ac-title long',
       sort: 'title',
     },
-    { head: 'Client', text: ({ client }) => client },
+    { head: 'Client', text: ({ client }) => client, typed: true },
     { head: 'Period', text: ({ period }) => period },
     {
       head: 'Added',

@@ -67,7 +67,7 @@ const invoices = table<Invoice>({
       as: 'id',
       sort: 'number',
     },
-    { head: 'Client', text: ({ client }) => client, as: 'ac-lead' },
+    { head: 'Client', text: ({ client }) => client, typed: true, as: 'ac-lead' },
     { head: 'Amount', text: ({ amount, currency }) => moneyIn(currency, amount), as: 'num ac-third', sort: 'amount' },
     {
       head: 'Status',

@@ -42,7 +42,7 @@ function dossier(applicant: Application, resume: string, photo: string): Markup 
   const portrait = html`<a href="${photo}" target="_blank" rel="noopener"><img class="photo" src="${photo}" alt="Open photo →"></a>`
   return html`<button type="button" class="print">Print</button>
 ${photo ? portrait : html`<div class="photo quiet">No photo<br>on file</div>`}
-<h1>${full_name}</h1>
+<h1 data-no-tr>${full_name}</h1>
 <small>Partner application · applied ${fmtDate(created_at)} · status: ${state}</small>
 <table>
 ${row('Email', email)}

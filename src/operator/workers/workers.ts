@@ -40,7 +40,7 @@ const workers = table<Worker>({
       cell: ({ name }) => html`<b data-no-tr>${mailAddress(name)}</b>`,
       as: 'ac-title',
     },
-    { head: 'Employer', text: ({ employer_name }) => employer_name },
+    { head: 'Employer', text: ({ employer_name }) => employer_name, typed: true },
     { head: 'Trade', text: ({ trade }) => trade, as: 'ac-third' },
     { head: 'Level', text: ({ level }) => level, as: 'ac-third' },
     { head: 'Rate', meant: 'hours', text: rateOf, as: 'num ac-third' },

@@ -62,7 +62,7 @@ export async function clientUpdate(
     ${customer_name && html`<p class="muted">Prepared for <span data-no-tr>${customer_name}</span></p>`}
     <table style="border-collapse:collapse"><tbody>${facts.map(([label, value]) => value && fact(label as string, value))}</tbody></table>
     ${heading('Work completed this week')}
-    ${work.length ? html`<ul>${work.map((line) => html`<li>${line}</li>`)}</ul>` : html`<p class="muted">No daily logs filed this week.</p>`}
+    ${work.length ? html`<ul>${work.map((line) => html`<li data-no-tr>${line}</li>`)}</ul>` : html`<p class="muted">No daily logs filed this week.</p>`}
     ${photos.length > 0 && html`${heading('Site photos')}<p>${photos.map((photo) => html`<img src="${photo}" alt="Site photo" style="max-width:100%;max-height:220px;margin:0 8px 8px 0"> `)}</p>`}
     ${signatureLines(html`Questions? Contact <span data-no-tr>${biz}</span>`, html`Update sent ${week[1]}`)}`
   return { biz, html: body.text, body, customer: customer_name ?? '', jobName }

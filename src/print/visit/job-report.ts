@@ -4,7 +4,7 @@ import { forReader, languageOf, notifyEmail } from '../../business/messages'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { fixed, writeFor } from '../../core/format'
-import { html, type Markup } from '../../core/html'
+import { html, type Markup, theirs } from '../../core/html'
 import { WF } from '../../core/namespace'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
@@ -71,24 +71,24 @@ async function jobReport(job: Job, owner: string | null | undefined, to = '') {
   const { client_confirmed_at, en_route_at, arrived_at, work_done_at } = job
   const rows = [
     ['Visit #', job.visit_no],
-    ['Customer', job.customer_name || '—'],
-    ['Address', job.address || '—'],
-    ['Visit', job.name || '—'],
+    ['Customer', theirs(job.customer_name) || '—'],
+    ['Address', theirs(job.address) || '—'],
+    ['Visit', theirs(job.name) || '—'],
     ['Travel', showsTravel && km > 0 && writeFor(language, () => kilometres(km))],
     ['Agreed with client', at(client_confirmed_at)],
     ['En route', at(en_route_at)],
     ['Arrived', at(arrived_at)],
     ['Completed', at(work_done_at)],
     ['Time on site', timeBetween(arrived_at, work_done_at, [' h', ' min'])],
-    ['Attended by', attendant],
-    ['Materials / extras', materials],
+    ['Attended by', theirs(attendant)],
+    ['Materials / extras', theirs(materials)],
   ]
   const kind = categoryLine(job)
   const body = html`<h2 style="margin:0;font-size:1.375rem">${label}</h2>
     ${kind && html`<p class="paid"><b>${kind}</b></p>`}<p class="muted" data-no-tr>${name}</p>
     <table style="border-collapse:collapse"><tbody>${rows.map(([fact, value]) => value && row(fact as string, value))}</tbody></table>
     ${told('Condition on arrival', arrival_notes)}${told('Work performed', notes)}
-    ${followup && html`<p style="margin:20px 0;padding:10px 14px;border:2px solid #b45309;border-radius:6px"><b>⚠ Follow-up needed</b>${followup_note && `: ${followup_note}`}</p>`}
+    ${followup && html`<p style="margin:20px 0;padding:10px 14px;border:2px solid #b45309;border-radius:6px"><b>⚠ Follow-up needed</b>${followup_note && html`: ${theirs(followup_note)}`}</p>`}
     ${photos.length > 0 && html`<div style="margin-top:20px">${photos}</div>`}
     ${days.map((day) => told(at(day.arrived_at ?? day.work_done_at) || 'Earlier', doneOn(day)))}`
   return { label, whom: job.customer_name || job.name || '', body }

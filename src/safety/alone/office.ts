@@ -41,7 +41,7 @@ view<Alone>({
     draw(
       $('ox-ck-list'),
       html`${running.length ? running.map((timer) => row(timer, names)) : html`<li><div>Nobody is on a lone-worker timer right now.</div></li>`}
-        ${ended.length > 0 && html`<li><details><summary>Ended this week (${ended.length})</summary>${ended.map((timer) => html`<p><b>${nameOf(timer, names)}</b> · ${moment(timer.started_at)} → ${clockTime(timer.ended_at)}</p>`)}</details></li>`}`,
+        ${ended.length > 0 && html`<li><details><summary>Ended this week (${ended.length})</summary>${ended.map((timer) => html`<p><b data-no-tr>${nameOf(timer, names)}</b> · ${moment(timer.started_at)} → ${clockTime(timer.ended_at)}</p>`)}</details></li>`}`,
     )
   },
   respond: {

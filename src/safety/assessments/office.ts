@@ -2,7 +2,7 @@ import { assessmentTitle, hazardName } from '../../business/hazards'
 import { supa } from '../../core/client'
 import { mapLink } from '../../core/device/position'
 import { fmtDate } from '../../core/format'
-import { html, type Markup } from '../../core/html'
+import { html, type Markup, theirs } from '../../core/html'
 import { heldTable } from '../../core/lists/held'
 import { $ } from '../../core/page'
 import { pageAll } from '../../core/reading'
@@ -108,7 +108,7 @@ function placeOf({ job_id, site_label }: Assessment, { jobs }: Firm): string {
 
 function placeCell(one: Filed): Markup {
   const { place, status, filer, signed } = one
-  return html`<div><b>${place}</b> ${statePill(status)}<small>${[dayOf(one), filer, `${signed} signed`].join(' · ')}</small></div>`
+  return html`<div><b>${place}</b> ${statePill(status)}<small>${dayOf(one)} · ${theirs(filer)} · ${signed} signed</small></div>`
 }
 
 function actionsCell({ place, gps_lat, gps_lng }: Filed): Markup {

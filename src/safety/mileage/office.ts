@@ -113,7 +113,7 @@ function row(drive: Drive, { jobs, names }: Claims): Markup {
   const job = jobs.get(job_id ?? '')
   return html`<tr><td class="date" data-label="Date">${fmtDate(log_date)}</td>
     <td class="ac-title"><b data-no-tr>${names.get(worker) ?? 'Worker'}</b></td>
-    <td class="ac-off">${job ? html`<b>${job.visit_no || 'visit'}</b> <small>${job.name}</small>` : purpose || '—'}</td>
+    <td class="ac-off">${job ? html`<b>${job.visit_no || 'visit'}</b> <small data-no-tr>${job.name}</small>` : purpose || '—'}</td>
     <td class="ac-lead"><div>${from_label || '—'} → ${to_label || '—'}</div></td>
     <td class="num" data-label="km">${fixed(km, 1)}</td>
     <td class="num" data-label="Value">${amount == null ? '—' : money(amount)}</td>

@@ -132,7 +132,7 @@ function told(item: Talk, { acks, firm }: Talks): Told {
 
 function itemCell(item: Told): Markup {
   const { title, status, presented_by, place, hazards, body, ppe, actions, unsigned } = item
-  const facts = [presented_by && `By ${presented_by}`, place && `📍 ${place}`, hazards && `⚠ ${hazards}`]
+  const facts = [presented_by && `Presented by ${presented_by}`, place && `📍 ${place}`, hazards && `⚠ ${hazards}`]
   return html`<div><b>${pictured(`${signOf(item)} ${title}`)}</b> ${statePill(status)}
     <small>${dotted(facts)}</small>${body && html`<small>${body}</small>`}
     ${ppe && ppe.length > 0 && html`<small>PPE: ${ppe.join(', ')}</small>`}${actions && html`<small>↪ ${actions}</small>`}

@@ -50,7 +50,13 @@ export const estimates = table<Estimate>({
   columns: [
     { head: 'Estimate', ...numbered, only: isOwner },
     { head: 'Quote', ...numbered, only: isOperator },
-    { head: 'Client', text: ({ owner }) => operator.names?.get(owner), as: 'client ac-lead', only: isOperator },
+    {
+      head: 'Client',
+      text: ({ owner }) => operator.names?.get(owner),
+      typed: true,
+      as: 'client ac-lead',
+      only: isOperator,
+    },
     {
       head: 'Customer',
       text: ({ customer_name }) => customer_name,

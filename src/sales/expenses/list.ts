@@ -26,7 +26,13 @@ export const expenses = table<Expense>({
     isOperator() ? ofBusiness('', { ...asked, counted: false }) : ofBusiness(business, asked),
   columns: [
     { head: 'Date', text: ({ spent_on }) => fmtDate(spent_on), as: 'date', sort: 'spent_on' },
-    { head: 'Client', text: ({ client_id }) => desk.businesses?.get(client_id), as: 'client', only: isOperator },
+    {
+      head: 'Client',
+      text: ({ client_id }) => desk.businesses?.get(client_id),
+      typed: true,
+      as: 'client',
+      only: isOperator,
+    },
     { head: 'Vendor', text: vendorText, cell: vendorCell, as: 'ac-title', sort: 'vendor' },
     { head: 'Category', text: ({ category }) => category, as: 'for ac-off', sort: 'category' },
     { head: 'Amount', text: amountOf, as: 'num', sort: 'amount' },

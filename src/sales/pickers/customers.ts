@@ -49,7 +49,7 @@ export function mountCustomerPicker(input: HTMLInputElement | null | undefined, 
     onText: () => attempt(() => options.onType?.()),
     // Nobody is told that there is no match when nobody could look.
     find: async (text) => (text && business() ? findCustomers(business(), text, SUGGESTED).catch(() => null) : []),
-    option: ({ name, phone, email }) => html`<b>${name}</b>${factsLine([phone, email])}`,
+    option: ({ name, phone, email }) => html`<b data-no-tr>${name}</b>${factsLine([phone, email])}`,
     none: 'No match — add them below.',
     addLabel: (text) => `＋ Add new client${text && ` “${text}”`}`,
     choose,

@@ -51,7 +51,7 @@ export function mountItemPicker(input: HTMLInputElement | null | undefined, opti
     pause: 130,
     searchOnEntry: true,
     find: (text) => findItems(business(), text),
-    option: (item) => html`<b>${item.name}</b>${factsLine(itemFacts(item, settingsOf(business())))}`,
+    option: (item) => html`<b data-no-tr>${item.name}</b>${factsLine(itemFacts(item, settingsOf(business())))}`,
     addLabel: (text, items) =>
       options.allowCreate && !items.some(({ name }) => name?.trim().toLowerCase() === text.toLowerCase())
         ? `＋ Add “${text}” to catalog`

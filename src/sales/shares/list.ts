@@ -63,7 +63,7 @@ function shareRow(share: Share): Markup {
   const type = doc_type.charAt(0).toUpperCase() + doc_type.slice(1)
   return html`<tr data-id="${id}">
     <td><b>${type}</b> <span class="id">${doc_number}</span></td>
-    <td>${recipient_name || recipient_email || '—'}${recipient_name && recipient_email && html` <small>${recipient_email}</small>`}</td>
+    <td data-no-tr>${recipient_name || recipient_email || '—'}${recipient_name && recipient_email && html` <small>${recipient_email}</small>`}</td>
     <td class="date">${fmtDate(shared_at)} ${fmtTime(shared_at)}</td>
     <td>${viewed_at ? html`<span class="pill paid">viewed ${view_count}×</span>` : html`<span class="pill unpaid">not viewed</span>`}</td>
     <td><div class="acts">${share_token && html`<button type="button" class="mini" data-do="link">Link</button>`}</div></td>

@@ -12,7 +12,7 @@ export function card(item: Item, lines: (Markup | false | null | undefined)[], b
       <div><h3 data-no-tr>${name}</h3>${category && html`<small>${category}</small>`}</div>
       ${statusPill(status)}
     </header>
-    ${identifier && html`<p><span class="pic">🔖 </span>${identifier}</p>`}
+    ${identifier && html`<p data-no-tr><span class="pic">🔖 </span>${identifier}</p>`}
     ${lines.map((line) => line && html`<p>${line}</p>`)}
     <div class="acts">${buttons}</div></li>`
 }

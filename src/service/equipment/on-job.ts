@@ -23,7 +23,7 @@ async function equipForJob(job: Site | null | undefined, business?: string | nul
   if (!job || !owner) return
   const dialog = showModal(html`<section class="dlg">
     <h2><span class="pic">🧰 </span>Equipment on this job</h2>
-    <p class="note">${job.name || 'Job'}</p>
+    <p class="note" data-no-tr>${job.name || 'Job'}</p>
     <div id="job-tools"><span class="sk"></span></div>
     <footer><button type="button" class="btn quiet" data-cancel>Close</button></footer></section>`)
   const tools = view<{ items: Item[]; people: Person[] }>({
@@ -56,7 +56,7 @@ function onJob(items: Item[], people: Person[], { id: job }: Site): Markup {
   if (!here.length) return html`<p>No equipment is out on this job yet.</p>`
   return html`<ul class="rows">${here.map(
     ({ id, name, identifier, assigned_to }) => html`<li data-id="${id}">
-      <div><b>${name}</b>${identifier && html`<small>${identifier}</small><br>`}
+      <div><b data-no-tr>${name}</b>${identifier && html`<small>${identifier}</small><br>`}
         <i data-ic=user></i> ${assigned_to ? (nameAmong(people, assigned_to, 'Crew') ?? 'Crew') : 'no one (on the job)'}</div>
       <button type="button" class="mini" data-do="return"><i data-ic=download></i>Return</button></li>`,
   )}</ul>`

@@ -1,5 +1,5 @@
 import { locale, money, today10 } from '../../core/format'
-import { html } from '../../core/html'
+import { html, theirs } from '../../core/html'
 import { downloadCSV } from '../../core/lists/csv'
 import { run } from '../../shell/areas'
 import { holderOf, jobOf, type Register, statusLabel } from './item'
@@ -51,7 +51,7 @@ export async function printRegister(business: string, data: Register): Promise<v
     ) => html`<tr><td data-no-tr><b>${asset.name}</b>${asset.identifier && html`<br><small>${asset.identifier}</small>`}</td>
       <td>${asset.category}</td>
       <td>${[asset.status, asset.holder || asset.job].filter(Boolean).join(' · ')}</td>
-      <td>${asset.location || (asset.job && 'On job')}</td><td>${asset.next_service ?? '—'}</td>
+      <td>${theirs(asset.location) || (asset.job && 'On job')}</td><td>${asset.next_service ?? '—'}</td>
       <td class="r">${asset.purchase_cost != null && money(asset.purchase_cost)}</td></tr>`,
   )
   const worth = assets.reduce((sum, { purchase_cost }) => sum + (purchase_cost ?? 0), 0)

@@ -78,10 +78,10 @@ function callbackCard(callback: Callback, { people, jobs, warranties }: Around):
         'calendar',
         html`Reported ${reported_on && fmtDate(reported_on)}${late > 0 && html` · <b class="late">${late}d open</b>`}`,
       ),
-      fact('user', assigned_to && (nameAmong(people, assigned_to, 'Crew') ?? 'Crew')),
+      fact('user', assigned_to && theirs(nameAmong(people, assigned_to, 'Crew') ?? 'Crew')),
       html`<span class="${billable ? 'pill unpaid' : 'pill paid'}">${billable ? 'Billable' : 'Covered — no charge'}</span>
         ${invoice_id && html`<span class="pill sent">Invoiced</span>`}`,
-      fact('check', resolution && `${resolution}${resolved_on ? ` (${fmtDate(resolved_on)})` : ''}`),
+      fact('check', resolution && theirs(`${resolution}${resolved_on ? ` (${fmtDate(resolved_on)})` : ''}`)),
     ],
     html`${isOpen(callback) && html`<button type="button" class="mini" data-do="resolve"><i data-ic=check></i>Resolve</button>`}
       ${canBill && html`<button type="button" class="mini" data-do="bill"><i data-ic=money></i>Bill it</button>`}

@@ -203,6 +203,36 @@ test('without a translation service our own texts show, and the rest stays Engli
   )
 })
 
+test('who is called Bill, and a job “Complete kitchen”, keep their names in choices, on buttons and beside our own words', async () => {
+  const id = '3f0c1d52-77aa-4d0e-9a51-0b1f5a6c2d10'
+  const page = await workbench(backend, {
+    markup: `<button class="btn">Bill</button><select id="who" aria-label="Worker"><option value="">Today</option>
+      ${['Bill', 'Complete kitchen', 'Today (driver)', 'Bill · no login', 'Worker'].map((name) => `<option value="${id}">${name}</option>`).join('')}</select>
+      <button aria-label="Actions for Today">…</button><p data-no-tr>Bill</p><p data-no-tr>Unassigned</p><p>Completed by Today</p>`,
+    expectedErrors: /translation/,
+  })
+  await page.evaluate(async () => {
+    localStorage.setItem('wrenfold_lang', 'fr')
+    await load('/src/shell/i18n/office.ts')
+  })
+  await page.getByText('Facturer').waitFor()
+  await page.evaluate(() => load('/src/shell/i18n/answer-phrases.ts'))
+  const button = page.getByRole('button', { name: 'Actions pour Today', exact: true })
+  await button.waitFor()
+  const labels = await page
+    .locator('#who option')
+    .evaluateAll((all) => all.map((option) => (option as HTMLOptionElement).label))
+  expect(labels).toEqual([
+    'Aujourd’hui',
+    'Bill',
+    'Complete kitchen',
+    'Today (chauffeur)',
+    'Bill · sans accès',
+    'Salarié',
+  ])
+  expect(await page.locator('p').allInnerTexts()).toEqual(['Bill', 'Non affecté', 'Faite par Today'])
+})
+
 test('phrases that a page learns of once it speaks already are said, too', async () => {
   const page = await workbench(backend, {
     markup: '<h1>My tasks</h1><h2>New purchase order</h2>',

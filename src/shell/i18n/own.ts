@@ -16,6 +16,13 @@ interface Books {
   files: number
 }
 
+/** What stands in the place of a name that nobody has given. */
+const NAMELESS = new Set(
+  'Worker,(removed worker),Crew,Crew row,Field,Unassigned,Customer,Client,Job,Visit,Service visit,Task,Work order,Note,As before'.split(
+    ',',
+  ),
+)
+
 const books = new Map<string, Books>()
 const loading = new Map<string, Promise<void>>()
 
@@ -61,11 +68,11 @@ async function load(language: Exclude<Language, 'en'>): Promise<void> {
 function learn(language: Language, phrases: (readonly [string, string])[], from: number): void {
   const start = `${WRITTEN}: `
   const page = phrases.filter(([english]) => !english.startsWith(start))
-  const records = phrases.filter(([english]) => english.startsWith(start))
+  const records = phrases.filter(([english]) => english.startsWith(start) || NAMELESS.has(english))
   books.set(language, {
     page: phrasebook(page, language),
     records: phrasebook(
-      records.map(([english, text]) => [english.slice(start.length), text]),
+      records.map(([english, text]) => [english.replace(start, ''), text]),
       language,
     ),
     files: from,

@@ -3,9 +3,9 @@ import { digitsIn } from '../../core/money'
 import { dayIn } from './days'
 
 /**
- * Translations by their English text. In it stand "#" for a figure, "{d}" for a day or a time, "{p}" for the name of somebody,
- * who may be called June, and "{0}" for a value that may be anything or nothing. A translation names them again, in its own order;
- * its first "#" is the first of the English.
+ * Translations by their English text. In it stand "#" for a figure, "{d}" for a day or a time, "{p}", "{q}" and "{r}" for
+ * names that people gave, such as Bill or June, and "{0}" for a value that may be anything or nothing. A translation names them
+ * again, in its own order; its first "#" is the first of the English.
  *
  * What follows the first figure has a form for each: "[tâche|tâches]", in Russian "[задача|задачи|задач]".
  *
@@ -15,6 +15,7 @@ import { dayIn } from './days'
 export type Phrases = Record<string, string>
 
 const VALUE = /\{\w+\}/g
+const NAME = /^\{[p-r]\}$/
 /** A day may end with a point of its own: “25. Dez.”, “2026 г.” */
 const BEFORE_POINT = /(\{\w+\})(\.?)/g
 const FORMS = /\[([^[\]]*\|[^[\]]*)\]/g
@@ -95,7 +96,7 @@ export function phrasebook(phrases: Iterable<readonly [string, string]>, languag
       const fillings = new Map(
         values.map((name, at) => {
           const value = found[at]!
-          const own = name === '{p}' ? value : look(value)
+          const own = NAME.test(name) ? value : look(value)
           return [name, own ?? (name[1] === 'n' ? figureIn(value, language) : value)]
         }),
       )
@@ -147,7 +148,7 @@ function numbered(text: string): string {
 
 /** One word beside anything at all, as in "Open {0}", may be what somebody called a job. Nobody calls one by a question. */
 const isLoose = (english: string) =>
-  /\{\d\}/.test(english) && english.replace(VALUE, '').match(/\p{L}+|[:,?·“]/gu)!.length < 2
+  /\{[\dp-r]\}/.test(english) && english.replace(VALUE, '').match(/\p{L}+|[:,?·“✓—(]/gu)!.length < 2
 
 const lettersIn = (english: string) => english.replace(VALUE, '').length
 

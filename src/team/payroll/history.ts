@@ -49,7 +49,7 @@ function row(payment: Payment): Markup {
   const recorder = manager.team.nameOf.get(recorded_by ?? '')
   return html`<tr data-id="${id}" class="${voided && 'past'}">
     <td class="date"><div>${fmtDate(paid_on)}<small>${payRef(id)}</small></div></td>
-    <td>${nameOf(worker)}</td>
+    <td data-no-tr>${nameOf(worker)}</td>
     <td class="num"><div><b>${money(amount)}</b>${Boolean(deducted) && html`<small>${deduction(deducted).join(' ')}</small>`}${states(payment)}</div></td>
     <td>${method || '—'}</td>
     <td>${fmtPeriod(start, end)}</td>

@@ -129,7 +129,7 @@ function workerCell({ person, terms, name, paid, offSite }: Line): Markup {
   const pay = isSalary(terms)
     ? html`<small><span class="pic">💼 </span>Salary · ${money(perPeriodPay(terms))}/${PP_LABEL[cadenceOf(terms)]}</small>`
     : Number(terms.pay_rate) > 0 && html`<small>${money(terms.pay_rate)}/hr</small>`
-  return html`<div><b>${name}</b>${!person.active && html` <span class="pill unpaid" title="Inactive worker who is still owed money">inactive · owed</span>`}
+  return html`<div><b data-no-tr>${name}</b>${!person.active && html` <span class="pill unpaid" title="Inactive worker who is still owed money">inactive · owed</span>`}
     ${offSite > 0 && html` <span class="pill overdue" title="${offSite} clock-in(s) recorded outside the jobsite geofence — review in ${timePart()} before paying.">${offSite} off-site</span>`}
     ${paid > 0 && !person.email?.trim() && html` <span class="pill unpaid" title="${UNLINKED}">login not linked</span>`}${pay}</div>`
 }

@@ -60,7 +60,7 @@ export function drawWarehouse({ warehouse }: Team): void {
 function block(title: string, note: string, shifts: UnsettledShift[], actions: Markup, tone = ''): Markup {
   const rules = settingsOf(manager.business)
   const row = ({ id, person, crew, location, clock_in, hours }: UnsettledShift) => html`<li data-id="${id}">
-    <div><b>${person ?? crew ?? 'Crew row'}</b><small>${location || '—'} · ${workDate(clock_in, rules)}, ${workTime(clock_in, rules)} · ${fmtHrs(hours)} h</small></div>
+    <div><b data-no-tr>${person ?? crew ?? 'Crew row'}</b><small data-no-tr>${location || '—'} · ${workDate(clock_in, rules)}, ${workTime(clock_in, rules)} · ${fmtHrs(hours)} h</small></div>
     ${mayPay() && html`<div class="acts">${actions}</div>`}</li>`
   return html`<section class="unsettled ${tone}"><h3>${title}</h3><p class="note">${note}</p><ul class="rows">${shifts.map(row)}</ul></section>`
 }

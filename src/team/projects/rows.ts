@@ -64,7 +64,11 @@ function crewFold(project: Project, all: Projects): Markup {
   const { name, address, lat, lead_worker } = project
   const lead = all.activeWk.find((person) => person.id === lead_worker)
   const others = new Set(crewOf(project, all)).size - (lead ? 1 : 0)
-  const who = lead ? `${displayName(lead)}${others ? ` +${others}` : ''}` : others ? `${others} crew` : 'Nobody yet'
+  const who = lead
+    ? theirs(`${displayName(lead)}${others ? ` +${others}` : ''}`)
+    : others
+      ? `${others} crew`
+      : 'Nobody yet'
   return html`<details class="crew"><summary>${who}${remarkOn(project, all)}</summary>
     <div>${theirs(address) || 'No address'}${lat != null && html` <span class="pill plain" title="Jobsite location pinned for geofenced clock-in">pinned</span>`}</div>
     <label>Crew lead <select data-do="lead" aria-label="Crew lead of ${name}">${workerOpts(lead ? [lead] : [], lead_worker)}</select></label>
@@ -94,7 +98,7 @@ function crewCell(project: Project, all: Projects): Markup {
   const nameOf = (id: string) => (people.has(id) ? displayName(people.get(id)!) : 'Worker')
   return html`<div>${places.map(
     ({ id, worker }) =>
-      html`<span class="pill plain">${nameOf(worker)}${takeAway('leave', id, 'Remove from crew', nameOf(worker))}</span> `,
+      html`<span class="pill plain">${theirs(nameOf(worker))}${takeAway('leave', id, 'Remove from crew', nameOf(worker))}</span> `,
   )}<select data-do="join" aria-label="Add worker to ${project.name}"><option value="">+ add worker</option></select></div>
   <div>Tickets: ${
     required.length

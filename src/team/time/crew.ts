@@ -19,7 +19,7 @@ function row({ worker, name, sum }: Member): Markup {
     sum.open > 0 && html` <span class="pill sent"><span class="pic">🟢 </span>${sum.open} on the clock</span>`
   const flagged = sum.flagged > 0 && html` <span class="pill unpaid">${sum.flagged} to review</span>`
   return html`<tr data-id="${worker}" data-do="person">
-    <td class="ac-title"><div><b>${name}</b>${open}${flagged}</div></td>
+    <td class="ac-title"><div><b data-no-tr>${name}</b>${open}${flagged}</div></td>
     <td class="num ac-third" data-label="Shifts">${sum.shifts}</td>
     <td class="num ac-third" data-label="Hours">${fmtHrs(sum.hours)}</td>
     <td class="num ac-third" data-label="Cost">${sum.cost ? money(sum.cost) : '—'}</td>

@@ -38,7 +38,7 @@ const shifts = heldTable<Listed>({
     { head: 'Out', cell: outCell, as: 'time ac-third' },
     { head: 'Hours', cell: hoursCell, as: 'num ac-third', sort: 'hours' },
     { head: 'Cost', text: ({ cost }) => cost && money(cost), as: 'num cost', sort: 'cost' },
-    { head: 'Job', text: (line) => jobOf(line)?.name, as: 'job' },
+    { head: 'Job', text: (line) => jobOf(line)?.name, typed: true, as: 'job' },
     { head: 'Foreman', text: foremanOf, as: 'ac-off' },
     { head: 'Approved', cell: ({ shift }) => approval(shift), as: 'approval' },
     { head: 'Loc', cell: actionsCell },
@@ -60,7 +60,7 @@ export function showShifts(lines: Line[]): void {
 }
 
 function workerCell({ shift, name }: Listed): Markup {
-  return html`<div><b>${name}</b>${attention(shift)}${remarks(shift)}</div>`
+  return html`<div><b data-no-tr>${name}</b>${attention(shift)}${remarks(shift)}</div>`
 }
 
 function outCell({ shift: { clock_out } }: Line): Markup {

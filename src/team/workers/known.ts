@@ -29,7 +29,7 @@ export function offerKnown(workers: Person[]): void {
     select,
     html`<option value="">No, somebody new</option>${known.map(
       ({ id, full_name, active }) =>
-        html`<option value="${id}" data-no-tr>${full_name}${active === false && ' (archived)'}</option>`,
+        html`<option value="${id}">${full_name}${active === false && ' (archived)'}</option>`,
     )}`,
   )
   select.value = known.some(({ id }) => id === chosen) ? chosen : ''

@@ -11,7 +11,7 @@ import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { displayName } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
-import { html, type Markup, mailAddress } from '../../core/html'
+import { html, type Markup, mailAddress, theirs } from '../../core/html'
 import { formPage } from '../../core/lists/form-page'
 import { heldTable } from '../../core/lists/held'
 import { WF } from '../../core/namespace'
@@ -137,7 +137,7 @@ function nameCell({ person, name, hours, answer }: Member): Markup {
   const warehouse =
     role &&
     html` <span class="pill sent" title="Assigned to the warehouse crew — warehouse hours count in this person's payroll">Warehouse · ${role[0]!.toUpperCase() + role.slice(1)}</span>`
-  return html`<div><b>${name}</b>${person.job_title && html`<span class="muted role"><span> · </span>${person.job_title}</span>`}${warehouse}
+  return html`<div><b data-no-tr>${name}</b>${person.job_title && html`<span class="muted role"><span> · </span>${theirs(person.job_title)}</span>`}${warehouse}
     <small class="${week.over && 'over'}">${week.text}</small></div>`
 }
 

@@ -1,5 +1,5 @@
 import { figure, fmtDate } from '../../core/format'
-import { draw, html, type Markup } from '../../core/html'
+import { draw, html, type Markup, theirs } from '../../core/html'
 import { pictured } from '../../core/label'
 import { redrawRow } from '../../core/lists/rows'
 import { $ } from '../../core/page'
@@ -26,10 +26,10 @@ export function drawDetail(run: Delivery | undefined): void {
 function about(run: Delivery): Markup {
   const { ref, status, source, driver, proof_required, dispatched_at, delivered_at, notes, proof_note } = run
   return html`<h2 id="del-title" tabindex="-1">${ref || 'Delivery'} ${statusPill(status)}</h2>
-    <p class="note"><span data-no-tr>${pictured(destination(run))}</span> · from <b>${source || '—'}</b>${driver && ` · driver ${driver}`} · proof: ${proof_required}
+    <p class="note"><span data-no-tr>${pictured(destination(run))}</span> · from <b>${source || '—'}</b>${driver && html` · driver ${theirs(driver)}`} · proof: ${proof_required}
       ${dispatched_at && ` · dispatched ${fmtDate(dispatched_at)}`}
       ${delivered_at && ` · ${status === 'delivered' ? 'delivered' : 'failed'} ${fmtDate(delivered_at)}`}</p>
-    ${notes && html`<p class="note">${notes}</p>`}
+    ${notes && html`<p class="note" data-no-tr>${notes}</p>`}
     ${proof_note && html`<p class="note"><b>Left by the driver:</b> ${proof_note}</p>`}
     ${dispatched_at && (status === 'failed' || status === 'cancelled') && stillIssued(run)}`
 }

@@ -78,6 +78,6 @@ function loadMats(listed: Listed): void {
 }
 
 const chip = ({ id, name, unit, reorder_level }: Material): Markup => html`<li data-id="${id}">
-  <span>${name}${unit && html` <span class="muted">/${unit}</span>`}</span>
+  <span data-no-tr>${name}${unit && html` <span class="muted">/${unit}</span>`}</span>
   <label for="mat-level-${id}">Reorder at</label><input id="mat-level-${id}" data-do="level" min="0" inputmode="decimal" placeholder="—" value="${reorder_level || ''}" aria-label="Reorder ${name} at">
   <button type="button" class="mini" data-do="remove" title="Remove" aria-label="Remove ${name}"><i data-ic=close></i></button></li>`

@@ -57,7 +57,7 @@ const table = heldTable<Line>({
   called: 'purchase orders',
   columns: [
     { head: 'Raised', text: ({ created_at }) => fmtDate(created_at), cell: raisedCell, as: 'date' },
-    { head: 'By', text: ({ by }) => by ?? 'Field', as: 'ac-off', sort: 'by' },
+    { head: 'By', text: ({ by }) => by ?? 'Field', typed: true, as: 'ac-off', sort: 'by' },
     { head: 'Project', text: ({ job }) => job, typed: true, sort: 'job' },
     { head: 'Vendor', text: ({ vendor }) => vendor, cell: vendorCell, as: 'ac-title', sort: 'vendor' },
     { head: 'Items', text: itemsText, cell: itemsCell, as: 'ac-lead' },

@@ -40,7 +40,7 @@ export function lineRow(line: Line, { job_id }: Order): Markup {
     ? html`<span class="pill plain">${WAYS[fulfilment as Way]}</span>`
     : html`<select aria-label="Where ${name} goes"><option value="">— choose —</option><option value="stock">Into stock</option>${job_id && html`<option value="direct">Direct to job</option>`}</select>`
   const isOpen = fulfilment && !isIn(line)
-  return html`<tr data-id="${id}"><td><b>${name}</b></td>
+  return html`<tr data-id="${id}"><td><b data-no-tr>${name}</b></td>
     <td class="m" data-label="Goes">${goes}</td>
     <td data-label="Ordered">${[figure(qty || ''), unit].filter(Boolean).join(' ')}</td>
     <td data-label="Done">${doneOf(line)}</td>

@@ -71,7 +71,7 @@ function cardOf({ on_shift, open_location, open_since, home_location_id }: Me, l
   const where = html`<div class="field"><label for="wh-shift-loc">Location</label><select id="wh-shift-loc">
     ${choices.length ? choices : html`<option value="">No locations set up</option>`}</select></div>`
   const state = on_shift
-    ? html`🟢 On shift${open_location && html` at <b>${open_location}</b>`}${open_since && ` · since ${fmtSince(open_since)}`}`
+    ? html`🟢 On shift${open_location && html` at <b data-no-tr>${open_location}</b>`}${open_since && ` · since ${fmtSince(open_since)}`}`
     : html`⚪ Not clocked in`
   return html`<section class="panel">
     <header><h2><span class="pic">🏭 </span>Warehouse shift</h2><p>${state}</p></header>

@@ -58,7 +58,7 @@ function openMove(code: string, known: Lists, locations: Location[], home: strin
     <select id="wh-mv-material"></select></div>`
   const dialog = showModal(html`<section class="dlg rising">
     <header><h2><i data-ic=box></i>Move stock</h2><button type="button" class="btn bare" data-cancel>Close</button></header>
-    ${hit ? html`<p><b>${hit.name}</b>${hit.unit && ` (${hit.unit})`}</p>` : pick}
+    ${hit ? html`<p><b data-no-tr>${hit.name}</b>${hit.unit && ` (${hit.unit})`}</p>` : pick}
     <div class="field"><label for="wh-mv-action">Action</label><select id="wh-mv-action" name="kind">
       <option value="issue">${KINDS.issue.crew}</option><option value="receive">${KINDS.receive.crew}</option></select></div>
     <div class="field"><label for="wh-mv-job">${JOB.issue}</label><select id="wh-mv-job" name="job"></select></div>

@@ -122,7 +122,7 @@ async function checkPrices(place: Element, lines: BillLine[]): Promise<void> {
     html`<h3>${headingOf(rows)}</h3>
       <table><thead><tr><th>Item</th><th class="num">On receipt</th><th class="num">Last / known</th><td></td></tr></thead>
       <tbody>${rows.map(
-        (row) => html`<tr><td>${row.description || '—'}</td>
+        (row) => html`<tr><td data-no-tr>${row.description || '—'}</td>
           <td class="num">${row.unit_price == null ? '—' : money(row.unit_price)}</td>
           <td class="num">${row.last_cost == null ? row.known_as || '—' : money(row.last_cost)}</td>
           <td>${markOf(row)}</td></tr>`,

@@ -68,7 +68,7 @@ function row(movement: Movement, { names }: Recent): Markup {
     <td class="num ac-third"><b class="${delta < 0 ? 'less' : 'more'}">${delta > 0 && '+'}${delta}</b></td>
     <td class="ac-third" data-no-tr>${whereOf(movement, names)}</td>
     <td class="ac-off" data-no-tr>${note}</td>
-    <td class="ac-off">${names.get(created_by ?? '') ?? '—'}</td></tr>`
+    <td class="ac-off" data-no-tr>${names.get(created_by ?? '') ?? '—'}</td></tr>`
 }
 
 function whereOf({ kind, location_id, to_location_id, job_id }: Movement, names: Recent['names']): string {

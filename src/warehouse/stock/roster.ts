@@ -8,7 +8,7 @@ import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { currencySign, fixed, fmtSince, money } from '../../core/format'
 import { hasChanged } from '../../core/has-changed'
-import { draw, html, type Markup } from '../../core/html'
+import { draw, html, type Markup, theirs } from '../../core/html'
 import { $, say } from '../../core/page'
 import { callNew, saveNew } from '../../core/save-new'
 import type { Database } from '../../core/tables'
@@ -238,7 +238,7 @@ function row(member: Member, people: Person[]): Markup {
 
 function linkOf({ name, user_id, login }: Member, people: Person[]): Markup {
   if (user_id) {
-    return html`<span class="pill paid" title="Team person — pay comes from Team"><span class="pic">✓ </span>${login || name}</span>
+    return html`<span class="pill paid" title="Team person — pay comes from Team"><span class="pic">✓ </span>${theirs(login || name)}</span>
       <button type="button" class="btn-pay" data-do="unlink" title="Change Team person" aria-label="Change Team person of ${name}">Change</button>`
   }
   return html`<span class="pill overdue" title="Hours on this row can't be paid until it has a Team person">Not a payroll worker</span>

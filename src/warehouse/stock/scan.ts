@@ -52,7 +52,7 @@ function confirmMovement(material: Material, business: string): void {
   const before = $<HTMLSelectElement>('wh-action')!.value as Kind
   const dialog = showModal(html`<section class="dlg rising">
     <h2 data-no-tr>${material.name}</h2>
-    <p class="note">At <b>${here?.name ?? '—'}</b> · on hand: ${onHandHere(material.id)} ${material.unit}</p>
+    <p class="note">At <b data-no-tr>${here?.name ?? '—'}</b> · on hand: ${onHandHere(material.id)} ${material.unit}</p>
     <div class="field"><label for="wh-scan-action">Action</label><select id="wh-scan-action" name="kind">
       ${kindOptions(SCANNED, SCANNED.includes(before) ? before : 'issue')}</select></div>
     <div class="field"><label for="wh-scan-qty">Qty</label><input id="wh-scan-qty" name="qty" value="1" min="0" inputmode="decimal" autofocus></div>

@@ -40,7 +40,7 @@ const table = heldTable<Listed>({
   called: 'work orders',
   columns: [
     { head: 'Logged', text: ({ created_at }) => fmtDate(created_at), cell: loggedCell, as: 'date' },
-    { head: 'By', text: ({ by }) => by ?? 'Field', as: 'ac-off', sort: 'by' },
+    { head: 'By', text: ({ by }) => by ?? 'Field', typed: true, as: 'ac-off', sort: 'by' },
     { head: 'Project', text: ({ job }) => job, typed: true, sort: 'job' },
     { head: 'Title', text: ({ title }) => title || 'Work order', cell: titleCell, as: 'ac-title', sort: 'title' },
     { head: 'Bill to', text: ({ customer_name }) => customer_name, typed: true, as: 'ac-off', sort: 'customer_name' },

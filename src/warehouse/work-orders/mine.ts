@@ -114,7 +114,7 @@ function orderRow(order: Order): Markup {
   const facts = [WF.worker!.jobName[job_id ?? ''] ?? 'Project', customer_name, `${count} line${count === 1 ? '' : 's'}`]
   const [pill, text] = isWaiting(order) ? ['draft', 'not sent yet'] : stateOf(order)
   return html`<li data-id="${id}">
-    <div><small>${created_at ? fmtDate(created_at) : 'On this phone'}</small><b>${title || 'Work order'}</b>
+    <div><small>${created_at ? fmtDate(created_at) : 'On this phone'}</small><b data-no-tr>${title || 'Work order'}</b>
       <small>${facts.filter(Boolean).join(' · ')}</small><span class="pill ${pill}">${onPill(text)}</span></div>
     <div class="acts"><button type="button" class="btn quiet" data-do="view" aria-label="View ${title || 'work order'}">View</button></div></li>`
 }

@@ -143,7 +143,7 @@ export const phrases: Phrases = {
   'Try again': 'Noch einmal versuchen',
   'Go on without it': 'Ohne sie weitermachen',
   'This invitation is for': 'Diese Einladung ist für',
-  'Go on as {0}': 'Weiter als {0}',
+  'Go on as {p}': 'Weiter als {p}',
   'The invitation is for {0}. You signed in with another address.':
     'Die Einladung ist für {0}. Sie haben sich mit einer anderen Adresse angemeldet.',
   'That invitation was taken up or withdrawn. If you still need one, ask whoever sent it to invite you again.':
@@ -387,7 +387,7 @@ export const phrases: Phrases = {
   Delivery: 'Lieferung',
   'Stock movement': 'Lagerbewegung',
   Entry: 'Eintrag',
-  'Time entry of {0}, {1}{2}': 'Zeiteintrag von {0}, {1}{2}',
+  'Time entry of {p}, {1}{2}': 'Zeiteintrag von {p}, {1}{2}',
   "These weren't saved": 'Das wurde nicht gespeichert',
   'They did NOT reach the office. Tell your office, then remove them from this phone.':
     'Das Büro hat nichts davon bekommen. Sagen Sie dort Bescheid und entfernen Sie es dann von diesem Handy.',
@@ -456,12 +456,12 @@ export const phrases: Phrases = {
   'Details: {0}': 'Details: {0}',
   'Details / print: {0}': 'Details / Druck: {0}',
   Vehicle: 'Fahrzeug',
-  'Unsigned briefing: {0}': 'Unterweisung nicht unterschrieben: {0}',
+  'Unsigned briefing: {p}': 'Unterweisung nicht unterschrieben: {p}',
   'on-site': 'vor Ort',
   'off-site': 'außerhalb',
-  'New change request for {0}': 'Neuer Änderungswunsch für {0}',
-  'New daily log for {0}': 'Neuer Tagesbericht für {0}',
-  'Filter {0}': 'Filtern: {0}',
+  'New change request for {p}': 'Neuer Änderungswunsch für {p}',
+  'New daily log for {p}': 'Neuer Tagesbericht für {p}',
+  'Filter {p}': 'Filtern: {p}',
   '#/hr': '#/Std.',
   'Safe work steps; what to watch for': 'Sichere Arbeitsschritte; worauf zu achten ist',
   'Order fire extinguisher; tag damaged ladder': 'Feuerlöscher bestellen; beschädigte Leiter kennzeichnen',
@@ -529,7 +529,7 @@ export const phrases: Phrases = {
   'Main warehouse': 'Hauptlager',
   'Nothing waits for you right now.': 'Gerade wartet nichts auf Sie.',
   'Waits for you': 'Wartet auf Sie',
-  'Time entry of {0}{1}': 'Zeiteintrag von {0}{1}',
+  'Time entry of {p}{1}': 'Zeiteintrag von {p}{1}',
   'Your hours on this project are in a work order or on an invoice already.':
     'Ihre Stunden für dieses Projekt stehen schon in einem Arbeitsauftrag oder auf einer Rechnung.',
   '# h': '# Std.',
@@ -746,7 +746,7 @@ export const phrases: Phrases = {
   'Check the date and times.': 'Prüfen Sie Datum und Uhrzeiten.',
   'Finish time must be after start time.': 'Das Ende muss nach dem Beginn liegen.',
   'Add a quick reason so the office can approve it.': 'Nennen Sie kurz den Grund, damit das Büro freigeben kann.',
-  'Attested by {0}': 'Bestätigt von {0}',
+  'Attested by {p}': 'Bestätigt von {p}',
   "Attestation isn't enabled yet — needs the latest update.":
     'Stunden bestätigen geht noch nicht – dafür fehlt das neueste Update.',
   "Couldn't attest": 'Bestätigen hat nicht geklappt',
@@ -916,9 +916,9 @@ export const phrases: Phrases = {
   ', subject to the original contract payment terms.':
     '. Es gelten die Zahlungsbedingungen des ursprünglichen Vertrags.',
   'Approved & signed': 'Genehmigt und unterschrieben',
-  'by {0}. Thank you!': 'von {0}. Vielen Dank!',
+  'by {p}. Thank you!': 'von {p}. Vielen Dank!',
   '. Thank you!': '. Vielen Dank!',
-  'Project: {0}': 'Projekt: {0}',
+  'Project: {p}': 'Projekt: {p}',
   'Requested on site by': 'Vor Ort gewünscht von',
   'Your full name': 'Ihr voller Name',
   'Type your full name to approve & sign': 'Geben Sie Ihren vollen Namen ein, um zu genehmigen und zu unterschreiben',
@@ -986,7 +986,7 @@ export const phrases: Phrases = {
   'Recent updates from site': 'Neues von der Baustelle',
   'Live project status': 'Projektstand live',
   'Your contractor': 'Ihr Handwerksbetrieb',
-  'Prepared for {0}': 'Erstellt für {0}',
+  'Prepared for {p}': 'Erstellt für {p}',
   'No progress updates posted yet — check back soon.': 'Noch keine Neuigkeiten – schauen Sie bald wieder vorbei.',
   Estimate: 'Angebot',
   Mobilize: 'Vorbereitung',
@@ -1104,13 +1104,13 @@ export const phrases: Phrases = {
   'Preferred time': 'Wunschzeit',
   '(optional)': '(freiwillig)',
   'Time that suits me': 'Uhrzeit, die mir passt',
-  'Thanks, {0}. {1} has your request.': 'Danke, {0}. Ihre Anfrage ist angekommen: {1}.',
-  'Thanks, {0}. {1} has your request — or call {2}.':
-    'Danke, {0}. Ihre Anfrage ist angekommen: {1}. Oder rufen Sie an: {2}.',
-  'Thanks, {0}. {1} has your request and will be in touch.':
-    'Danke, {0}. Ihre Anfrage ist angekommen, {1} meldet sich bei Ihnen.',
-  'Thanks, {0}. {1} has your request and will be in touch — or call {2}.':
-    'Danke, {0}. Ihre Anfrage ist angekommen, {1} meldet sich bei Ihnen. Oder rufen Sie an: {2}.',
+  'Thanks, {p}. {1} has your request.': 'Danke, {p}. Ihre Anfrage ist angekommen: {1}.',
+  'Thanks, {p}. {1} has your request — or call {2}.':
+    'Danke, {p}. Ihre Anfrage ist angekommen: {1}. Oder rufen Sie an: {2}.',
+  'Thanks, {p}. {1} has your request and will be in touch.':
+    'Danke, {p}. Ihre Anfrage ist angekommen, {1} meldet sich bei Ihnen.',
+  'Thanks, {p}. {1} has your request and will be in touch — or call {2}.':
+    'Danke, {p}. Ihre Anfrage ist angekommen, {1} meldet sich bei Ihnen. Oder rufen Sie an: {2}.',
   'The team': 'Das Team',
   'Option A': 'Variante A',
   'Option B': 'Variante B',
@@ -1175,6 +1175,12 @@ export const phrases: Phrases = {
   'Staged caution tape around floor penetration; verified all ladders tied off securely':
     'Absperrband um die Bodenöffnung; alle Leitern geprüft und gesichert',
   'Site Hazard Assessment': 'Gefahrencheck vor Ort',
+  'Site safety check': 'Sicherheitscheck vor Ort',
+  'Site safety checks': 'Sicherheitschecks vor Ort',
+  'Visit safety check': 'Sicherheitscheck zum Besuch',
+  'Visit safety checks': 'Sicherheitschecks zu Besuchen',
+  'Shift safety check': 'Sicherheitscheck zur Schicht',
+  'Shift safety checks': 'Sicherheitschecks zu Schichten',
   'Daily site hazard assessments. Open one to read it and sign off — your crew must read & sign before the foreman submits it to the office.':
     'Tägliche Gefahrenchecks. Zum Lesen und Unterschreiben öffnen – erst unterschreibt das Team, dann geht er ans Büro.',
   'Field Level Hazard Assessment': 'Gefahrencheck vor Ort',
@@ -1214,9 +1220,9 @@ export const phrases: Phrases = {
     'Noch nichts hinterlegt – Erste Hilfe, Führerschein, Fachnachweise hinzufügen',
   'Remove this certificate?': 'Diesen Nachweis entfernen?',
   'On file with the office': 'Beim Büro hinterlegt',
-  'Delete {0}': '{0} löschen',
+  'Delete {p}': '{p} löschen',
   'no expiry': 'kein Ablauf',
-  'View {0}': '{0} ansehen',
+  'View {p}': '{p} ansehen',
   view: 'ansehen',
   Certificate: 'Nachweis',
   'e.g. WHMIS 2015, Standard First Aid, Fall Protection': 'z. B. Erste Hilfe, Absturzsicherung',
@@ -1351,7 +1357,7 @@ export const phrases: Phrases = {
   Briefing: 'Unterweisung',
   'Your toolbox talks could not be loaded.': 'Ihre Unterweisungen konnten nicht geladen werden.',
   'No safety items posted yet.': 'Noch nichts eingestellt.',
-  'Presented by {0}': 'Gehalten von {0}',
+  'Presented by {p}': 'Gehalten von {p}',
   'Read — signature pending': 'Gelesen – Unterschrift fehlt',
   'Not read yet': 'Noch nicht gelesen',
   'Unsigned briefing': 'Nicht unterschriebene Unterweisung',
@@ -1540,8 +1546,8 @@ export const phrases: Phrases = {
   'Carried over: {0}': 'Übertragen: {0}',
   'Clocked out ~{0} from site': '~{0} von der Baustelle ausgestempelt',
   "The phone's clock was wrong: check these hours": 'Die Uhr des Handys ging falsch: Stunden prüfen',
-  "“{0}” couldn't be marked as done. Look at it in My tasks.":
-    '„{0}“ ließ sich nicht abhaken. Sehen Sie unter „Meine Aufgaben“ nach.',
+  "“{p}” couldn't be marked as done. Look at it in My tasks.":
+    '„{p}“ ließ sich nicht abhaken. Sehen Sie unter „Meine Aufgaben“ nach.',
   'Sign off': 'Unterschreiben',
   'No site pin for this job — geofence off': 'Kein Standort hinterlegt – Entfernung wird nicht geprüft',
   'Checking your distance': 'Ihre Entfernung wird geprüft',
@@ -1621,11 +1627,11 @@ export const phrases: Phrases = {
   // Leading a crew
   Dispatching: 'Wird zugewiesen',
   'Enter a task name.': 'Geben Sie einen Namen für die Aufgabe ein.',
-  'Task dispatched to {0}': 'Aufgabe an {0} gesendet',
+  'Task dispatched to {p}': 'Aufgabe an {p} gesendet',
   'Blueprint is too large (max 20 MB).': 'Der Plan ist zu groß (höchstens 20 MB).',
   "The blueprint couldn't be sent. Try again, or take it out and dispatch the task without it.":
     'Der Plan wurde nicht gesendet. Versuchen Sie es noch einmal oder senden Sie die Aufgabe ohne ihn.',
-  "“{0}” was called off: {1} doesn't get it.": '„{0}“ wurde zurückgezogen: {1} bekommt sie nicht.',
+  "“{p}” was called off: {q} doesn't get it.": '„{p}“ wurde zurückgezogen: {q} bekommt sie nicht.',
   "Couldn't dispatch: {0}": 'Zuweisen hat nicht geklappt: {0}',
   'Exact name and title': 'Genauer Name und Funktion',
   'Extra work requested on site — capture it; the office prices it and the client signs.':
@@ -1657,7 +1663,7 @@ export const phrases: Phrases = {
   "Sent to the office for pricing & client sign-off ✓ You'll see it turn green here once approved.":
     'An das Büro gesendet, zum Bepreisen und Unterschreiben ✓ Wird grün, sobald es freigegeben ist.',
   'Job chat': 'Chat zum Auftrag',
-  'Job chat of {0}': 'Chat zu {0}',
+  'Job chat of {p}': 'Chat zu {p}',
   'Phase {0}: {1}{2}': 'Phase {0}: {1}{2}',
   'Phase #': 'Phase #',
   'Loading crew hours': 'Teamstunden werden geladen',
@@ -1732,7 +1738,7 @@ export const phrases: Phrases = {
   '# fix request{1}': '# zu korrigieren',
   '# urgent': '# dringend',
   'Pending client requests — assign a crew member': 'Offene Kundenanfragen – jemanden zuweisen',
-  'Crew member for {0}': 'Person für {0}',
+  'Crew member for {p}': 'Person für {p}',
   'Dispatch to phone': 'Aufs Handy senden',
   urgent: 'dringend',
   'Reported photo': 'Gemeldetes Foto',
@@ -1742,19 +1748,19 @@ export const phrases: Phrases = {
   'Punch list': 'Mängelliste',
   'Project documents': 'Projektunterlagen',
   'Remove from this job': 'Von diesem Auftrag abziehen',
-  'Remove {0} from this job': '{0} von diesem Auftrag abziehen',
+  'Remove {p} from this job': '{p} von diesem Auftrag abziehen',
   'on the clock': 'im Dienst',
-  'Task for {0}': 'Aufgabe für {0}',
-  'Message {0}': 'Nachricht an {0}',
+  'Task for {p}': 'Aufgabe für {p}',
+  'Message {p}': 'Nachricht an {p}',
   done: 'erledigt',
-  'Record of {0}': 'Eintrag zu {0}',
+  'Record of {p}': 'Eintrag zu {p}',
   Record: 'Eintrag',
   'Mark done with a proof photo': 'Mit Beweisfoto abhaken',
-  'Mark {0} done with a proof photo': '{0} mit Beweisfoto abhaken',
-  'Mark done: {0}': 'Abhaken: {0}',
+  'Mark {p} done with a proof photo': '{p} mit Beweisfoto abhaken',
+  'Mark done: {p}': 'Abhaken: {p}',
   'Mark done': 'Abhaken',
   File: 'Datei',
-  'Open {0}': '{0} öffnen',
+  'Open {p}': '{p} öffnen',
   'Save to device': 'Auf dem Gerät speichern',
   'Save {0} to device': '{0} auf dem Gerät speichern',
   'Your team could not be read: {0}': 'Ihr Team konnte nicht gelesen werden: {0}',
@@ -1762,8 +1768,8 @@ export const phrases: Phrases = {
   'No crew on file yet — ask the office to add workers, or add a no-app crew member.':
     'Noch niemand erfasst – bitten Sie das Büro, Leute anzulegen.',
   'Add crew to this job': 'Jemanden zu diesem Auftrag holen',
-  "Pull a teammate onto {0}. They'll see it on their phone.":
-    'Holen Sie jemanden dazu: {0}. Es erscheint auf dem Handy.',
+  "Pull a teammate onto {p}. They'll see it on their phone.":
+    'Holen Sie jemanden dazu: {p}. Es erscheint auf dem Handy.',
   'this job': 'dieser Auftrag',
   'Add to job': 'Zum Auftrag hinzufügen',
   "Couldn't add: {0}": 'Hinzufügen hat nicht geklappt: {0}',
@@ -1867,7 +1873,7 @@ export const phrases: Phrases = {
   'This work was reviewed & approved · {0}': 'Diese Arbeit ist geprüft und abgenommen · {0}',
   'You can still add a photo or notes below and tap': 'Sie können unten noch ein Foto oder Notizen ergänzen, dann:',
   'Open site map': 'Karte öffnen',
-  'Requested by {0}': 'Gewünscht von {0}',
+  'Requested by {p}': 'Gewünscht von {p}',
   'Field steps': 'Schritte',
   'Reported issue': 'Gemeldetes Problem',
   'Before photo (optional)': 'Foto vorher (freiwillig)',
@@ -1905,7 +1911,7 @@ export const phrases: Phrases = {
   'Submitted — waiting to be reviewed.': 'Eingereicht – wartet auf Prüfung.',
   'awaiting review': 'wird geprüft',
   'Open to review or edit what you submitted': 'Öffnen, um Ihre Angaben anzusehen oder zu ändern',
-  'Complete {0}': '{0} abschließen',
+  'Complete {p}': '{p} abschließen',
   CRITICAL: 'KRITISCH',
 
   // Visits, tools and callbacks
@@ -1945,8 +1951,8 @@ export const phrases: Phrases = {
   'Nothing in the available pool right now.': 'Gerade ist nichts frei.',
   "Couldn't take it": 'Nehmen hat nicht geklappt',
   "Couldn't return it": 'Zurückgeben hat nicht geklappt',
-  "{0} isn't free: somebody has it, or it is out of service.":
-    '{0} ist nicht frei: Jemand hat es, oder es ist außer Betrieb.',
+  "{p} isn't free: somebody has it, or it is out of service.":
+    '{p} ist nicht frei: Jemand hat es, oder es ist außer Betrieb.',
   'No tool carries this code.': 'Kein Werkzeug hat diesen Code.',
   'en route': 'unterwegs',
   'on site': 'vor Ort',
@@ -2032,7 +2038,7 @@ export const phrases: Phrases = {
     'Entwurf {0} liegt beim Büro zum Prüfen und Senden. Gute Arbeit.',
   "Couldn't update: {0}": 'Ändern hat nicht geklappt: {0}',
   'Customer texted': 'Kunde per SMS verständigt',
-  'Log this drive? # km to {1}': 'Diese Fahrt eintragen? # km nach {1}',
+  'Log this drive? # km to {p}': 'Diese Fahrt eintragen? # km nach {p}',
   "It goes on your mileage list AND on this visit's record.": 'Sie kommt in Ihre Fahrtenliste UND zum Termin.',
   'Drive logged — # km': 'Fahrt eingetragen – # km',
   "Couldn't start": 'Anfangen hat nicht geklappt',
@@ -2056,7 +2062,7 @@ export const phrases: Phrases = {
   'On site since {d}': 'Vor Ort seit {d}',
   'Done {d}': 'Erledigt {d}',
   '{0} on site': '{0} vor Ort',
-  '{0} proof-of-service': '{0} als Nachweis',
+  'proof-of-service': 'als Nachweis',
   'no faces, documents or medication in photos': 'keine Gesichter, Papiere oder Medikamente auf Fotos',
   'Completed photo (optional)': 'Foto nachher (freiwillig)',
   'The photo you took': 'Ihr Foto',
@@ -2077,7 +2083,7 @@ export const phrases: Phrases = {
     'Ihre feste Tour – tippen Sie einen Stopp an, wenn er erledigt ist.',
   "Where to go and what's coming up — tap a site for directions.":
     'Wohin es geht und was ansteht – für die Route auf eine Baustelle tippen.',
-  'Undo the visit of {0} to {1}?': 'Den Termin am {0} bei {1} zurücknehmen?',
+  'Undo the visit of {0} to {p}?': 'Den Termin am {0} bei {p} zurücknehmen?',
   'this customer': 'diesem Kunden',
   'What was recorded of it, such as times, photos and notes, is deleted.':
     'Was dazu erfasst wurde, wie Zeiten, Fotos und Notizen, wird gelöscht.',
@@ -2138,8 +2144,8 @@ export const phrases: Phrases = {
   'say why it ships short.': 'sagen Sie, warum weniger mitgeht.',
   'You are not in this conversation.': 'Sie gehören nicht zu dieser Unterhaltung.',
   "You don't work for this business.": 'Sie arbeiten nicht für diesen Betrieb.',
-  "{0} doesn't sign in to Wrenfold, so no message gets there.":
-    '{0} meldet sich nicht bei Wrenfold an, Nachrichten kommen darum nicht an.',
+  "{p} doesn't sign in to Wrenfold, so no message gets there.":
+    '{p} meldet sich nicht bei Wrenfold an, Nachrichten kommen darum nicht an.',
   "You can't message this person.": 'Dieser Person können Sie nicht schreiben.',
   'Only the office can post announcements.': 'Ankündigungen schreibt nur das Büro.',
   'There is nothing to send.': 'Es gibt nichts zu senden.',
@@ -2300,7 +2306,7 @@ export const phrases: Phrases = {
   "Couldn't send: {0}": 'Nicht gesendet: {0}',
   'Saved — syncing when online': 'Gespeichert – wird online gesendet',
   'Your warehouse shift could not be loaded.': 'Ihre Lagerschicht konnte nicht geladen werden.',
-  '{0} (no GPS pin)': '{0} (kein GPS-Standort)',
+  'written: {p} (no GPS pin)': '{p} (kein GPS-Standort)',
   'No locations set up': 'Keine Lagerorte eingerichtet',
   'On shift': 'Im Dienst',
   'On shift at': 'Im Dienst:',
@@ -2410,10 +2416,10 @@ export const phrases: Phrases = {
     'Gerade keine Touren für Sie. Die Disposition teilt Ihnen Lieferungen hier zu.',
   'Nothing delivered yet.': 'Noch nichts geliefert.',
   'Your runs could not be loaded.': 'Ihre Touren konnten nicht geladen werden.',
-  'Dispatch now? This issues the listed stock out of {0}.':
-    'Jetzt losfahren? Das aufgeführte Material wird ausgebucht: {0}.',
+  'Dispatch now? This issues the listed stock out of {p}.':
+    'Jetzt losfahren? Das aufgeführte Material wird ausgebucht: {p}.',
   'the warehouse': 'das Lager',
-  "The counts of {0} can't be changed after that.": 'Die Mengen von {0} lassen sich danach nicht mehr ändern.',
+  "The counts of {p} can't be changed after that.": 'Die Mengen von {p} lassen sich danach nicht mehr ändern.',
   Working: 'Einen Moment',
   'What went wrong? (e.g. locked gates, site inaccessible, customer refused)':
     'Was ging schief? (z. B. Tor zu, kein Zugang, Kunde lehnte ab)',
@@ -2459,17 +2465,17 @@ export const phrases: Phrases = {
   'You were paid': 'Sie wurden bezahlt',
   'Confirm that the money arrived': 'Bestätigen Sie, dass das Geld da ist',
   'Task finished': 'Aufgabe erledigt',
-  '{0} finished “{1}”': '{0} hat „{1}“ erledigt',
+  '{p} finished “{q}”': '{p} hat „{q}“ erledigt',
   'Visit on {0}': 'Termin am {0}',
-  'Called off: {0}': 'Abgesagt: {0}',
-  'Given to a colleague: {0}': 'An einen Kollegen gegeben: {0}',
-  'No longer yours: {0}': 'Nicht mehr Ihr Einsatz: {0}',
+  'Called off: {p}': 'Abgesagt: {p}',
+  'Given to a colleague: {p}': 'An einen Kollegen gegeben: {p}',
+  'No longer yours: {p}': 'Nicht mehr Ihr Einsatz: {p}',
   '📷 Photo': '📷 Foto',
 
   // Choosing customers
   'No match — add them below.': 'Nichts gefunden – unten anlegen.',
   'Add new client': 'Neuen Kunden anlegen',
-  'Add new client “{0}”': 'Neuen Kunden „{0}“ anlegen',
+  'Add new client “{p}”': 'Neuen Kunden „{p}“ anlegen',
   'Saved to your customer list and selected here — your line items and everything else stay put.':
     'Kommt in Ihre Kundenliste und wird hier gewählt – alles andere bleibt.',
   'Save client': 'Kunden speichern',
@@ -2652,7 +2658,7 @@ export const phrases: Phrases = {
   'Your invoice #': 'Ihre Rechnung #',
   'Your estimate #': 'Ihr Angebot #',
   'Your receipt #': 'Ihre Quittung #',
-  'Account portal — {0} from {p}': 'Kundenportal von {p} – {0}',
+  'Account portal — {q} from {p}': 'Kundenportal von {p} – {q}',
   'Your Account portal — {0}': 'Ihr Kundenportal – {0}',
   'You can view your document here:': 'Hier können Sie Ihr Dokument ansehen:',
   '{0} has shared your <b>{1}</b> with you. View it any time here:':
@@ -2698,7 +2704,7 @@ export const phrases: Phrases = {
   After: 'Nachher',
   'Sent by {0} via Wrenfold Book. Reply to this email to reach us.':
     'Gesendet von {0} über Wrenfold Book. Antworten Sie auf diese Mail, um uns zu erreichen.',
-  'Your service visit — {0} on {1}': 'Ihr Einsatz – {0} am {1}',
+  'Your service visit — {p} on {1}': 'Ihr Einsatz – {p} am {1}',
   'Visit #': 'Termin-Nr.',
   'Agreed with client': 'Mit dem Kunden vereinbart',
   Arrived: 'Angekommen',
@@ -2933,7 +2939,7 @@ export const phrases: Phrases = {
   Unassigned: 'Nicht zugewiesen',
   Supervisor: 'Aufsicht',
   'on {d}': 'am {d}',
-  'Pay stub & work record — {0}': 'Lohnzettel und Arbeitsnachweis — {0}',
+  'Pay stub & work record — {p}': 'Lohnzettel und Arbeitsnachweis — {p}',
   'Shifts this period': 'Schichten in diesem Zeitraum',
   'Total (closed shifts)': 'Gesamt (beendete Schichten)',
   'Pay period totals': 'Summen des Lohnzeitraums',
@@ -2942,8 +2948,8 @@ export const phrases: Phrases = {
   'Worker signature': 'Unterschrift Mitarbeiter',
   'Reg / OT×1.5 / OT×2': 'Normal / Überstd. ×1,5 / ×2',
   'Salary (per {0})': 'Gehalt ({0})',
-  'Attested by {0} on {d} — I affirm the hours below are accurate.':
-    'Bestätigt von {0} am {d}: „Ich bestätige, dass die unten stehenden Stunden stimmen.“',
+  'Attested by {p} on {d} — I affirm the hours below are accurate.':
+    'Bestätigt von {p} am {d}: „Ich bestätige, dass die unten stehenden Stunden stimmen.“',
   'Your document is ready': 'Ihr Dokument ist fertig',
   'Allow pop-ups to print this document.': 'Erlauben Sie Pop-ups, um dieses Dokument zu drucken.',
   'Reviewed by': 'Geprüft von',
@@ -3096,8 +3102,8 @@ export const phrases: Phrases = {
   injury: 'Verletzung',
   'Allow pop-ups to see files.': 'Erlauben Sie Pop-ups, um Dateien zu sehen.',
   'Delivery slip': 'Lieferschein',
-  'Approved on site by {0}': 'Vor Ort freigegeben von {0}',
-  'Approved on site by {0} · {d}': 'Vor Ort freigegeben von {0} · {d}',
+  'Approved on site by {p}': 'Vor Ort freigegeben von {p}',
+  'Approved on site by {p} · {d}': 'Vor Ort freigegeben von {p} · {d}',
   'Approved on site by client{0}': 'Vor Ort freigegeben vom Kunden{0}',
   '✓✓ Read': '✓✓ Gelesen',
   '✓ Sent': '✓ Gesendet',
@@ -3236,8 +3242,8 @@ export const phrases: Phrases = {
   // Doubts about hours
   '⚠ {0}, {d}: {2}': '⚠ {0}, {d}: {2}',
   '⚠ {0}, {d}: {2}; {3}': '⚠ {0}, {d}: {2}; {3}',
-  'added by the worker: “{0}”': 'vom Mitarbeiter eingetragen: „{0}“',
-  'a fix was asked for: “{0}”': 'eine Korrektur ist erbeten: „{0}“',
+  'added by the worker: “{p}”': 'vom Mitarbeiter eingetragen: „{p}“',
+  'a fix was asked for: “{p}”': 'eine Korrektur ist erbeten: „{p}“',
 
   // What a phone could not send
   'the connection dropped.': 'die Verbindung ist abgerissen.',

@@ -108,8 +108,8 @@ function titleCell(order: ChangeOrder): Markup {
     est_hours && `Est. ${figure(est_hours)} hrs`,
     est_materials && `Materials: ${est_materials}`,
   ].filter(Boolean)
-  return html`<div><b>${title}</b>
-    ${description && description !== title && html`<small>${description}</small>`}
+  return html`<div><b data-no-tr>${title}</b>
+    ${description && description !== title && html`<small data-no-tr>${description}</small>`}
     ${(details.length > 0 || work_stalled) && html`<small>${details.join(' · ')}${work_stalled && html`${details.length > 0 && ' · '}<b class="loss">work stalled until approved</b>`}</small>`}
     ${floor > 0 && html`<small class="floor"><span class="pill plain" title="Estimated field hours × journeyman rate card. Labour cost floor — mark up before billing."><span class="pic">💡 </span>Suggested floor ${invMoney(floor)}</span> <button type="button" class="mini" data-do="use">Use</button></small>`}
     ${photos?.map((path, at) => html`<button type="button" class="btn-pay" data-do="photo" data-path="${path}">Photo ${at + 1}</button> `)}

@@ -81,7 +81,7 @@ function row({ id, kind, title, note, file_name, created_at }: Doc): Markup {
   return html`<tr data-id="${id}">
     <td class="ac-title"><div>${
       kind === 'note'
-        ? html`<b>${title || 'Note'}</b>${note && html`<small class="written">${note}</small>`}`
+        ? html`<b data-no-tr>${title || 'Note'}</b>${note && html`<small class="written" data-no-tr>${note}</small>`}`
         : html`<button type="button" class="btn-pay" data-do="open" data-no-tr>${name}</button>
           <button type="button" class="btn-pay" data-do="download" aria-label="Download ${name}">Download</button>`
     }</div></td>

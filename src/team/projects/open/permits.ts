@@ -70,7 +70,7 @@ function row({ id, permit_type, permit_number, authority, pulled_by, status, exp
   return html`<tr data-id="${id}">
     <td class="ac-title"><div><b>${permit_type}</b>${permit_number && html`<small>#${permit_number}</small>`}</div></td>
     <td>${authority || '—'}</td>
-    <td>${nameOf(pulled_by) ?? '—'}</td>
+    <td data-no-tr>${nameOf(pulled_by) ?? '—'}</td>
     <td>${pill ? html`<span class="pill ${pill}">${status}</span>` : status}</td>
     <td><div>${expiry(expiry_date)}</div></td>
     <td><div class="acts"><button type="button" class="mini" data-do="open">Open</button>

@@ -62,8 +62,8 @@ function row({ id, title, description, assigned_to, status, reviewed_at }: Punch
           : html`<span class="pill unpaid"><span class="pic">⚠ </span>check</span>`
       }`
   return html`<tr data-id="${id}" class="${isDone && 'past'}">
-    <td class="ac-title"><div><b>${title}</b>${description && html`<small>${description}</small>`}</div></td>
-    <td class="ac-lead">${assigned_to ? (nameOf(assigned_to) ?? 'Worker') : '—'}</td>
+    <td class="ac-title"><div><b data-no-tr>${title}</b>${description && html`<small data-no-tr>${description}</small>`}</div></td>
+    <td class="ac-lead" data-no-tr>${assigned_to ? (nameOf(assigned_to) ?? 'Worker') : '—'}</td>
     <td>${state}</td>
     <td><div class="acts"><button type="button" class="mini" data-do="open">Open</button>
       ${isDone && !reviewed_at && html`<button type="button" class="mini" data-do="verify"><span class="pic">✓ </span>Verify</button>`}

@@ -55,8 +55,8 @@ function row(order: Order): Markup {
   const { id, vendor, description, amount, status } = order
   const known = STEPS.get(status)
   return html`<tr data-id="${id}">
-    <td class="ac-title"><b>${vendor}</b></td>
-    <td class="ac-lead">${description || '—'}</td>
+    <td class="ac-title"><b data-no-tr>${vendor}</b></td>
+    <td class="ac-lead" data-no-tr>${description || '—'}</td>
     <td class="num">${money(amount)}</td>
     <td>${known ? html`<span class="pill ${known.pill}">${status}</span>` : status.replaceAll('_', ' ')}</td>
     <td><div class="acts"><button type="button" class="mini" data-do="open">Open</button>

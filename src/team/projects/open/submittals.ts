@@ -38,7 +38,7 @@ const submittals = section<Submittal>({
 
 function row({ id, title, status }: Submittal): Markup {
   return html`<tr data-id="${id}">
-    <td class="ac-title"><b>${title}</b></td>
+    <td class="ac-title"><b data-no-tr>${title}</b></td>
     <td>${PILLS.has(status) ? html`<span class="pill ${PILLS.get(status)}">${status}</span>` : status}</td>
     <td><div class="acts"><button type="button" class="mini" data-do="open">Open</button>
       ${status !== 'approved' && html`<button type="button" class="mini" data-do="approve">Approve</button>`}

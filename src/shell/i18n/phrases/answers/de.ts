@@ -39,7 +39,7 @@ export const phrases: Phrases = {
   // Estimates and invoices, and how they reach a customer
   'Add a price to this change order before you can bill it.':
     'Der Nachtrag braucht einen Preis, bevor Sie ihn abrechnen können.',
-  'Create a draft invoice for change order "{0}" — {1}?': 'Rechnungsentwurf für den Nachtrag „{0}“ über {1} erstellen?',
+  'Create a draft invoice for change order "{p}" — {1}?': 'Rechnungsentwurf für den Nachtrag „{p}“ über {1} erstellen?',
   'extra work': 'Mehrarbeit',
   '{0} Editing changes your copy; the share link stays the same. {1}':
     '{0} – Sie ändern Ihre Fassung, der Link für den Kunden bleibt gleich. {1}',
@@ -124,9 +124,9 @@ export const phrases: Phrases = {
   '{0} could not be stored, so the invoice was saved without. To add it, edit the invoice and choose it again.':
     '{0} wurde nicht gespeichert, die Rechnung schon. Um die Datei hinzuzufügen, bearbeiten Sie die Rechnung und wählen sie neu.',
   '# paid in full': '# ganz bezahlt',
-  'invoice {0} for {1}': 'Rechnung {0} für {1}',
+  'invoice {0} for {p}': 'Rechnung {0} für {p}',
   'the invoice without a number': 'die Rechnung ohne Nummer',
-  'the invoice without a number for {0}': 'die Rechnung ohne Nummer für {0}',
+  'the invoice without a number for {p}': 'die Rechnung ohne Nummer für {p}',
   'Charge / Pay link': 'Kassieren / Zahlungslink',
   'Text invoice': 'Rechnung per SMS',
   'Text reminder': 'Mahnung per SMS',
@@ -165,14 +165,14 @@ export const phrases: Phrases = {
     'Ihr Kunde bekommt per SMS einen sicheren Link, um die Rechnung {0} zu sehen und zu bezahlen. Schreiben Sie nur Kunden, die damit einverstanden sind.',
   '— only if they agreed to receive texts; reply STOP opts out': '– nur mit Einverständnis; mit STOP endet es',
   'GST only (PST-exempt, e.g. labor in some provinces)': 'Nur GST (ohne PST, z. B. Arbeitszeit in manchen Provinzen)',
-  'Add “{0}” to catalog': '„{0}“ in den Katalog aufnehmen',
+  'Add “{p}” to catalog': '„{p}“ in den Katalog aufnehmen',
   'Saved to your master item list and added to this line — nothing else on the invoice changes.':
     'Kommt in Ihren Katalog und in diese Zeile. Sonst ändert sich auf der Rechnung nichts.',
   'Default rate ({0})': 'Üblicher Preis ({0})',
   "Couldn't save the item: {0}": 'Der Artikel wurde nicht gespeichert: {0}',
 
   // Lists, customers and items
-  'Deposit invoice {0} for {1} created': 'Anzahlungsrechnung {0} über {1} erstellt',
+  'Deposit invoice {0} for {p} created': 'Anzahlungsrechnung {0} über {p} erstellt',
   'review & send it from Invoices.': 'unter „Rechnungen“ prüfen und senden.',
   '# recurring invoice was just created (unpaid).': 'Soeben wurde # wiederkehrende Rechnung erstellt (offen).',
   '# recurring invoices were just created (unpaid).': 'Soeben wurden # wiederkehrende Rechnungen erstellt (offen).',
@@ -249,13 +249,13 @@ export const phrases: Phrases = {
   'Editing — change fields and click Update.': 'Ändern Sie die Felder und speichern Sie.',
   'Nothing yet — click “+ Add new”.': 'Noch nichts da. Drücken Sie „+ Neu anlegen“.',
   'Choose a client above.': 'Wählen Sie oben einen Kunden.',
-  '“{0}” goes from your {1}. Documents that name it stay as they are.':
-    '„{0}“ verschwindet aus Ihrer Liste ({1}). Dokumente, in denen der Name steht, bleiben unverändert.',
+  '“{p}” goes from your {1}. Documents that name it stay as they are.':
+    '„{p}“ verschwindet aus Ihrer Liste ({1}). Dokumente, in denen der Name steht, bleiben unverändert.',
   "note: some advanced fields aren't stored yet (finish database setup to capture them all)":
     'einige weitere Felder werden noch nicht gespeichert (erst die Datenbank fertig einrichten)',
   'Too many unknown columns — please finish the database setup.':
     'Zu viele unbekannte Spalten. Richten Sie die Datenbank fertig ein.',
-  'Actions for {0}': 'Aktionen für {0}',
+  'Actions for {p}': 'Aktionen für {p}',
   'Some of these hours or materials have been billed, changed or deleted meanwhile, so no invoice was created. The lists are up to date now: check them, then press the button again.':
     'Ein Teil der Stunden oder des Materials wurde inzwischen abgerechnet, geändert oder gelöscht, darum ist keine Rechnung entstanden. Die Listen sind jetzt aktuell: Prüfen Sie sie und drücken Sie noch einmal.',
   'Rates or taxes have changed meanwhile, so no invoice was created. What is selected comes to what you see here now: check it, then press the button again.':
@@ -359,7 +359,7 @@ export const phrases: Phrases = {
     'Diese Anfrage gibt es nicht mehr. Laden Sie die Seite neu, dann sehen Sie die übrigen.',
   "The homeowner's contact is locked until the connection fee is settled.":
     'Die Kontaktdaten des Hausbesitzers sehen Sie, sobald die Vermittlungsgebühr bezahlt ist.',
-  'This request has already been opened as the job "{0}".': 'Aus dieser Anfrage ist schon der Auftrag „{0}“ geworden.',
+  'This request has already been opened as the job "{p}".': 'Aus dieser Anfrage ist schon der Auftrag „{p}“ geworden.',
   "The chosen crew member doesn't work for this business.": 'Die gewählte Person arbeitet nicht für diesen Betrieb.',
   "This person doesn't work for the business.": 'Diese Person arbeitet nicht für den Betrieb.',
   'This work is still referenced by what the crew has reported of it.':
@@ -403,8 +403,8 @@ export const phrases: Phrases = {
     'Diese Nacharbeit ist inzwischen abgedeckt: Sie kostet nichts.',
   'Enter an amount greater than zero.': 'Geben Sie einen Betrag über null ein.',
   'Enter # or # in place of #.': 'Geben Sie # oder # statt # ein.',
-  '{0} is archived. Restore them in Team first.': '{0} ist archiviert. Holen Sie die Person erst unter „Team“ zurück.',
-  '{0} is on shift already.': '{0} ist schon eingestempelt.',
+  '{p} is archived. Restore them in Team first.': '{p} ist archiviert. Holen Sie die Person erst unter „Team“ zurück.',
+  '{p} is on shift already.': '{p} ist schon eingestempelt.',
   'Choose somebody of your team.': 'Wählen Sie jemanden aus Ihrem Team.',
   'Enter when this shift ended, within a day of its start.':
     'Geben Sie an, wann die Schicht endete, höchstens einen Tag nach dem Beginn.',
@@ -421,18 +421,18 @@ export const phrases: Phrases = {
     'Diese Bestellung ist nicht unterwegs. Laden Sie die Seite neu, dann sehen Sie den Stand.',
   'Some of it is in already, so its way stands.': 'Ein Teil ist schon da, darum bleibt der Lieferweg.',
   'This order has no job.': 'Diese Bestellung gehört zu keinem Auftrag.',
-  '# of “{0}” are in already, as you entered first. Receive only what came besides.':
-    '# von „{0}“ sind schon gebucht, wie Sie zuerst eingaben. Buchen Sie nur, was dazukam.',
-  'Only # of “{0}” are still to come: the rest is in already.': 'Von „{0}“ fehlen nur noch #: Der Rest ist schon da.',
+  '# of “{p}” are in already, as you entered first. Receive only what came besides.':
+    '# von „{p}“ sind schon gebucht, wie Sie zuerst eingaben. Buchen Sie nur, was dazukam.',
+  'Only # of “{p}” are still to come: the rest is in already.': 'Von „{p}“ fehlen nur noch #: Der Rest ist schon da.',
   "This line doesn't go into stock.": 'Diese Zeile geht nicht ins Lager.',
   "This line doesn't go to the job.": 'Diese Zeile geht nicht auf die Baustelle.',
-  'All of “{0}” is in already.': '„{0}“ ist schon ganz da.',
-  '“{0}” is confirmed already.': '„{0}“ ist schon bestätigt.',
+  'All of “{p}” is in already.': '„{p}“ ist schon ganz da.',
+  '“{p}” is confirmed already.': '„{p}“ ist schon bestätigt.',
   'only a line that is picked in part ships short.': 'nur eine teilweise gepackte Zeile geht unvollständig mit.',
   'Estimate {0} is billed in full, on invoice {1} last. Reload the page to see it.':
     'Das Angebot {0} ist ganz abgerechnet, zuletzt mit der Rechnung {1}. Laden Sie die Seite neu, dann sehen Sie es.',
-  "{0} is archived and wouldn't see this. Choose somebody else.":
-    '{0} ist archiviert und würde das nicht sehen. Wählen Sie jemand anderen.',
+  "{p} is archived and wouldn't see this. Choose somebody else.":
+    '{p} ist archiviert und würde das nicht sehen. Wählen Sie jemand anderen.',
   'No price list is published yet. Please try again later.':
     'Es ist noch keine Preisliste veröffentlicht. Bitte versuchen Sie es später noch einmal.',
   'The price list has just changed. Read the new one, then accept it.':
@@ -550,25 +550,25 @@ export const phrases: Phrases = {
   'Convert failed: {0}': 'Nicht umgewandelt: {0}',
   'Visit photo (after)': 'Foto vom Einsatz (nachher)',
   'Visit photo (before)': 'Foto vom Einsatz (vorher)',
-  'What you have with {0}': 'Alles zu {0}',
+  'What you have with {p}': 'Alles zu {p}',
   'The connection dropped, and the invoices may be linked already. Press the button again: it finishes what is left.':
     'Die Verbindung brach ab, die Rechnungen sind vielleicht schon zugeordnet. Drücken Sie noch einmal: Der Rest wird erledigt.',
-  'Link # unmatched legacy invoice(s) to {0}': '# alte Rechnung(en) ohne Kunden {0} zuordnen',
-  'Legacy invoices with no customer on file — tick the ones that belong to {0}.':
-    'Alte Rechnungen ohne Kunden. Haken Sie an, welche zu {0} gehören.',
-  'Link selected to {0}': 'Ausgewählte {0} zuordnen',
+  'Link # unmatched legacy invoice(s) to {p}': '# alte Rechnung(en) ohne Kunden {p} zuordnen',
+  'Legacy invoices with no customer on file — tick the ones that belong to {p}.':
+    'Alte Rechnungen ohne Kunden. Haken Sie an, welche zu {p} gehören.',
+  'Link selected to {p}': 'Ausgewählte {p} zuordnen',
   'Sets the customer on file and renames the invoice to match.':
     'Trägt den Kunden ein und benennt die Rechnung passend um.',
   'These invoices could not be loaded: {0}': 'Diese Rechnungen wurden nicht geladen: {0}',
   'Tick at least one invoice.': 'Haken Sie mindestens eine Rechnung an.',
-  'Link # invoice(s) to {0}?': '# Rechnung(en) {0} zuordnen?',
-  'This sets their customer on file and renames them to "{0}".': 'Sie bekommen diesen Kunden und heißen dann „{0}“.',
+  'Link # invoice(s) to {p}?': '# Rechnung(en) {p} zuordnen?',
+  'This sets their customer on file and renames them to "{p}".': 'Sie bekommen diesen Kunden und heißen dann „{p}“.',
   'Linking…': 'Wird zugeordnet…',
   'Save this customer first, then create a portal link.':
     'Speichern Sie erst den Kunden, dann gibt es einen Portal-Link.',
   "Couldn't create portal link: {0}": 'Der Portal-Link wurde nicht erstellt: {0}',
   'Account portal': 'Kundenportal',
-  'Share this link with {0}.': 'Geben Sie diesen Link an {0}.',
+  'Share this link with {p}.': 'Geben Sie diesen Link an {p}.',
   "you don't have the right to do this.": 'Sie dürfen das nicht.',
   'Print the visit record': 'Einsatznachweis drucken',
   'written: Job visit': 'Einsatz',
@@ -586,7 +586,7 @@ export const phrases: Phrases = {
   'GBP — British pound': 'GBP – Britisches Pfund',
   'e.g. Property mgmt': 'z. B. Hausverwaltung',
   'e.g. Lumber': 'z. B. Bauholz',
-  '{0} (# on hand)': '{0} (# vorrätig)',
+  'written: {p} (# on hand)': '{p} (# vorrätig)',
   'Walk-in customer': 'Laufkunde',
   'SR-1001 (optional)': 'SR-1001 (freiwillig)',
   'This period has been billed by now, so nothing was created or emailed. Its invoice is under Invoices.':
@@ -595,7 +595,7 @@ export const phrases: Phrases = {
   'Monthly retainer': 'Monatspauschale',
   '(preview unavailable)': '(keine Vorschau)',
   '(preview — auto-numbered on run)': '(Vorschau – die Nummer kommt beim Erstellen)',
-  "Couldn't create the repeating invoice “{0}”: {1}": 'Die wiederkehrende Rechnung „{0}“ wurde nicht erstellt: {1}',
+  "Couldn't create the repeating invoice “{p}”: {1}": 'Die wiederkehrende Rechnung „{p}“ wurde nicht erstellt: {1}',
   '{0} — invoice total {1}. Set the amount to 0 to reverse the payment (e.g. a cheque that bounced or a wrong entry) — the invoice goes back to unpaid and a reason is kept on the record.':
     '{0} – Rechnungssumme {1}. Mit dem Betrag 0 nehmen Sie die Zahlung zurück (z. B. geplatzter Scheck oder Irrtum). Die Rechnung ist dann wieder offen, und der Grund bleibt vermerkt.',
   'No expenses in range.': 'Keine Ausgaben in diesem Zeitraum.',
@@ -741,7 +741,7 @@ export const phrases: Phrases = {
   '{0} — OVER budget': '{0} – über dem Budget',
   '{0} — nearing budget': '{0} – fast am Budget',
   '# / # h (#)': '# / # Std. (#)',
-  'Account portal — {0}': 'Kundenportal – {0}',
+  'Account portal — {p}': 'Kundenportal – {p}',
   Drafting: 'Wird entworfen',
   'Reading the invoice': 'Die Rechnung wird gelesen',
   "Couldn't reject: {0}": 'Nicht abgelehnt: {0}',
@@ -776,7 +776,7 @@ export const phrases: Phrases = {
   'National Insurance': 'Sozialversicherung (NI)',
   'Invoice {0} created and emailed to {1} ✓': 'Rechnung {0} erstellt und an {1} gesendet ✓',
   'Delete invoice {0}?': 'Rechnung {0} löschen?',
-  'Delete invoice {0} for {1}?': 'Rechnung {0} für {1} löschen?',
+  'Delete invoice {0} for {p}?': 'Rechnung {0} für {p} löschen?',
   'Delete estimate {0}?': 'Angebot {0} löschen?',
   'Delete this receipt permanently?': 'Diesen Beleg endgültig löschen?',
   'Delete this project permanently?': 'Dieses Projekt endgültig löschen?',
@@ -807,8 +807,8 @@ export const phrases: Phrases = {
   'Select all in this trade': 'Alle aus diesem Gewerk wählen',
   'Contract {0} · billed to date {1} · bill up to current progress (#%): {2}':
     'Vertrag {0} · bisher abgerechnet {1} · abrechnen bis zum jetzigen Stand (#%): {2}',
-  "{0} signs in with the record that goes, and couldn't use the app any more. Cancel and swap the two to keep their login.":
-    '{0} meldet sich mit dem Eintrag an, der wegfällt, und käme nicht mehr in die App. Brechen Sie ab und vertauschen Sie die beiden, dann bleibt die Anmeldung.',
+  "{p} signs in with the record that goes, and couldn't use the app any more. Cancel and swap the two to keep their login.":
+    '{p} meldet sich mit dem Eintrag an, der wegfällt, und käme nicht mehr in die App. Brechen Sie ab und vertauschen Sie die beiden, dann bleibt die Anmeldung.',
   '# min drive · # km': '# Min. Fahrt · # km',
   "Send this project's weekly progress update to your client now.":
     'Schicken Sie Ihrem Kunden jetzt den Wochenbericht zu diesem Projekt.',
@@ -839,7 +839,7 @@ export const phrases: Phrases = {
   'What is wrong': 'Was nicht stimmt',
   'Job details': 'Einzelheiten',
   'Job is {0}': 'Auftrag: {0}',
-  'Opened as the job “{0}”.': 'Als Auftrag „{0}“ angelegt.',
+  'Opened as the job “{p}”.': 'Als Auftrag „{p}“ angelegt.',
   'What the homeowner wrote': 'Was der Hausbesitzer schrieb',
   'The job': 'Die Arbeit',
   "The homeowner's name and contact details stay hidden until they choose you. Wrenfold does not price the work.":
@@ -1227,7 +1227,7 @@ export const phrases: Phrases = {
   'No payments recorded yet.': 'Noch keine Zahlungen gebucht.',
   'No payments to export.': 'Keine Zahlungen zum Exportieren.',
   'all payments confirmed': 'alle Zahlungen bestätigt',
-  'recorded by {0}': 'gebucht von {0}',
+  'recorded by {p}': 'gebucht von {p}',
   'Pay stub emailed': 'Lohnabrechnung gesendet',
   'Receipt emailed': 'Quittung gesendet',
   "Couldn't email: {0}": 'Nicht gesendet: {0}',
@@ -1265,7 +1265,7 @@ export const phrases: Phrases = {
   'Take this job off the schedule?': 'Diesen Auftrag aus dem Plan nehmen?',
   '{0} The job record stays; it just leaves the calendar.':
     '{0} Der Auftrag bleibt, er steht nur nicht mehr im Kalender.',
-  '{0} is off the schedule.': '{0} ist aus dem Plan genommen.',
+  '{p} is off the schedule.': '{p} ist aus dem Plan genommen.',
   'This visit is finished by now, so it stays on the schedule to be billed.':
     'Dieser Termin ist inzwischen erledigt und bleibt im Plan, damit er abgerechnet wird.',
   'Somebody was there on {0}: that day stays on the schedule.': 'Am {0} war jemand dort: Dieser Tag bleibt im Plan.',
@@ -1286,8 +1286,8 @@ export const phrases: Phrases = {
   'Recurring invoice updated': 'Wiederkehrende Rechnung geändert',
   'Recurring invoice saved': 'Wiederkehrende Rechnung gespeichert',
   'Editing — change anything and click Update.': 'Ändern Sie, was Sie möchten, und speichern Sie.',
-  'Create the invoice for “{0}” now and email it to the customer?':
-    'Die Rechnung für „{0}“ jetzt erstellen und dem Kunden senden?',
+  'Create the invoice for “{p}” now and email it to the customer?':
+    'Die Rechnung für „{p}“ jetzt erstellen und dem Kunden senden?',
   'This bills them immediately and advances the next run date.':
     'Das rechnet sofort ab und rückt den nächsten Termin weiter.',
   'Invoices already made from it stay.': 'Schon erstellte Rechnungen bleiben.',
@@ -1344,8 +1344,8 @@ export const phrases: Phrases = {
   '✓ Sent # reminders.': '✓ # Mahnungen gesendet.',
   "✓ Sent # reminder · # couldn't send.": '✓ # Mahnung gesendet, # nicht.',
   "✓ Sent # reminders · # couldn't send.": '✓ # Mahnungen gesendet, # nicht.',
-  'These are the shifts of the whole crew, not only of {0}.':
-    'Das sind die Schichten des ganzen Teams, nicht nur die von {0}.',
+  'These are the shifts of the whole crew, not only of {p}.':
+    'Das sind die Schichten des ganzen Teams, nicht nur die von {p}.',
   'The worker is asked to sign again.': 'Der Mitarbeiter wird um eine neue Unterschrift gebeten.',
   'This entry was manually adjusted by the office.': 'Diesen Eintrag hat das Büro geändert.',
   'The worker added this shift afterwards. It counts in hours and pay once you approve it.':
@@ -1363,8 +1363,8 @@ export const phrases: Phrases = {
   'Quick-add {0} deductions (you enter the % or amount):':
     'Abzüge für {0} schnell hinzufügen (Satz oder Betrag geben Sie ein):',
   'That payment could not be read: {0}': 'Die Zahlung konnte nicht gelesen werden: {0}',
-  'Money-back request sent ✓ — {0} will see it in their app and can confirm the return.':
-    'Rückforderung gesendet ✓ {0} sieht sie in der App und kann die Rückzahlung bestätigen.',
+  'Money-back request sent ✓ — {p} will see it in their app and can confirm the return.':
+    'Rückforderung gesendet ✓ {p} sieht sie in der App und kann die Rückzahlung bestätigen.',
   'You need at least two worker/payment records to merge.': 'Zum Zusammenführen braucht es mindestens zwei Einträge.',
   "Couldn't merge: {0}": 'Nicht zusammengeführt: {0}',
   "Couldn't connect the login: {0}": 'Die Anmeldung wurde nicht verbunden: {0}',
@@ -1437,16 +1437,16 @@ export const phrases: Phrases = {
   "Action needed unless you've already recorded it: these goods are still counted as issued.":
     'Zu erledigen, falls noch nicht gebucht: Diese Ware gilt weiter als ausgegeben.',
   'Reason given: {0}.': 'Angegebener Grund: {0}.',
-  "They left {0}'s stock at dispatch.": 'Sie ging beim Losschicken aus dem Bestand von {0}.',
-  "They left {0}'s stock at dispatch and their cost is on the job.":
-    'Sie ging beim Losschicken aus dem Bestand von {0}, und ihre Kosten stehen beim Auftrag.',
+  "They left {p}'s stock at dispatch.": 'Sie ging beim Losschicken aus dem Bestand von {p}.',
+  "They left {p}'s stock at dispatch and their cost is on the job.":
+    'Sie ging beim Losschicken aus dem Bestand von {p}, und ihre Kosten stehen beim Auftrag.',
   'Nothing is put back automatically.': 'Nichts wird von selbst zurückgebucht.',
   'When you know where the goods physically are, record it under Warehouse → Record movement:':
     'Sobald Sie wissen, wo die Ware ist, buchen Sie es unter Lager → Bewegung buchen:',
   'Return from job': 'Rückgabe vom Auftrag',
   'puts the stock back and takes the cost off the job.': 'bucht die Ware zurück und nimmt die Kosten vom Auftrag.',
   'at the location they came back to.': 'an dem Ort, an den sie zurückkam.',
-  'Picked count for {0}': 'Kommissionierte Menge: {0}',
+  'Picked count for {p}': 'Kommissionierte Menge: {p}',
   'shipped short from #': 'unvollständig geliefert, geplant waren #',
   'shipped short from #: {1}': 'unvollständig geliefert, geplant waren #: {1}',
   'The delivery is gone.': 'Diese Lieferung gibt es nicht mehr.',
@@ -1467,7 +1467,7 @@ export const phrases: Phrases = {
   'Cancel this delivery?': 'Diese Lieferung stornieren?',
   'Keep it': 'Behalten',
   'Dispatch now?': 'Jetzt losschicken?',
-  'This issues the picked quantities out of {0}.': 'Die kommissionierten Mengen werden aus {0} ausgegeben.',
+  'This issues the picked quantities out of {p}.': 'Die kommissionierten Mengen werden aus {p} ausgegeben.',
   'somebody changed, sent or deleted this order meanwhile, or you may only look here.':
     'jemand hat diese Bestellung inzwischen geändert, gesendet oder gelöscht, oder Sie dürfen hier nur lesen.',
   'Close this and open it again from the list.': 'Schließen Sie das Fenster und öffnen Sie es aus der Liste neu.',
@@ -1484,7 +1484,7 @@ export const phrases: Phrases = {
   "The order's lines did NOT save ({0}). Nothing was changed — the order still has the lines it had before.{1}":
     'Die Positionen der Bestellung wurden NICHT gespeichert ({0}). Nichts wurde geändert, die Bestellung hat noch ihre alten Positionen.{1}',
   'It was NOT sent to the supplier.': 'Sie wurde NICHT an den Lieferanten gesendet.',
-  '“{0}” stays: it has stock, movements or orders.': '„{0}“ bleibt: Es gibt Bestand, Bewegungen oder Bestellungen.',
+  '“{p}” stays: it has stock, movements or orders.': '„{p}“ bleibt: Es gibt Bestand, Bewegungen oder Bestellungen.',
   "Couldn't remove it: {0}": 'Entfernen hat nicht geklappt: {0}',
   'No materials yet — add your common items above.': 'Noch kein Material – tragen Sie oben ein, was Sie oft brauchen.',
   'No materials yet.': 'Noch kein Material.',
@@ -1507,10 +1507,10 @@ export const phrases: Phrases = {
     '{0} Sie gilt dann als bestellt, und ihre Kosten gehen in die Ausgaben und zum Auftrag.',
   '▲ # vs ordered (#)': '▲ # gegenüber der Bestellung (#)',
   '▼ # vs ordered (#)': '▼ # gegenüber der Bestellung (#)',
-  'Where {0} goes': 'Wohin {0} kommt',
-  'Quantity of {0} now': 'Menge jetzt: {0}',
-  '{0} in one {1} of {2}': '{0} je {1}: {2}',
-  'Unit cost of {0}': 'Stückkosten: {0}',
+  'Where {p} goes': 'Wohin {p} kommt',
+  'Quantity of {p} now': 'Menge jetzt: {p}',
+  '{0} in one {1} of {p}': '{0} je {1}: {p}',
+  'Unit cost of {p}': 'Stückkosten: {p}',
   'No location': 'Kein Lagerort',
   '# line{1} need{2} a decision — into stock, or direct to the job?':
     'Bei # [Position|Positionen] fehlt die Entscheidung: ins Lager oder direkt zum Auftrag?',
@@ -1520,14 +1520,14 @@ export const phrases: Phrases = {
   '# direct line(s) confirmed to {1}': '# [Position|Positionen] direkt geliefert: {1}',
   'order fully received.': 'Bestellung vollständig eingegangen.',
   'the order stays open for the rest.': 'für den Rest bleibt die Bestellung offen.',
-  '{0}: correct its cost under Expenses.': '{0}: Berichtigen Sie die Kosten unter „Ausgaben“.',
+  '{p}: correct its cost under Expenses.': '{p}: Berichtigen Sie die Kosten unter „Ausgaben“.',
   'Some lines failed: {0}': 'Einige Positionen gingen nicht: {0}',
-  '“{0}” is kept in {1}. Enter how much of that is in one {2}.':
-    '„{0}“ wird in {1} geführt. Geben Sie ein, wie viel davon auf 1 {2} kommt.',
+  '“{p}” is kept in {1}. Enter how much of that is in one {2}.':
+    '„{p}“ wird in {1} geführt. Geben Sie ein, wie viel davon auf 1 {2} kommt.',
   'add a warehouse location first (Warehouse › Add location)':
     'legen Sie zuerst einen Lagerort an (Lager › Lagerort anlegen)',
-  'last actioned by {0}': 'zuletzt bearbeitet von {0}',
-  'Last actioned by {0}': 'Zuletzt bearbeitet von {0}',
+  'last actioned by {p}': 'zuletzt bearbeitet von {p}',
+  'Last actioned by {p}': 'Zuletzt bearbeitet von {p}',
   'Delivery slip received': 'Lieferschein eingegangen',
   'proof for this material order': 'Nachweis für diese Materialbestellung',
   'Last paid # on {d}': 'Zuletzt # bezahlt am {d}',
@@ -1540,7 +1540,7 @@ export const phrases: Phrases = {
   '{0} The field crew will see it was declined.': '{0} Das Team auf der Baustelle sieht die Ablehnung.',
   'Ordering…': 'Bestellung läuft…',
   "Couldn't order: {0}": 'Nicht bestellt: {0}',
-  'Ordered by {0}': 'Bestellt von {0}',
+  'Ordered by {p}': 'Bestellt von {p}',
   '# posted to expenses': '# in den Ausgaben gebucht',
   'job cost counts when lines are confirmed or stock is issued':
     'beim Auftrag zählt es, wenn Positionen bestätigt oder Bestand ausgegeben wird',
@@ -1612,11 +1612,11 @@ export const phrases: Phrases = {
   "Couldn't unlink: {0}": 'Nicht gelöst: {0}',
   '{0} Their past shifts stay on record.{1}': '{0} Die bisherigen Schichten bleiben erhalten.{1}',
   'The one that is running ends now.': 'Die laufende endet jetzt.',
-  'New shifts on this crew row will be paid to {0}.': 'Neue Schichten dieser Zeile bekommt künftig {0} bezahlt.',
+  'New shifts on this crew row will be paid to {p}.': 'Neue Schichten dieser Zeile bekommt künftig {p} bezahlt.',
   'Past shifts without a person stay in Payroll → exceptions to assign one by one.':
     'Bisherige Schichten ohne Person bleiben unter „Lohn“ und werden einzeln zugewiesen.',
   'this Team person': 'diese Person',
-  'The crew row is that of {0}.': 'Es ist die Zeile von {0}.',
+  'The crew row is that of {p}.': 'Es ist die Zeile von {p}.',
   "Couldn't link login: {0}": 'Anmeldung nicht verknüpft: {0}',
   Unnamed: 'Ohne Namen',
   'no login': 'ohne Anmeldung',
@@ -1628,22 +1628,22 @@ export const phrases: Phrases = {
     'Ins Team aufgenommen ✓ Wählen Sie Rolle und Lagerort, dann „Hinzufügen“.',
   'Choose the Team person (or add them to Team first).':
     'Wählen Sie die Person (oder nehmen Sie sie zuerst ins Team auf).',
-  '{0} is already on the warehouse crew.': '{0} ist schon im Lagerteam.',
-  "{0}'s warehouse hours count in their payroll once payroll includes warehouse time.":
-    'Die Lagerstunden von {0} zählen, sobald der Lohn Lagerzeiten einschließt.',
+  '{p} is already on the warehouse crew.': '{p} ist schon im Lagerteam.',
+  "{p}'s warehouse hours count in their payroll once payroll includes warehouse time.":
+    'Die Lagerstunden von {p} zählen, sobald der Lohn Lagerzeiten einschließt.',
   "Couldn't clock in: {0}": 'Einstempeln hat nicht geklappt: {0}',
   "Couldn't clock out: {0}": 'Ausstempeln hat nicht geklappt: {0}',
   '# warehouse clock-in(s) outside the geofence in the last 7 days':
     '# [Stempelung|Stempelungen] außerhalb des Lagers in den letzten 7 Tagen',
   'Remove from roster': 'Aus der Liste entfernen',
-  'Remove {0} from roster': '{0} aus der Liste entfernen',
+  'Remove {p} from roster': '{p} aus der Liste entfernen',
   'on shift': 'im Dienst',
   'Team person — pay comes from Team': 'Person – der Lohn kommt aus „Team“',
   'Change Team person': 'Person ändern',
-  'Change Team person of {0}': 'Person ändern: {0}',
+  'Change Team person of {p}': 'Person ändern: {p}',
   "Hours on this row can't be paid until it has a Team person":
     'Ohne Person lassen sich die Stunden dieser Zeile nicht bezahlen',
-  'Team person of {0}': 'Person zu {0}',
+  'Team person of {p}': 'Person zu {p}',
   'Not a payroll worker': 'Nicht im Lohn',
   'choose Team person': 'Person wählen',
   'Global catalog: “{0}” — add it as a material, then re-scan to assign.':
@@ -1652,10 +1652,10 @@ export const phrases: Phrases = {
     'Kein Material hat den Code „{0}“. Allgemeiner Katalog: „{1}“. Legen Sie es als Material an und scannen Sie dann noch einmal.',
   'No material carries the code "{0}".': 'Kein Material hat den Code „{0}“.',
   'Pick a material first to assign this code to it.': 'Wählen Sie zuerst das Material, zu dem der Code gehört.',
-  'Assign it to the selected material "{0}" now?': 'Jetzt dem gewählten Material „{0}“ zuordnen?',
+  'Assign it to the selected material "{p}" now?': 'Jetzt dem gewählten Material „{p}“ zuordnen?',
   "Couldn't save the code: {0}": 'Der Code wurde nicht gespeichert: {0}',
-  'Code assigned to {0} — scan it next time to jump straight here.':
-    'Code gehört jetzt zu {0}. Beim nächsten Scan landen Sie direkt hier.',
+  'Code assigned to {p} — scan it next time to jump straight here.':
+    'Code gehört jetzt zu {p}. Beim nächsten Scan landen Sie direkt hier.',
   'No location selected.': 'Kein Lagerort gewählt.',
   Scanned: 'Gescannt',
   Recorded: 'Gebucht',
@@ -1677,10 +1677,10 @@ export const phrases: Phrases = {
   "This supplier wasn't changed: you may only look here.":
     'Der Lieferant wurde nicht geändert: Sie dürfen hier nur lesen.',
   '{0} Materials pointing to it just become unassigned.': '{0} Das Material bleibt, nur ohne Lieferanten.',
-  'Edit supplier {0}': 'Lieferant {0} bearbeiten',
+  'Edit supplier {p}': 'Lieferant {p} bearbeiten',
   'Remove supplier': 'Lieferant entfernen',
-  'Remove supplier {0}': 'Lieferant {0} entfernen',
-  'Supplier of {0}': 'Lieferant: {0}',
+  'Remove supplier {p}': 'Lieferant {p} entfernen',
+  'Supplier of {p}': 'Lieferant: {p}',
   'Transfer prepared from the suggestion — review and hit Transfer.':
     'Umlagerung vorbereitet: Prüfen Sie sie und lagern Sie um.',
   'Choose two different locations.': 'Wählen Sie zwei verschiedene Lagerorte.',
@@ -1698,7 +1698,7 @@ export const phrases: Phrases = {
   'Draft invoice {0} created for # by {2} — finish & send it in Invoices.':
     'Rechnungsentwurf {0} über # von {2} erstellt. Fertigstellen und senden unter „Rechnungen“.',
   'Its photos and signature could not be loaded: {0}': 'Fotos und Unterschrift konnten nicht geladen werden: {0}',
-  '{0}: this person is already on the warehouse crew.': '{0}: Diese Person ist schon im Lagerteam.',
+  '{p}: this person is already on the warehouse crew.': '{p}: Diese Person ist schon im Lagerteam.',
   "Couldn't unlink": 'Nicht gelöst',
   "Couldn't remove": 'Entfernen hat nicht geklappt',
   "Couldn't link login": 'Anmeldung nicht verknüpft',
@@ -1714,8 +1714,8 @@ export const phrases: Phrases = {
   'the visit': 'dem Termin',
   'this visit': 'dieser Termin',
   "Couldn't load that job.": 'Der Auftrag konnte nicht geladen werden.',
-  'Send {0} a heads-up that your crew is heading to {1} today.':
-    'Geben Sie Bescheid, dass Ihr Team heute kommt. Kunde: {0}, Ort: {1}.',
+  'Send {p} a heads-up that your crew is heading to {q} today.':
+    'Geben Sie Bescheid, dass Ihr Team heute kommt. Kunde: {p}, Ort: {q}.',
   'the client': 'Kunde',
   'somebody has undone this visit meanwhile.': 'jemand hat diesen Termin inzwischen zurückgenommen.',
   'somebody has changed this visit meanwhile, or you may only look at it here.':
@@ -1732,7 +1732,7 @@ export const phrases: Phrases = {
   "Couldn't check in": 'Nicht zurückgenommen',
   "Couldn't retire": 'Nicht ausgemustert',
   "Couldn't check out: {0}": 'Nicht ausgegeben: {0}',
-  'Send {0} their certificate for {1}.': 'Garantieschein senden. Kunde: {0}, Arbeit: {1}.',
+  'Send {p} their certificate for {q}.': 'Garantieschein senden. Kunde: {p}, Arbeit: {q}.',
   'the work': 'die Arbeit',
   'Certificate emailed to {0}': 'Garantieschein gesendet an {0}',
   'expiry is calculated from this': 'daraus ergibt sich das Ende',
@@ -1750,7 +1750,7 @@ export const phrases: Phrases = {
   'Edit callback': 'Nacharbeit bearbeiten',
   'Edit equipment': 'Gerät bearbeiten',
   'e.g. Furnace install': 'z. B. Heizungseinbau',
-  'Delete the warranty "{0}"?': 'Garantie „{0}“ löschen?',
+  'Delete the warranty "{p}"?': 'Garantie „{p}“ löschen?',
   'Linked callbacks stay but lose the warranty link.': 'Zugehörige Nacharbeiten bleiben, aber ohne Garantie.',
   'Checked in': 'Zurückgenommen',
   'No history yet.': 'Noch kein Verlauf.',
@@ -1765,10 +1765,10 @@ export const phrases: Phrases = {
   On: 'Bei',
   "Record who's taking this and (optionally) which job.":
     'Halten Sie fest, wer es nimmt und, wenn Sie möchten, für welchen Auftrag.',
-  'Once it is back in use it stays with {0}.': 'Danach bleibt es bei {0}.',
+  'Once it is back in use it stays with {p}.': 'Danach bleibt es bei {p}.',
   'Once it is back in use it stays on its job.': 'Danach bleibt es bei seinem Auftrag.',
-  'Retire "{0}"? It stays in your records (and history) but leaves the active pool.':
-    '„{0}“ ausmustern? Es bleibt mit Verlauf erhalten, steht aber nicht mehr zur Wahl.',
+  'Retire "{p}"? It stays in your records (and history) but leaves the active pool.':
+    '„{p}“ ausmustern? Es bleibt mit Verlauf erhalten, steht aber nicht mehr zur Wahl.',
   'Serial / tag': 'Seriennr. / Kennzeichen',
   'Held by': 'Bei',
   'Your company': 'Ihr Betrieb',
@@ -1792,8 +1792,8 @@ export const phrases: Phrases = {
   'moved from {d}': 'verlegt vom {d}',
   'Preferred:': 'Gewünscht:',
   Yesterday: 'Gestern',
-  '{0} has another visit at the same time — move one of them':
-    '{0} hat zur selben Zeit einen anderen Termin – verschieben Sie einen',
+  '{p} has another visit at the same time — move one of them':
+    '{p} hat zur selben Zeit einen anderen Termin – verschieben Sie einen',
   'This crew member': 'Diese Person',
   'double-booked': 'doppelt belegt',
   'It was done on its day, and nobody has said so': 'Er fand statt, nur hat es niemand vermerkt',
@@ -1802,10 +1802,10 @@ export const phrases: Phrases = {
     'Rechnungsentwurf aus diesem Termin: Kunde, Leistung, Preis, Nummer',
   unassigned: 'nicht zugewiesen',
   'Crew reached the client — visit agreed': 'Kunde erreicht – Termin vereinbart',
-  'Seen by {0}': 'Gesehen von {0}',
+  'Seen by {p}': 'Gesehen von {p}',
   'Delete this visit permanently': 'Diesen Termin endgültig löschen',
   'Print the record of this visit': 'Bericht dieses Termins drucken',
-  'Status of {0}’s request': 'Stand der Anfrage von {0}',
+  'Status of {p}’s request': 'Stand der Anfrage von {p}',
   '# of # done': '# von # erledigt',
   'Invoiced that day:': 'An diesem Tag abgerechnet:',
   'No bookings yet. Requests from your': 'Noch keine Buchungen. Anfragen über Ihre',
@@ -1822,10 +1822,10 @@ export const phrases: Phrases = {
   'Clear all visits of earlier days?': 'Alle Termine früherer Tage abräumen?',
   'They count as not done and are never billed.': 'Sie gelten als nicht erledigt und werden nie abgerechnet.',
   'Mark those done first that somebody went to.': 'Haken Sie zuerst ab, wo jemand war.',
-  'Heads up: {0} has # other visit(s) on {d}': 'Achtung: {0} hat am {d} noch # [anderen Termin|andere Termine]',
+  'Heads up: {p} has # other visit(s) on {d}': 'Achtung: {p} hat am {d} noch # [anderen Termin|andere Termine]',
   'the board flags any time clash in red.': 'Überschneidungen sind im Plan rot.',
-  '⚠ Travel: {0} is a #-minute drive away, but only # minutes are booked between them.':
-    '⚠ Fahrt: {0} liegt # Minuten entfernt, dazwischen sind aber nur # Minuten eingeplant.',
+  '⚠ Travel: {p} is a #-minute drive away, but only # minutes are booked between them.':
+    '⚠ Fahrt: {p} liegt # Minuten entfernt, dazwischen sind aber nur # Minuten eingeplant.',
   'the price is asked for each visit that is done. What a deposit or the invoice of the estimate asks for comes off the first ones.':
     'der Preis gilt je erledigtem Termin. Anzahlung oder Rechnung des Angebots gehen von den ersten ab.',
   '{0} per visit': '{0} je Termin',
@@ -1867,9 +1867,9 @@ export const phrases: Phrases = {
   'Who works alone could not be loaded. Somebody may be overdue: try again, or call your crews.':
     'Wer allein arbeitet, konnte nicht geladen werden. Vielleicht ist jemand überfällig: Versuchen Sie es noch einmal oder rufen Sie Ihre Leute an.',
   'Nobody is on a lone-worker timer right now.': 'Zurzeit läuft kein Timer für Alleinarbeit.',
-  '{0} is on it since {1}': '{0} kümmert sich seit {1}',
+  '{p} is on it since {1}': '{p} kümmert sich seit {1}',
   Somebody: 'Jemand',
-  'End the timer of {0}?': 'Timer von {0} beenden?',
+  'End the timer of {p}?': 'Timer von {p} beenden?',
   'Only when you know that they are safe: nobody is warned any more if they don’t check in.':
     'Nur wenn Sie wissen, dass es ihr gut geht: Danach wird niemand mehr gewarnt, wenn sie sich nicht meldet.',
   'None expires within 30 days.': 'In den nächsten 30 Tagen läuft keiner ab.',
@@ -1877,9 +1877,9 @@ export const phrases: Phrases = {
     'Noch keine Nachweise – jeder trägt seine in den Kontoeinstellungen ein.',
   'No crew yet — invite workers in Team.': 'Noch kein Team – laden Sie Mitarbeiter unter „Team“ ein.',
   'none expiring soon': 'keiner läuft bald ab',
-  'Tier of {0}': 'Stufe von {0}',
-  'Certificate of {0} expires': 'Nachweis von {0} läuft ab',
-  'Mentor of {0}': 'Betreuer von {0}',
+  'Tier of {p}': 'Stufe von {p}',
+  'Certificate of {p} expires': 'Nachweis von {p} läuft ab',
+  'Mentor of {p}': 'Betreuer von {p}',
   'Apprentices should have an assigned mentor': 'Lehrlinge sollten einen Betreuer haben',
   'Pick a worker and an endorsement.': 'Wählen Sie eine Person und eine Spezialisierung.',
   'Endorsement saved': 'Spezialisierung gespeichert',
@@ -1917,19 +1917,19 @@ export const phrases: Phrases = {
   'All logged drives are reimbursed': 'Alle Fahrten sind erstattet',
   'No drives logged in the last 90 days. Workers log them from My visits → Mileage.':
     'Keine Fahrten in den letzten 90 Tagen. Mitarbeiter tragen sie unter Meine Termine → Fahrten ein.',
-  'Mark reimbursed: receipts of {0}': 'Als erstattet melden: Belege von {0}',
-  "Mark {0}'s outstanding drives as reimbursed?": 'Offene Fahrten von {0} als erstattet melden?',
-  "Mark {0}'s approved receipts as reimbursed?": 'Freigegebene Belege von {0} als erstattet melden?',
-  'Marked # drive(s) — # km, # — as reimbursed to {3}.': '# [Fahrt|Fahrten] von {3} als erstattet gemeldet: # km, #.',
-  'Marked # receipt{1}, #, as reimbursed to {3}.': '# [Beleg|Belege] von {3} als erstattet gemeldet: #.',
+  'Mark reimbursed: receipts of {p}': 'Als erstattet melden: Belege von {p}',
+  "Mark {p}'s outstanding drives as reimbursed?": 'Offene Fahrten von {p} als erstattet melden?',
+  "Mark {p}'s approved receipts as reimbursed?": 'Freigegebene Belege von {p} als erstattet melden?',
+  'Marked # drive(s) — # km, # — as reimbursed to {p}.': '# [Fahrt|Fahrten] von {p} als erstattet gemeldet: # km, #.',
+  'Marked # receipt{1}, #, as reimbursed to {p}.': '# [Beleg|Belege] von {p} als erstattet gemeldet: #.',
   'The signatures could not be loaded. Close this and try again.':
     'Die Unterschriften konnten nicht geladen werden. Schließen Sie das Fenster und versuchen Sie es noch einmal.',
-  'Signature of {0}': 'Unterschrift von {0}',
+  'Signature of {p}': 'Unterschrift von {p}',
   '(signed — no drawing)': '(unterschrieben, ohne Zeichnung)',
   'PPE not confirmed': 'PSA nicht bestätigt',
   'No signatures yet.': 'Noch keine Unterschriften.',
-  'Read but not yet signed: {0}': 'Gelesen, aber noch nicht unterschrieben: {0}',
-  'Worked that day without signing: {0}': 'An dem Tag ohne Unterschrift gearbeitet: {0}',
+  'Read but not yet signed: {p}': 'Gelesen, aber noch nicht unterschrieben: {p}',
+  'Worked that day without signing: {p}': 'An dem Tag ohne Unterschrift gearbeitet: {p}',
   '# read': '# gelesen',
   "{0} To take it off the crew's phones and keep the record, press Deactivate instead.":
     '{0} Soll es nur von den Handys verschwinden und erhalten bleiben, drücken Sie „Deaktivieren“.',
@@ -1982,7 +1982,7 @@ export const phrases: Phrases = {
   'Pay stub & actions': 'Lohnzettel und Aktionen',
   '(removed worker)': '(entfernter Mitarbeiter)',
   'Payment voided': 'Zahlung storniert',
-  'Payment voided: {0}': 'Zahlung storniert: {0}',
+  'Payment voided: {p}': 'Zahlung storniert: {p}',
   'confirmed {d}': 'bestätigt am {d}',
   'Worker confirmed receipt {d}': 'Erhalt bestätigt am {d}',
   'Worker confirmed they returned this {d}': 'Rückgabe bestätigt am {d}',
@@ -1990,8 +1990,8 @@ export const phrases: Phrases = {
   'return requested': 'Rückgabe erbeten',
   'Money-back requested': 'Rückzahlung erbeten',
   'Money-back requested: {0}': 'Rückzahlung erbeten: {0}',
-  'Connected ✓ Once {0} logs in with {1} and opens “My pay,” their payments will show.':
-    'Verbunden ✓ Sobald {0} sich mit {1} anmeldet und „Mein Lohn“ öffnet, stehen die Zahlungen da.',
+  'Connected ✓ Once {p} logs in with {1} and opens “My pay,” their payments will show.':
+    'Verbunden ✓ Sobald {p} sich mit {1} anmeldet und „Mein Lohn“ öffnet, stehen die Zahlungen da.',
   'Merged.': 'Zusammengeführt.',
   'Moved # payment(s) and # shift(s) onto the kept worker; the duplicate is retired.':
     '# [Zahlung|Zahlungen] und # Schicht(en) sind bei der behaltenen Person; das Duplikat ist stillgelegt.',
@@ -2055,17 +2055,17 @@ export const phrases: Phrases = {
   'An apprentice is on this crew with no journeyman or master to supervise.':
     'Im Team ist ein Lehrling, aber kein Geselle oder Meister, der ihn anleitet.',
   'More apprentices than supervisors on this crew.': 'Mehr Lehrlinge als Anleitende im Team.',
-  'no mentor: {0}': 'ohne Betreuer: {0}',
+  'no mentor: {p}': 'ohne Betreuer: {p}',
   'This worker': 'Diese Person',
-  "⚠ Crew-lead ticket check {0} is set as crew lead but doesn't hold: {1}.":
-    '⚠ Nachweise der Teamleitung: {0} leitet das Team, hat aber nicht: {1}.',
+  "⚠ Crew-lead ticket check {p} is set as crew lead but doesn't hold: {1}.":
+    '⚠ Nachweise der Teamleitung: {p} leitet das Team, hat aber nicht: {1}.',
   'This job requires those tickets.': 'Dieser Auftrag verlangt diese Nachweise.',
   'This job requires that ticket.': 'Dieser Auftrag verlangt diesen Nachweis.',
   'The assignment was saved': 'Die Einteilung ist gespeichert',
   'assign a ticketed lead, or make sure a qualified crew member covers it (shown in the Tickets row).':
     'wählen Sie eine Leitung mit Nachweis oder sorgen Sie dafür, dass jemand im Team ihn hat (Zeile „Nachweise“).',
-  "⛔ Note: {0}'s {1} ticket has EXPIRED": '⛔ Achtung: Nachweis {1} von {0} ist ABGELAUFEN',
-  "⛔ Note: {0}'s {1} tickets have EXPIRED": '⛔ Achtung: Nachweise {1} von {0} sind ABGELAUFEN',
+  "⛔ Note: {p}'s {1} ticket has EXPIRED": '⛔ Achtung: Nachweis {1} von {p} ist ABGELAUFEN',
+  "⛔ Note: {p}'s {1} tickets have EXPIRED": '⛔ Achtung: Nachweise {1} von {p} sind ABGELAUFEN',
   'renew before relying on it.': 'erneuern, bevor Sie sich darauf verlassen.',
   'renew before relying on them.': 'erneuern, bevor Sie sich darauf verlassen.',
   'permit expired': 'Genehmigung abgelaufen',
@@ -2090,14 +2090,14 @@ export const phrases: Phrases = {
   'Turn this approved change order into a draft invoice so the extra work gets billed.':
     'Aus diesem Nachtrag einen Rechnungsentwurf machen.',
   'Est. # hrs': 'ca. # Std.',
-  'Requested by: {0}': 'Angefragt von: {0}',
+  'Requested by: {p}': 'Angefragt von: {p}',
   'Materials: {0}': 'Material: {0}',
   'work stalled until approved': 'Arbeit ruht bis zur Freigabe',
   'Estimated field hours × journeyman rate card. Labour cost floor — mark up before billing.':
     'Geschätzte Stunden × Gesellensatz. Das sind die Mindestkosten – rechnen Sie Ihren Aufschlag dazu.',
   'Suggested floor #': 'Mindestens #',
-  'signed by {0}': 'unterschrieben von {0}',
-  'Price of {0}': 'Preis: {0}',
+  'signed by {p}': 'unterschrieben von {p}',
+  'Price of {p}': 'Preis: {p}',
   'the rates of your crew could not be read.': 'die Stundensätze Ihres Teams waren nicht abrufbar.',
   'Your rates have changed meanwhile, so the price was left as it is. The suggested floor is # now.':
     'Ihre Sätze haben sich inzwischen geändert, darum blieb der Preis. Mindestens wären es jetzt #.',
@@ -2151,10 +2151,10 @@ export const phrases: Phrases = {
   '# cost ·': '# Kosten ·',
   'Nobody yet': 'Noch niemand',
   'No address': 'Keine Adresse',
-  'Crew lead of {0}': 'Teamleitung: {0}',
+  'Crew lead of {p}': 'Teamleitung: {p}',
   'Jobsite location pinned for geofenced clock-in': 'Standort der Baustelle fürs Einstempeln gespeichert',
-  'Add worker to {0}': 'Mitarbeiter hinzufügen: {0}',
-  'Require a ticket on {0}': 'Nachweis verlangen: {0}',
+  'Add worker to {p}': 'Mitarbeiter hinzufügen: {p}',
+  'Require a ticket on {p}': 'Nachweis verlangen: {p}',
   'none required': 'keine nötig',
   'No jobs yet. Add one below.': 'Noch keine Aufträge. Legen Sie unten einen an.',
   'Filled current market estimate for {0} — adjust, then Save.':
@@ -2165,8 +2165,8 @@ export const phrases: Phrases = {
   'A signature holds for the hours that it was given for.':
     'Eine Unterschrift gilt nur für die Stunden, die sie bestätigt hat.',
   'What was said when this shift began or was entered': 'Anmerkung zu Beginn oder beim Eintragen der Schicht',
-  'edited by {0}': 'geändert von {0}',
-  'edited by {0} · {d}': 'geändert von {0} · {d}',
+  'edited by {p}': 'geändert von {p}',
+  'edited by {p} · {d}': 'geändert von {p} · {d}',
   Commission: 'Provision',
   'Semi-monthly (1st & 15th)': 'Halbmonatlich (1. und 15.)',
   'per month': 'pro Monat',
@@ -2181,25 +2181,25 @@ export const phrases: Phrases = {
   'Pay rate ({0}/hr)': 'Stundenlohn ({0}/Std.)',
   "Assigned to the warehouse crew — warehouse hours count in this person's payroll":
     'Im Lagerteam – Lagerstunden zählen bei dieser Person zum Lohn',
-  "Couldn't archive {0}: {1}": '{0} nicht archiviert: {1}',
-  "Couldn't restore {0}: {1}": '{0} nicht wiederhergestellt: {1}',
+  "Couldn't archive {p}: {1}": '{p} nicht archiviert: {1}',
+  "Couldn't restore {p}: {1}": '{p} nicht wiederhergestellt: {1}',
   'on leave': 'beurlaubt',
   terminated: 'ausgeschieden',
   '#/#h this wk ⚠ OT': '#/# Std. diese Woche ⚠ ÜS',
   '# / #h this wk ⚠ OT': '# / # Std. diese Woche ⚠ ÜS',
   'Photo #': 'Foto #',
-  'Ship short: {0}': 'Unvollständig liefern: {0}',
-  'Packed: {0}': 'Gepackt: {0}',
-  'Signatures: {0}': 'Unterschriften: {0}',
-  'Mark reimbursed: {0}': 'Als erstattet melden: {0}',
-  'Under warranty: {0}': 'In Garantie: {0}',
-  'Approve {0}': 'Genehmigen: {0}',
-  'Remove {0}': 'Entfernen: {0}',
-  'Select {0}': 'Auswählen: {0}',
-  'Use {0}': '{0} übernehmen',
-  'Download {0}': '{0} herunterladen',
-  'Clock in {0}': 'Einstempeln: {0}',
-  'Clock out {0}': 'Ausstempeln: {0}',
+  'Ship short: {p}': 'Unvollständig liefern: {p}',
+  'Packed: {p}': 'Gepackt: {p}',
+  'Signatures: {p}': 'Unterschriften: {p}',
+  'Mark reimbursed: {p}': 'Als erstattet melden: {p}',
+  'Under warranty: {p}': 'In Garantie: {p}',
+  'Approve {p}': 'Genehmigen: {p}',
+  'Remove {p}': 'Entfernen: {p}',
+  'Select {p}': 'Auswählen: {p}',
+  'Use {p}': '{p} übernehmen',
+  'Download {p}': '{p} herunterladen',
+  'Clock in {p}': 'Einstempeln: {p}',
+  'Clock out {p}': 'Ausstempeln: {p}',
   'supervision light': 'wenig Anleitung',
   supervised: 'angeleitet',
 
@@ -2266,7 +2266,7 @@ export const phrases: Phrases = {
     'Link kopiert ✓ Teilen Sie ihn oder setzen Sie ihn auf Ihre Website.',
   'Service-request link copied': 'Link für Serviceanfragen kopiert',
   'Your request links could not be made: {0}': 'Ihre Anfragelinks wurden nicht erstellt: {0}',
-  'Status of {0}': 'Stand: {0}',
+  'Status of {p}': 'Stand: {p}',
   'Creates the job with this customer, the kind of work and the request notes already filled':
     'Legt den Auftrag an, mit Kunde, Art der Arbeit und Anfrage schon ausgefüllt',
   'this request': 'diese Anfrage',
@@ -2366,7 +2366,7 @@ export const phrases: Phrases = {
     'Wählen Sie Ihre Provinz – sie bestimmt GST/PST auf Ihren Rechnungen.',
   'The name of your business could not be saved: {0}': 'Der Name Ihres Betriebs wurde nicht gespeichert: {0}',
   '# photo{1} · tap to view full size': '# [Foto|Fotos] · zum Vergrößern antippen',
-  '{0}, clocked in {d}': '{0}, eingestempelt {d}',
+  '{p}, clocked in {d}': '{p}, eingestempelt {d}',
   'Your setup is saved, but not every photo that you attached to it.':
     'Ihre Angaben sind gespeichert, aber nicht alle Fotos dazu.',
   'Cleaning & Janitorial': 'Reinigung',
@@ -2571,11 +2571,11 @@ export const phrases: Phrases = {
   '{0} is over 10MB.': '{0} ist größer als 10 MB.',
   'Refused: {0}': 'Abgelehnt: {0}',
   'Option {0} (#)': 'Variante {0} (#)',
-  '{0} (suggested)': '{0} (Vorschlag)',
-  'Supplier: {0}': 'Lieferant: {0}',
+  'written: {p} (suggested)': '{p} (Vorschlag)',
+  'Supplier: {p}': 'Lieferant: {p}',
   'Pay {0}/hr': 'Lohn {0}/Std.',
   'Other invoices for this job: {0} and # more.': 'Weitere Rechnungen für diesen Auftrag: {0} und # weitere.',
-  'View receipt of {0}': 'Beleg zu {0} ansehen',
+  'View receipt of {p}': 'Beleg zu {p} ansehen',
   'Delivery slip received · {d} — proof for this material order':
     'Lieferschein eingegangen · {d} – Nachweis für diese Bestellung',
   'no response from the server.': 'der Server hat nicht geantwortet.',

@@ -38,8 +38,8 @@ export const phrases: Phrases = {
   // Estimates and invoices, and how they reach a customer
   'Add a price to this change order before you can bill it.':
     'Ponle un precio a esta orden de cambio antes de facturarla.',
-  'Create a draft invoice for change order "{0}" — {1}?':
-    '¿Crear un borrador de factura por la orden de cambio «{0}» ({1})?',
+  'Create a draft invoice for change order "{p}" — {1}?':
+    '¿Crear un borrador de factura por la orden de cambio «{p}» ({1})?',
   'extra work': 'trabajo extra',
   '{0} Editing changes your copy; the share link stays the same. {1}':
     '{0}: al editar cambias tu copia; el enlace del cliente sigue igual. {1}',
@@ -125,9 +125,9 @@ export const phrases: Phrases = {
   '{0} could not be stored, so the invoice was saved without. To add it, edit the invoice and choose it again.':
     '{0} no se pudo guardar; la factura se guardó sin ello. Para agregarlo, edita la factura y elígelo otra vez.',
   '# paid in full': '# pagadas por completo',
-  'invoice {0} for {1}': 'factura {0} de {1}',
+  'invoice {0} for {p}': 'factura {0} de {p}',
   'the invoice without a number': 'la factura sin número',
-  'the invoice without a number for {0}': 'la factura sin número de {0}',
+  'the invoice without a number for {p}': 'la factura sin número de {p}',
   'Charge / Pay link': 'Cobrar / enlace de pago',
   'Text invoice': 'Factura por SMS',
   'Text reminder': 'Recordatorio por SMS',
@@ -168,14 +168,14 @@ export const phrases: Phrases = {
     '— solo si aceptó recibir SMS; con STOP deja de recibirlos',
   'GST only (PST-exempt, e.g. labor in some provinces)':
     'Solo GST (exento de PST, p. ej. mano de obra en algunas provincias)',
-  'Add “{0}” to catalog': 'Agregar «{0}» al catálogo',
+  'Add “{p}” to catalog': 'Agregar «{p}» al catálogo',
   'Saved to your master item list and added to this line — nothing else on the invoice changes.':
     'Se guarda en tu catálogo y en esta línea; nada más cambia en la factura.',
   'Default rate ({0})': 'Precio habitual ({0})',
   "Couldn't save the item: {0}": 'No se guardó el artículo: {0}',
 
   // Lists, customers and items
-  'Deposit invoice {0} for {1} created': 'Factura de anticipo {0} por {1} creada',
+  'Deposit invoice {0} for {p} created': 'Factura de anticipo {0} por {p} creada',
   'review & send it from Invoices.': 'revísala y envíala desde Facturas.',
   '# recurring invoice was just created (unpaid).': 'Se acaba de crear # factura recurrente (sin pagar).',
   '# recurring invoices were just created (unpaid).': 'Se acaban de crear # facturas recurrentes (sin pagar).',
@@ -252,13 +252,13 @@ export const phrases: Phrases = {
   'Editing — change fields and click Update.': 'Cambia los campos y guarda.',
   'Nothing yet — click “+ Add new”.': 'Aún no hay nada: pulsa «+ Agregar».',
   'Choose a client above.': 'Elige arriba un cliente.',
-  '“{0}” goes from your {1}. Documents that name it stay as they are.':
-    '«{0}» sale de tu lista ({1}). Los documentos que lo nombran quedan igual.',
+  '“{p}” goes from your {1}. Documents that name it stay as they are.':
+    '«{p}» sale de tu lista ({1}). Los documentos que lo nombran quedan igual.',
   "note: some advanced fields aren't stored yet (finish database setup to capture them all)":
     'algunos campos avanzados aún no se guardan (termina de configurar la base de datos)',
   'Too many unknown columns — please finish the database setup.':
     'Demasiadas columnas desconocidas: termina de configurar la base de datos.',
-  'Actions for {0}': 'Acciones de {0}',
+  'Actions for {p}': 'Acciones de {p}',
   'Some of these hours or materials have been billed, changed or deleted meanwhile, so no invoice was created. The lists are up to date now: check them, then press the button again.':
     'Parte de estas horas o materiales se facturó, cambió o eliminó mientras tanto, así que no se creó la factura. Las listas ya están al día: revísalas y pulsa otra vez.',
   'Rates or taxes have changed meanwhile, so no invoice was created. What is selected comes to what you see here now: check it, then press the button again.':
@@ -360,7 +360,7 @@ export const phrases: Phrases = {
     'Esta solicitud ya no existe. Recarga la página para ver las que quedan.',
   "The homeowner's contact is locked until the connection fee is settled.":
     'El contacto del propietario queda bloqueado hasta pagar la tarifa de conexión.',
-  'This request has already been opened as the job "{0}".': 'Esta solicitud ya se abrió como el trabajo «{0}».',
+  'This request has already been opened as the job "{p}".': 'Esta solicitud ya se abrió como el trabajo «{p}».',
   "The chosen crew member doesn't work for this business.": 'La persona elegida no trabaja para este negocio.',
   "This person doesn't work for the business.": 'Esta persona no trabaja para el negocio.',
   'This work is still referenced by what the crew has reported of it.':
@@ -404,8 +404,8 @@ export const phrases: Phrases = {
   'This callback is covered by now: there is no charge.': 'Este reclamo ya está cubierto: no se cobra.',
   'Enter an amount greater than zero.': 'Escribe un monto mayor que cero.',
   'Enter # or # in place of #.': 'Escribe # o # en lugar de #.',
-  '{0} is archived. Restore them in Team first.': '{0} está en el archivo. Restáurale primero en Equipo.',
-  '{0} is on shift already.': '{0} ya está en turno.',
+  '{p} is archived. Restore them in Team first.': '{p} está en el archivo. Restáurale primero en Equipo.',
+  '{p} is on shift already.': '{p} ya está en turno.',
   'Choose somebody of your team.': 'Elige a alguien de tu equipo.',
   'Enter when this shift ended, within a day of its start.':
     'Indica cuándo terminó el turno, dentro de un día desde el inicio.',
@@ -421,18 +421,18 @@ export const phrases: Phrases = {
     'Esta orden no está en camino. Recarga la página para ver cómo va.',
   'Some of it is in already, so its way stands.': 'Una parte ya llegó, así que el destino no cambia.',
   'This order has no job.': 'Esta orden no tiene trabajo.',
-  '# of “{0}” are in already, as you entered first. Receive only what came besides.':
-    '# de «{0}» ya están registrados, como anotaste primero. Recibe solo lo que llegó además.',
-  'Only # of “{0}” are still to come: the rest is in already.': 'Solo faltan # de «{0}»: el resto ya llegó.',
+  '# of “{p}” are in already, as you entered first. Receive only what came besides.':
+    '# de «{p}» ya están registrados, como anotaste primero. Recibe solo lo que llegó además.',
+  'Only # of “{p}” are still to come: the rest is in already.': 'Solo faltan # de «{p}»: el resto ya llegó.',
   "This line doesn't go into stock.": 'Esta línea no va al almacén.',
   "This line doesn't go to the job.": 'Esta línea no va al trabajo.',
-  'All of “{0}” is in already.': 'Ya llegó todo de «{0}».',
-  '“{0}” is confirmed already.': '«{0}» ya está confirmado.',
+  'All of “{p}” is in already.': 'Ya llegó todo de «{p}».',
+  '“{p}” is confirmed already.': '«{p}» ya está confirmado.',
   'only a line that is picked in part ships short.': 'solo una línea preparada en parte sale incompleta.',
   'Estimate {0} is billed in full, on invoice {1} last. Reload the page to see it.':
     'El presupuesto {0} está facturado por completo, por último en la factura {1}. Recarga la página para verlo.',
-  "{0} is archived and wouldn't see this. Choose somebody else.":
-    '{0} está en el archivo y no lo vería. Elige a otra persona.',
+  "{p} is archived and wouldn't see this. Choose somebody else.":
+    '{p} está en el archivo y no lo vería. Elige a otra persona.',
   'No price list is published yet. Please try again later.':
     'Aún no hay lista de precios publicada. Inténtalo más tarde.',
   'The price list has just changed. Read the new one, then accept it.':
@@ -546,23 +546,23 @@ export const phrases: Phrases = {
   'Convert failed: {0}': 'No se convirtió: {0}',
   'Visit photo (after)': 'Foto de la visita (después)',
   'Visit photo (before)': 'Foto de la visita (antes)',
-  'What you have with {0}': 'Lo que tienes con {0}',
+  'What you have with {p}': 'Lo que tienes con {p}',
   'The connection dropped, and the invoices may be linked already. Press the button again: it finishes what is left.':
     'Se cortó la conexión y quizá las facturas ya estén vinculadas. Pulsa otra vez: termina lo que falte.',
-  'Link # unmatched legacy invoice(s) to {0}': 'Vincular # factura(s) antigua(s) sin cliente a {0}',
-  'Legacy invoices with no customer on file — tick the ones that belong to {0}.':
-    'Facturas antiguas sin cliente: marca las que son de {0}.',
-  'Link selected to {0}': 'Vincular los marcados a {0}',
+  'Link # unmatched legacy invoice(s) to {p}': 'Vincular # factura(s) antigua(s) sin cliente a {p}',
+  'Legacy invoices with no customer on file — tick the ones that belong to {p}.':
+    'Facturas antiguas sin cliente: marca las que son de {p}.',
+  'Link selected to {p}': 'Vincular los marcados a {p}',
   'Sets the customer on file and renames the invoice to match.': 'Asigna el cliente y cambia el nombre en la factura.',
   'These invoices could not be loaded: {0}': 'No se pudieron cargar estas facturas: {0}',
   'Tick at least one invoice.': 'Marca al menos una factura.',
-  'Link # invoice(s) to {0}?': '¿Vincular # factura(s) a {0}?',
-  'This sets their customer on file and renames them to "{0}".': 'Se les asigna el cliente y quedan a nombre de «{0}».',
+  'Link # invoice(s) to {p}?': '¿Vincular # factura(s) a {p}?',
+  'This sets their customer on file and renames them to "{p}".': 'Se les asigna el cliente y quedan a nombre de «{p}».',
   'Linking…': 'Vinculando…',
   'Save this customer first, then create a portal link.': 'Guarda primero el cliente y luego crea el enlace al portal.',
   "Couldn't create portal link: {0}": 'No se creó el enlace al portal: {0}',
   'Account portal': 'Portal del cliente',
-  'Share this link with {0}.': 'Comparte este enlace con {0}.',
+  'Share this link with {p}.': 'Comparte este enlace con {p}.',
   "you don't have the right to do this.": 'no tienes permiso para hacer esto.',
   'Print the visit record': 'Imprimir el registro de la visita',
   'written: Job visit': 'Visita',
@@ -580,7 +580,7 @@ export const phrases: Phrases = {
   'GBP — British pound': 'GBP: libra esterlina',
   'e.g. Property mgmt': 'p. ej. administración de inmuebles',
   'e.g. Lumber': 'p. ej. madera',
-  '{0} (# on hand)': '{0} (# en existencia)',
+  'written: {p} (# on hand)': '{p} (# en existencia)',
   'Walk-in customer': 'Cliente de mostrador',
   'SR-1001 (optional)': 'SR-1001 (opcional)',
   'This period has been billed by now, so nothing was created or emailed. Its invoice is under Invoices.':
@@ -589,7 +589,7 @@ export const phrases: Phrases = {
   'Monthly retainer': 'Iguala mensual',
   '(preview unavailable)': '(vista previa no disponible)',
   '(preview — auto-numbered on run)': '(vista previa: el número se asigna al crearla)',
-  "Couldn't create the repeating invoice “{0}”: {1}": 'No se creó la factura recurrente «{0}»: {1}',
+  "Couldn't create the repeating invoice “{p}”: {1}": 'No se creó la factura recurrente «{p}»: {1}',
   '{0} — invoice total {1}. Set the amount to 0 to reverse the payment (e.g. a cheque that bounced or a wrong entry) — the invoice goes back to unpaid and a reason is kept on the record.':
     '{0}: total de la factura {1}. Pon 0 para revertir el pago (p. ej. un cheque sin fondos o un error): la factura vuelve a estar pendiente y queda anotado el motivo.',
   'No expenses in range.': 'Sin gastos en el período.',
@@ -734,7 +734,7 @@ export const phrases: Phrases = {
   '{0} — OVER budget': '{0}: por ENCIMA del presupuesto',
   '{0} — nearing budget': '{0}: cerca del presupuesto',
   '# / # h (#)': '# / # h (#)',
-  'Account portal — {0}': 'Portal del cliente: {0}',
+  'Account portal — {p}': 'Portal del cliente: {p}',
   Drafting: 'Redactando',
   'Reading the invoice': 'Leyendo la factura',
   "Couldn't reject: {0}": 'No se rechazó: {0}',
@@ -768,7 +768,7 @@ export const phrases: Phrases = {
   'National Insurance': 'Seguro nacional (NI)',
   'Invoice {0} created and emailed to {1} ✓': 'Factura {0} creada y enviada a {1} ✓',
   'Delete invoice {0}?': '¿Eliminar la factura {0}?',
-  'Delete invoice {0} for {1}?': '¿Eliminar la factura {0} de {1}?',
+  'Delete invoice {0} for {p}?': '¿Eliminar la factura {0} de {p}?',
   'Delete estimate {0}?': '¿Eliminar el presupuesto {0}?',
   'Delete this receipt permanently?': '¿Eliminar este recibo para siempre?',
   'Delete this project permanently?': '¿Eliminar este proyecto para siempre?',
@@ -798,8 +798,8 @@ export const phrases: Phrases = {
   'Select all in this trade': 'Seleccionar todo de este oficio',
   'Contract {0} · billed to date {1} · bill up to current progress (#%): {2}':
     'Contrato {0} · facturado hasta hoy {1} · facturar hasta el avance actual (#%): {2}',
-  "{0} signs in with the record that goes, and couldn't use the app any more. Cancel and swap the two to keep their login.":
-    '{0} entra con el registro que se elimina y ya no podría usar la app. Cancela e intercambia los dos para conservar su acceso.',
+  "{p} signs in with the record that goes, and couldn't use the app any more. Cancel and swap the two to keep their login.":
+    '{p} entra con el registro que se elimina y ya no podría usar la app. Cancela e intercambia los dos para conservar su acceso.',
   '# min drive · # km': '# min de viaje · # km',
   "Send this project's weekly progress update to your client now.":
     'Envía ahora a tu cliente el avance semanal de este proyecto.',
@@ -829,7 +829,7 @@ export const phrases: Phrases = {
   'What is wrong': 'Qué falla',
   'Job details': 'Detalles del trabajo',
   'Job is {0}': 'Trabajo: {0}',
-  'Opened as the job “{0}”.': 'Abierto como el trabajo «{0}».',
+  'Opened as the job “{p}”.': 'Abierto como el trabajo «{p}».',
   'What the homeowner wrote': 'Lo que escribió el propietario',
   'The job': 'El trabajo',
   "The homeowner's name and contact details stay hidden until they choose you. Wrenfold does not price the work.":
@@ -1209,7 +1209,7 @@ export const phrases: Phrases = {
   'No payments recorded yet.': 'Aún no hay pagos registrados.',
   'No payments to export.': 'No hay pagos para exportar.',
   'all payments confirmed': 'todos los pagos confirmados',
-  'recorded by {0}': 'registrado por {0}',
+  'recorded by {p}': 'registrado por {p}',
   'Pay stub emailed': 'Recibo de pago enviado',
   'Receipt emailed': 'Recibo enviado',
   "Couldn't email: {0}": 'No se envió: {0}',
@@ -1246,7 +1246,7 @@ export const phrases: Phrases = {
   "Couldn't create the schedule: {0}": 'No se creó el plan: {0}',
   'Take this job off the schedule?': '¿Quitar este trabajo de la agenda?',
   '{0} The job record stays; it just leaves the calendar.': '{0} El trabajo se conserva; solo sale del calendario.',
-  '{0} is off the schedule.': '{0} salió de la agenda.',
+  '{p} is off the schedule.': '{p} salió de la agenda.',
   'This visit is finished by now, so it stays on the schedule to be billed.':
     'Esta visita ya está terminada: se queda en la agenda para facturarla.',
   'Somebody was there on {0}: that day stays on the schedule.':
@@ -1268,8 +1268,8 @@ export const phrases: Phrases = {
   'Recurring invoice updated': 'Factura recurrente actualizada',
   'Recurring invoice saved': 'Factura recurrente guardada',
   'Editing — change anything and click Update.': 'Cambia lo que quieras y guarda.',
-  'Create the invoice for “{0}” now and email it to the customer?':
-    '¿Crear ahora la factura de «{0}» y enviarla al cliente?',
+  'Create the invoice for “{p}” now and email it to the customer?':
+    '¿Crear ahora la factura de «{p}» y enviarla al cliente?',
   'This bills them immediately and advances the next run date.': 'Se factura al momento y la próxima fecha avanza.',
   'Invoices already made from it stay.': 'Las facturas ya creadas se quedan.',
   'Select some hours or materials to bill.': 'Elige horas o materiales para facturar.',
@@ -1325,7 +1325,7 @@ export const phrases: Phrases = {
   '✓ Sent # reminders.': '✓ # recordatorios enviados.',
   "✓ Sent # reminder · # couldn't send.": '✓ # recordatorio enviado, # sin enviar.',
   "✓ Sent # reminders · # couldn't send.": '✓ # recordatorios enviados, # sin enviar.',
-  'These are the shifts of the whole crew, not only of {0}.': 'Son los turnos de toda la cuadrilla, no solo de {0}.',
+  'These are the shifts of the whole crew, not only of {p}.': 'Son los turnos de toda la cuadrilla, no solo de {p}.',
   'The worker is asked to sign again.': 'Se pide al trabajador que firme otra vez.',
   'This entry was manually adjusted by the office.': 'La oficina ajustó este registro.',
   'The worker added this shift afterwards. It counts in hours and pay once you approve it.':
@@ -1342,8 +1342,8 @@ export const phrases: Phrases = {
   'e.g. Vacation pay': 'p. ej. vacaciones',
   'Quick-add {0} deductions (you enter the % or amount):': 'Agregar descuentos de {0} (tú pones el % o el monto):',
   'That payment could not be read: {0}': 'No se pudo leer ese pago: {0}',
-  'Money-back request sent ✓ — {0} will see it in their app and can confirm the return.':
-    'Solicitud de devolución enviada ✓ {0} la verá en su app y podrá confirmarla.',
+  'Money-back request sent ✓ — {p} will see it in their app and can confirm the return.':
+    'Solicitud de devolución enviada ✓ {p} la verá en su app y podrá confirmarla.',
   'You need at least two worker/payment records to merge.': 'Se necesitan al menos dos registros para unir.',
   "Couldn't merge: {0}": 'No se unieron: {0}',
   "Couldn't connect the login: {0}": 'No se conectó el acceso: {0}',
@@ -1413,9 +1413,9 @@ export const phrases: Phrases = {
   "Action needed unless you've already recorded it: these goods are still counted as issued.":
     'Hay que resolverlo, salvo que ya lo hayas registrado: este material sigue contando como entregado.',
   'Reason given: {0}.': 'Motivo indicado: {0}.',
-  "They left {0}'s stock at dispatch.": 'Salió del inventario de {0} al despachar.',
-  "They left {0}'s stock at dispatch and their cost is on the job.":
-    'Salió del inventario de {0} al despachar y su costo está en el trabajo.',
+  "They left {p}'s stock at dispatch.": 'Salió del inventario de {p} al despachar.',
+  "They left {p}'s stock at dispatch and their cost is on the job.":
+    'Salió del inventario de {p} al despachar y su costo está en el trabajo.',
   'Nothing is put back automatically.': 'Nada se devuelve automáticamente.',
   'When you know where the goods physically are, record it under Warehouse → Record movement:':
     'Cuando sepas dónde está el material, regístralo en Almacén → Registrar movimiento:',
@@ -1423,7 +1423,7 @@ export const phrases: Phrases = {
   'puts the stock back and takes the cost off the job.':
     'devuelve el material al inventario y quita el costo del trabajo.',
   'at the location they came back to.': 'en el lugar al que volvió.',
-  'Picked count for {0}': 'Cantidad preparada de {0}',
+  'Picked count for {p}': 'Cantidad preparada de {p}',
   'shipped short from #': 'enviado incompleto, eran #',
   'shipped short from #: {1}': 'enviado incompleto, eran #: {1}',
   'The delivery is gone.': 'La entrega ya no existe.',
@@ -1444,7 +1444,7 @@ export const phrases: Phrases = {
   'Cancel this delivery?': '¿Cancelar esta entrega?',
   'Keep it': 'Conservarla',
   'Dispatch now?': '¿Despachar ahora?',
-  'This issues the picked quantities out of {0}.': 'Las cantidades preparadas salen de {0}.',
+  'This issues the picked quantities out of {p}.': 'Las cantidades preparadas salen de {p}.',
   'somebody changed, sent or deleted this order meanwhile, or you may only look here.':
     'alguien cambió, envió o borró este pedido, o aquí solo puedes mirar.',
   'Close this and open it again from the list.': 'Cierra esto y ábrelo de nuevo desde la lista.',
@@ -1461,7 +1461,7 @@ export const phrases: Phrases = {
   "The order's lines did NOT save ({0}). Nothing was changed — the order still has the lines it had before.{1}":
     'Las líneas del pedido NO se guardaron ({0}). No cambió nada: el pedido conserva las líneas de antes.{1}',
   'It was NOT sent to the supplier.': 'NO se envió al proveedor.',
-  '“{0}” stays: it has stock, movements or orders.': '«{0}» se queda: tiene existencias, movimientos o pedidos.',
+  '“{p}” stays: it has stock, movements or orders.': '«{p}» se queda: tiene existencias, movimientos o pedidos.',
   "Couldn't remove it: {0}": 'No se pudo quitar: {0}',
   'No materials yet — add your common items above.': 'Aún no hay materiales: agrega arriba los que más usas.',
   'No materials yet.': 'Aún no hay materiales.',
@@ -1484,10 +1484,10 @@ export const phrases: Phrases = {
     '{0} Quedará como pedida y su costo irá a los gastos y al trabajo.',
   '▲ # vs ordered (#)': '▲ # frente a lo pedido (#)',
   '▼ # vs ordered (#)': '▼ # frente a lo pedido (#)',
-  'Where {0} goes': 'Destino de {0}',
-  'Quantity of {0} now': 'Cantidad ahora: {0}',
-  '{0} in one {1} of {2}': '{0} por {1}: {2}',
-  'Unit cost of {0}': 'Costo unitario de {0}',
+  'Where {p} goes': 'Destino de {p}',
+  'Quantity of {p} now': 'Cantidad ahora: {p}',
+  '{0} in one {1} of {p}': '{0} por {1}: {p}',
+  'Unit cost of {p}': 'Costo unitario de {p}',
   'No location': 'Sin ubicación',
   '# line{1} need{2} a decision — into stock, or direct to the job?':
     'Falta decidir # [línea|líneas]: ¿al almacén o directo al trabajo?',
@@ -1497,14 +1497,14 @@ export const phrases: Phrases = {
   '# direct line(s) confirmed to {1}': '# [línea|líneas] directo a {1}',
   'order fully received.': 'pedido recibido completo.',
   'the order stays open for the rest.': 'el pedido sigue abierto para el resto.',
-  '{0}: correct its cost under Expenses.': '{0}: corrige el costo en Gastos.',
+  '{p}: correct its cost under Expenses.': '{p}: corrige el costo en Gastos.',
   'Some lines failed: {0}': 'Algunas líneas fallaron: {0}',
-  '“{0}” is kept in {1}. Enter how much of that is in one {2}.':
-    '«{0}» se lleva en {1}. Indica cuánto de eso hay en 1 {2}.',
+  '“{p}” is kept in {1}. Enter how much of that is in one {2}.':
+    '«{p}» se lleva en {1}. Indica cuánto de eso hay en 1 {2}.',
   'add a warehouse location first (Warehouse › Add location)':
     'agrega primero una ubicación (Almacén › Agregar ubicación)',
-  'last actioned by {0}': 'última acción de {0}',
-  'Last actioned by {0}': 'Última acción de {0}',
+  'last actioned by {p}': 'última acción de {p}',
+  'Last actioned by {p}': 'Última acción de {p}',
   'Delivery slip received': 'Albarán recibido',
   'proof for this material order': 'comprobante de este pedido de material',
   'Last paid # on {d}': 'Último pago: # el {d}',
@@ -1517,7 +1517,7 @@ export const phrases: Phrases = {
   '{0} The field crew will see it was declined.': '{0} La cuadrilla verá que se rechazó.',
   'Ordering…': 'Pidiendo…',
   "Couldn't order: {0}": 'No se pudo pedir: {0}',
-  'Ordered by {0}': 'Pedido por {0}',
+  'Ordered by {p}': 'Pedido por {p}',
   '# posted to expenses': '# registrados en Gastos',
   'job cost counts when lines are confirmed or stock is issued':
     'cuenta en el trabajo al confirmar líneas o entregar material',
@@ -1588,11 +1588,11 @@ export const phrases: Phrases = {
   "Couldn't unlink: {0}": 'No se desvinculó: {0}',
   '{0} Their past shifts stay on record.{1}': '{0} Sus turnos pasados quedan registrados.{1}',
   'The one that is running ends now.': 'El turno en curso termina ahora.',
-  'New shifts on this crew row will be paid to {0}.': 'Los turnos nuevos de esta fila se pagarán a {0}.',
+  'New shifts on this crew row will be paid to {p}.': 'Los turnos nuevos de esta fila se pagarán a {p}.',
   'Past shifts without a person stay in Payroll → exceptions to assign one by one.':
     'Los turnos pasados sin persona quedan en Nómina para asignarlos uno por uno.',
   'this Team person': 'esta persona',
-  'The crew row is that of {0}.': 'Es la fila de {0}.',
+  'The crew row is that of {p}.': 'Es la fila de {p}.',
   "Couldn't link login: {0}": 'No se vinculó el acceso: {0}',
   Unnamed: 'Sin nombre',
   'no login': 'sin acceso',
@@ -1602,22 +1602,22 @@ export const phrases: Phrases = {
   "Couldn't add to Team: {0}": 'No se agregó al equipo: {0}',
   'Added to Team ✓ — choose role and location, then Add.': 'En el equipo ✓ Elige función y ubicación, luego «Agregar».',
   'Choose the Team person (or add them to Team first).': 'Elige a la persona (o agrégala antes al equipo).',
-  '{0} is already on the warehouse crew.': '{0} ya está en el equipo de almacén.',
-  "{0}'s warehouse hours count in their payroll once payroll includes warehouse time.":
-    'las horas de almacén de {0} contarán cuando la nómina las incluya.',
+  '{p} is already on the warehouse crew.': '{p} ya está en el equipo de almacén.',
+  "{p}'s warehouse hours count in their payroll once payroll includes warehouse time.":
+    'las horas de almacén de {p} contarán cuando la nómina las incluya.',
   "Couldn't clock in: {0}": 'No se marcó la entrada: {0}',
   "Couldn't clock out: {0}": 'No se marcó la salida: {0}',
   '# warehouse clock-in(s) outside the geofence in the last 7 days':
     '# [entrada|entradas] fuera de la zona del almacén en los últimos 7 días',
   'Remove from roster': 'Quitar de la lista',
-  'Remove {0} from roster': 'Quitar a {0} de la lista',
+  'Remove {p} from roster': 'Quitar a {p} de la lista',
   'on shift': 'en turno',
   'Team person — pay comes from Team': 'Persona: el pago viene de Equipo',
   'Change Team person': 'Cambiar persona',
-  'Change Team person of {0}': 'Cambiar la persona de {0}',
+  'Change Team person of {p}': 'Cambiar la persona de {p}',
   "Hours on this row can't be paid until it has a Team person":
     'Las horas de esta fila no se pueden pagar hasta que tenga una persona',
-  'Team person of {0}': 'Persona de {0}',
+  'Team person of {p}': 'Persona de {p}',
   'Not a payroll worker': 'Fuera de nómina',
   'choose Team person': 'elige a la persona',
   'Global catalog: “{0}” — add it as a material, then re-scan to assign.':
@@ -1626,10 +1626,10 @@ export const phrases: Phrases = {
     'Ningún material tiene el código «{0}». Catálogo general: «{1}». Agrégalo como material y vuelve a escanear.',
   'No material carries the code "{0}".': 'Ningún material tiene el código «{0}».',
   'Pick a material first to assign this code to it.': 'Elige primero un material para asignarle este código.',
-  'Assign it to the selected material "{0}" now?': '¿Asignarlo ahora al material elegido, «{0}»?',
+  'Assign it to the selected material "{p}" now?': '¿Asignarlo ahora al material elegido, «{p}»?',
   "Couldn't save the code: {0}": 'No se guardó el código: {0}',
-  'Code assigned to {0} — scan it next time to jump straight here.':
-    'Código asignado a {0}. La próxima vez escanéalo para llegar aquí.',
+  'Code assigned to {p} — scan it next time to jump straight here.':
+    'Código asignado a {p}. La próxima vez escanéalo para llegar aquí.',
   'No location selected.': 'No hay ubicación elegida.',
   Scanned: 'Escaneado',
   Recorded: 'Registrado',
@@ -1649,10 +1649,10 @@ export const phrases: Phrases = {
   'Enter a supplier name.': 'Escribe el nombre del proveedor.',
   "This supplier wasn't changed: you may only look here.": 'No se cambió el proveedor: aquí solo puedes mirar.',
   '{0} Materials pointing to it just become unassigned.': '{0} Sus materiales quedan sin proveedor.',
-  'Edit supplier {0}': 'Editar proveedor {0}',
+  'Edit supplier {p}': 'Editar proveedor {p}',
   'Remove supplier': 'Quitar proveedor',
-  'Remove supplier {0}': 'Quitar proveedor {0}',
-  'Supplier of {0}': 'Proveedor de {0}',
+  'Remove supplier {p}': 'Quitar proveedor {p}',
+  'Supplier of {p}': 'Proveedor de {p}',
   'Transfer prepared from the suggestion — review and hit Transfer.': 'Traslado preparado: revísalo y confírmalo.',
   'Choose two different locations.': 'Elige dos ubicaciones distintas.',
   "Couldn't transfer: {0}": 'No se trasladó: {0}',
@@ -1669,7 +1669,7 @@ export const phrases: Phrases = {
   'Draft invoice {0} created for # by {2} — finish & send it in Invoices.':
     'Borrador {0} por # creado por {2}. Termínalo y envíalo en Facturas.',
   'Its photos and signature could not be loaded: {0}': 'No se cargaron las fotos ni la firma: {0}',
-  '{0}: this person is already on the warehouse crew.': '{0}: esta persona ya está en el equipo de almacén.',
+  '{p}: this person is already on the warehouse crew.': '{p}: esta persona ya está en el equipo de almacén.',
   "Couldn't unlink": 'No se desvinculó',
   "Couldn't remove": 'No se pudo quitar',
   "Couldn't link login": 'No se vinculó el acceso',
@@ -1685,7 +1685,7 @@ export const phrases: Phrases = {
   'the visit': 'la visita',
   'this visit': 'esta visita',
   "Couldn't load that job.": 'No se pudo cargar ese trabajo.',
-  'Send {0} a heads-up that your crew is heading to {1} today.': 'Avisa a {0} que tu cuadrilla va hoy a {1}.',
+  'Send {p} a heads-up that your crew is heading to {q} today.': 'Avisa a {p} que tu cuadrilla va hoy a {q}.',
   'the client': 'el cliente',
   'somebody has undone this visit meanwhile.': 'alguien deshizo esta visita mientras tanto.',
   'somebody has changed this visit meanwhile, or you may only look at it here.':
@@ -1702,7 +1702,7 @@ export const phrases: Phrases = {
   "Couldn't check in": 'No se recibió',
   "Couldn't retire": 'No se dio de baja',
   "Couldn't check out: {0}": 'No se prestó: {0}',
-  'Send {0} their certificate for {1}.': 'Envía a {0} su certificado de {1}.',
+  'Send {p} their certificate for {q}.': 'Envía a {p} su certificado de {q}.',
   'the work': 'el trabajo realizado',
   'Certificate emailed to {0}': 'Certificado enviado a {0}',
   'expiry is calculated from this': 'de aquí sale el vencimiento',
@@ -1720,7 +1720,7 @@ export const phrases: Phrases = {
   'Edit callback': 'Editar reclamo',
   'Edit equipment': 'Editar equipo',
   'e.g. Furnace install': 'p. ej. instalación de calefactor',
-  'Delete the warranty "{0}"?': '¿Eliminar la garantía «{0}»?',
+  'Delete the warranty "{p}"?': '¿Eliminar la garantía «{p}»?',
   'Linked callbacks stay but lose the warranty link.': 'Los reclamos vinculados quedan, sin la garantía.',
   'Checked in': 'Devuelto',
   'No history yet.': 'Aún no hay historial.',
@@ -1734,10 +1734,10 @@ export const phrases: Phrases = {
     'para crear tu registro: la cuadrilla toma equipos desde la obra y siempre sabes quién tiene qué.',
   On: 'En',
   "Record who's taking this and (optionally) which job.": 'Anota quién lo toma y, si quieres, para qué trabajo.',
-  'Once it is back in use it stays with {0}.': 'Cuando vuelva a usarse, seguirá con {0}.',
+  'Once it is back in use it stays with {p}.': 'Cuando vuelva a usarse, seguirá con {p}.',
   'Once it is back in use it stays on its job.': 'Cuando vuelva a usarse, seguirá en su trabajo.',
-  'Retire "{0}"? It stays in your records (and history) but leaves the active pool.':
-    '¿Dar de baja «{0}»? Queda en tus registros, pero deja de estar disponible.',
+  'Retire "{p}"? It stays in your records (and history) but leaves the active pool.':
+    '¿Dar de baja «{p}»? Queda en tus registros, pero deja de estar disponible.',
   'Serial / tag': 'Serie / etiqueta',
   'Held by': 'En poder de',
   'Your company': 'Tu empresa',
@@ -1761,7 +1761,7 @@ export const phrases: Phrases = {
   'moved from {d}': 'movida del {d}',
   'Preferred:': 'Preferencia:',
   Yesterday: 'Ayer',
-  '{0} has another visit at the same time — move one of them': '{0} tiene otra visita a la misma hora: mueve una',
+  '{p} has another visit at the same time — move one of them': '{p} tiene otra visita a la misma hora: mueve una',
   'This crew member': 'Esta persona',
   'double-booked': 'doble reserva',
   'It was done on its day, and nobody has said so': 'Se hizo ese día, pero nadie lo marcó',
@@ -1770,10 +1770,10 @@ export const phrases: Phrases = {
     'Borrador con los datos de la visita: cliente, servicio, precio, n.º',
   unassigned: 'sin asignar',
   'Crew reached the client — visit agreed': 'Cliente contactado: visita acordada',
-  'Seen by {0}': 'Visto por {0}',
+  'Seen by {p}': 'Visto por {p}',
   'Delete this visit permanently': 'Eliminar esta visita para siempre',
   'Print the record of this visit': 'Imprimir el registro de esta visita',
-  'Status of {0}’s request': 'Estado de la solicitud de {0}',
+  'Status of {p}’s request': 'Estado de la solicitud de {p}',
   '# of # done': '# de # hechas',
   'Invoiced that day:': 'Facturado ese día:',
   'No bookings yet. Requests from your': 'Aún no hay reservas. Las solicitudes de tus',
@@ -1790,10 +1790,10 @@ export const phrases: Phrases = {
   'Clear all visits of earlier days?': '¿Quitar todas las visitas de días anteriores?',
   'They count as not done and are never billed.': 'Cuentan como no hechas y nunca se facturan.',
   'Mark those done first that somebody went to.': 'Marca antes como hechas las que sí se visitaron.',
-  'Heads up: {0} has # other visit(s) on {d}': 'Atención: {0} tiene # [visita|visitas] más el {d}',
+  'Heads up: {p} has # other visit(s) on {d}': 'Atención: {p} tiene # [visita|visitas] más el {d}',
   'the board flags any time clash in red.': 'los choques de horario salen en rojo.',
-  '⚠ Travel: {0} is a #-minute drive away, but only # minutes are booked between them.':
-    '⚠ Traslado: {0} está a # minutos, pero solo hay # minutos entre las dos.',
+  '⚠ Travel: {p} is a #-minute drive away, but only # minutes are booked between them.':
+    '⚠ Traslado: {p} está a # minutos, pero solo hay # minutos entre las dos.',
   'the price is asked for each visit that is done. What a deposit or the invoice of the estimate asks for comes off the first ones.':
     'el precio se cobra por cada visita hecha. El anticipo o la factura del presupuesto se descuenta de las primeras.',
   '{0} per visit': '{0} por visita',
@@ -1835,9 +1835,9 @@ export const phrases: Phrases = {
   'Who works alone could not be loaded. Somebody may be overdue: try again, or call your crews.':
     'No se pudo cargar quién trabaja solo. Puede que alguien no se haya reportado: inténtalo de nuevo o llama a tus cuadrillas.',
   'Nobody is on a lone-worker timer right now.': 'Nadie tiene ahora un temporizador de trabajo en solitario.',
-  '{0} is on it since {1}': '{0} se ocupa desde las {1}',
+  '{p} is on it since {1}': '{p} se ocupa desde las {1}',
   Somebody: 'Alguien',
-  'End the timer of {0}?': '¿Terminar el temporizador de {0}?',
+  'End the timer of {p}?': '¿Terminar el temporizador de {p}?',
   'Only when you know that they are safe: nobody is warned any more if they don’t check in.':
     'Solo si sabes que está bien: ya no se avisará a nadie si no se reporta.',
   'None expires within 30 days.': 'Ninguno vence en 30 días.',
@@ -1845,9 +1845,9 @@ export const phrases: Phrases = {
     'Aún no hay certificados: cada trabajador agrega los suyos en Ajustes de la cuenta.',
   'No crew yet — invite workers in Team.': 'Aún no hay cuadrilla: invita trabajadores en Equipo.',
   'none expiring soon': 'ninguno vence pronto',
-  'Tier of {0}': 'Nivel de {0}',
-  'Certificate of {0} expires': 'Vencimiento del certificado de {0}',
-  'Mentor of {0}': 'Mentor de {0}',
+  'Tier of {p}': 'Nivel de {p}',
+  'Certificate of {p} expires': 'Vencimiento del certificado de {p}',
+  'Mentor of {p}': 'Mentor de {p}',
   'Apprentices should have an assigned mentor': 'Los aprendices deben tener un mentor asignado',
   'Pick a worker and an endorsement.': 'Elige un trabajador y una especialidad.',
   'Endorsement saved': 'Especialidad guardada',
@@ -1883,20 +1883,20 @@ export const phrases: Phrases = {
   'All logged drives are reimbursed': 'Todos los viajes están reembolsados',
   'No drives logged in the last 90 days. Workers log them from My visits → Mileage.':
     'Sin viajes en los últimos 90 días. Los trabajadores los anotan en Mis visitas → Kilometraje.',
-  'Mark reimbursed: receipts of {0}': 'Marcar pagados: recibos de {0}',
-  "Mark {0}'s outstanding drives as reimbursed?": '¿Marcar como pagados los viajes pendientes de {0}?',
-  "Mark {0}'s approved receipts as reimbursed?": '¿Marcar como pagados los recibos aprobados de {0}?',
-  'Marked # drive(s) — # km, # — as reimbursed to {3}.':
-    '# [viaje marcado|viajes marcados] como pagados a {3}: # km, #.',
-  'Marked # receipt{1}, #, as reimbursed to {3}.': '# [recibo marcado|recibos marcados] como pagados a {3}: #.',
+  'Mark reimbursed: receipts of {p}': 'Marcar pagados: recibos de {p}',
+  "Mark {p}'s outstanding drives as reimbursed?": '¿Marcar como pagados los viajes pendientes de {p}?',
+  "Mark {p}'s approved receipts as reimbursed?": '¿Marcar como pagados los recibos aprobados de {p}?',
+  'Marked # drive(s) — # km, # — as reimbursed to {p}.':
+    '# [viaje marcado|viajes marcados] como pagados a {p}: # km, #.',
+  'Marked # receipt{1}, #, as reimbursed to {p}.': '# [recibo marcado|recibos marcados] como pagados a {p}: #.',
   'The signatures could not be loaded. Close this and try again.':
     'No se cargaron las firmas. Cierra esto e inténtalo de nuevo.',
-  'Signature of {0}': 'Firma de {0}',
+  'Signature of {p}': 'Firma de {p}',
   '(signed — no drawing)': '(firmado, sin trazo)',
   'PPE not confirmed': 'EPP sin confirmar',
   'No signatures yet.': 'Aún no hay firmas.',
-  'Read but not yet signed: {0}': 'Leído, pero sin firmar: {0}',
-  'Worked that day without signing: {0}': 'Trabajaron ese día sin firmar: {0}',
+  'Read but not yet signed: {p}': 'Leído, pero sin firmar: {p}',
+  'Worked that day without signing: {p}': 'Trabajaron ese día sin firmar: {p}',
   '# read': '# leídos',
   "{0} To take it off the crew's phones and keep the record, press Deactivate instead.":
     '{0} Para quitarlo de los teléfonos y conservar el registro, pulsa Desactivar.',
@@ -1949,7 +1949,7 @@ export const phrases: Phrases = {
   'Pay stub & actions': 'Recibo de nómina y acciones',
   '(removed worker)': '(trabajador eliminado)',
   'Payment voided': 'Pago anulado',
-  'Payment voided: {0}': 'Pago anulado: {0}',
+  'Payment voided: {p}': 'Pago anulado: {p}',
   'confirmed {d}': 'confirmado el {d}',
   'Worker confirmed receipt {d}': 'Recibo confirmado el {d}',
   'Worker confirmed they returned this {d}': 'Devolución confirmada el {d}',
@@ -1957,8 +1957,8 @@ export const phrases: Phrases = {
   'return requested': 'devolución pedida',
   'Money-back requested': 'Devolución pedida',
   'Money-back requested: {0}': 'Devolución pedida: {0}',
-  'Connected ✓ Once {0} logs in with {1} and opens “My pay,” their payments will show.':
-    'Conectado ✓ Cuando {0} entre con {1} y abra «Mi pago», verá sus pagos.',
+  'Connected ✓ Once {p} logs in with {1} and opens “My pay,” their payments will show.':
+    'Conectado ✓ Cuando {p} entre con {1} y abra «Mi pago», verá sus pagos.',
   'Merged.': 'Unidos.',
   'Moved # payment(s) and # shift(s) onto the kept worker; the duplicate is retired.':
     '# [pago|pagos] y # turno(s) pasaron a la ficha conservada; el duplicado se retiró.',
@@ -2021,17 +2021,17 @@ export const phrases: Phrases = {
   'An apprentice is on this crew with no journeyman or master to supervise.':
     'Hay un aprendiz sin oficial ni maestro que lo supervise.',
   'More apprentices than supervisors on this crew.': 'Hay más aprendices que supervisores.',
-  'no mentor: {0}': 'sin mentor: {0}',
+  'no mentor: {p}': 'sin mentor: {p}',
   'This worker': 'Esta persona',
-  "⚠ Crew-lead ticket check {0} is set as crew lead but doesn't hold: {1}.":
-    '⚠ Certificados del jefe de cuadrilla: {0} es jefe, pero no tiene: {1}.',
+  "⚠ Crew-lead ticket check {p} is set as crew lead but doesn't hold: {1}.":
+    '⚠ Certificados del jefe de cuadrilla: {p} es jefe, pero no tiene: {1}.',
   'This job requires those tickets.': 'Este trabajo exige esos certificados.',
   'This job requires that ticket.': 'Este trabajo exige ese certificado.',
   'The assignment was saved': 'La asignación quedó guardada',
   'assign a ticketed lead, or make sure a qualified crew member covers it (shown in the Tickets row).':
     'asigna un jefe certificado o asegúrate de que alguien de la cuadrilla lo cubra (fila Certificados).',
-  "⛔ Note: {0}'s {1} ticket has EXPIRED": '⛔ Ojo: el certificado {1} de {0} está VENCIDO',
-  "⛔ Note: {0}'s {1} tickets have EXPIRED": '⛔ Ojo: los certificados {1} de {0} están VENCIDOS',
+  "⛔ Note: {p}'s {1} ticket has EXPIRED": '⛔ Ojo: el certificado {1} de {p} está VENCIDO',
+  "⛔ Note: {p}'s {1} tickets have EXPIRED": '⛔ Ojo: los certificados {1} de {p} están VENCIDOS',
   'renew before relying on it.': 'renuévalo antes de contar con él.',
   'renew before relying on them.': 'renuévalos antes de contar con ellos.',
   'permit expired': 'permiso vencido',
@@ -2056,14 +2056,14 @@ export const phrases: Phrases = {
   'Turn this approved change order into a draft invoice so the extra work gets billed.':
     'Convertir esta orden aprobada en un borrador de factura.',
   'Est. # hrs': '# h estimadas',
-  'Requested by: {0}': 'Pedido por: {0}',
+  'Requested by: {p}': 'Pedido por: {p}',
   'Materials: {0}': 'Materiales: {0}',
   'work stalled until approved': 'trabajo parado hasta aprobarse',
   'Estimated field hours × journeyman rate card. Labour cost floor — mark up before billing.':
     'Horas estimadas × tarifa de oficial. Es el costo mínimo: agrega tu margen antes de cobrar.',
   'Suggested floor #': 'Mínimo sugerido: #',
-  'signed by {0}': 'firmado por {0}',
-  'Price of {0}': 'Precio de {0}',
+  'signed by {p}': 'firmado por {p}',
+  'Price of {p}': 'Precio de {p}',
   'the rates of your crew could not be read.': 'no se pudieron leer las tarifas de tu cuadrilla.',
   'Your rates have changed meanwhile, so the price was left as it is. The suggested floor is # now.':
     'Tus tarifas cambiaron, así que el precio quedó igual. El mínimo sugerido ahora es #.',
@@ -2116,10 +2116,10 @@ export const phrases: Phrases = {
   '# cost ·': '# de costo ·',
   'Nobody yet': 'Nadie aún',
   'No address': 'Sin dirección',
-  'Crew lead of {0}': 'Jefe de cuadrilla de {0}',
+  'Crew lead of {p}': 'Jefe de cuadrilla de {p}',
   'Jobsite location pinned for geofenced clock-in': 'Ubicación de la obra fijada para marcar entrada',
-  'Add worker to {0}': 'Agregar trabajador a {0}',
-  'Require a ticket on {0}': 'Exigir un certificado en {0}',
+  'Add worker to {p}': 'Agregar trabajador a {p}',
+  'Require a ticket on {p}': 'Exigir un certificado en {p}',
   'none required': 'ninguno',
   'No jobs yet. Add one below.': 'Aún no hay trabajos. Agrega uno abajo.',
   'Filled current market estimate for {0} — adjust, then Save.':
@@ -2129,8 +2129,8 @@ export const phrases: Phrases = {
   '# match': '# coinciden',
   'A signature holds for the hours that it was given for.': 'Una firma vale por las horas que confirmaba.',
   'What was said when this shift began or was entered': 'Lo que se anotó al empezar o registrar el turno',
-  'edited by {0}': 'editado por {0}',
-  'edited by {0} · {d}': 'editado por {0} · {d}',
+  'edited by {p}': 'editado por {p}',
+  'edited by {p} · {d}': 'editado por {p} · {d}',
   Commission: 'Comisión',
   'Semi-monthly (1st & 15th)': 'Quincenal (día 1 y 15)',
   'per month': 'al mes',
@@ -2145,25 +2145,25 @@ export const phrases: Phrases = {
   'Pay rate ({0}/hr)': 'Pago por hora ({0}/h)',
   "Assigned to the warehouse crew — warehouse hours count in this person's payroll":
     'En el equipo de almacén: esas horas cuentan en su nómina',
-  "Couldn't archive {0}: {1}": 'No se archivó a {0}: {1}',
-  "Couldn't restore {0}: {1}": 'No se restauró a {0}: {1}',
+  "Couldn't archive {p}: {1}": 'No se archivó a {p}: {1}',
+  "Couldn't restore {p}: {1}": 'No se restauró a {p}: {1}',
   'on leave': 'de permiso',
   terminated: 'dado de baja',
   '#/#h this wk ⚠ OT': '#/# h esta sem. ⚠ extra',
   '# / #h this wk ⚠ OT': '# / # h esta sem. ⚠ extra',
   'Photo #': 'Foto #',
-  'Ship short: {0}': 'Enviar incompleto: {0}',
-  'Packed: {0}': 'Empacado: {0}',
-  'Signatures: {0}': 'Firmas: {0}',
-  'Mark reimbursed: {0}': 'Marcar pagado: {0}',
-  'Under warranty: {0}': 'En garantía: {0}',
-  'Approve {0}': 'Aprobar {0}',
-  'Remove {0}': 'Quitar {0}',
-  'Select {0}': 'Elegir {0}',
-  'Use {0}': 'Usar {0}',
-  'Download {0}': 'Descargar {0}',
-  'Clock in {0}': 'Marcar entrada de {0}',
-  'Clock out {0}': 'Marcar salida de {0}',
+  'Ship short: {p}': 'Enviar incompleto: {p}',
+  'Packed: {p}': 'Empacado: {p}',
+  'Signatures: {p}': 'Firmas: {p}',
+  'Mark reimbursed: {p}': 'Marcar pagado: {p}',
+  'Under warranty: {p}': 'En garantía: {p}',
+  'Approve {p}': 'Aprobar {p}',
+  'Remove {p}': 'Quitar {p}',
+  'Select {p}': 'Elegir {p}',
+  'Use {p}': 'Usar {p}',
+  'Download {p}': 'Descargar {p}',
+  'Clock in {p}': 'Marcar entrada de {p}',
+  'Clock out {p}': 'Marcar salida de {p}',
   'supervision light': 'poca supervisión',
   supervised: 'supervisados',
 
@@ -2228,7 +2228,7 @@ export const phrases: Phrases = {
   'Link copied ✓ — share it or add it to your website.': 'Enlace copiado ✓ Compártelo o ponlo en tu sitio web.',
   'Service-request link copied': 'Enlace de solicitud de servicio copiado',
   'Your request links could not be made: {0}': 'No se crearon tus enlaces de solicitud: {0}',
-  'Status of {0}': 'Estado de {0}',
+  'Status of {p}': 'Estado de {p}',
   'Creates the job with this customer, the kind of work and the request notes already filled':
     'Crea el trabajo con el cliente, el tipo y la solicitud ya puestos',
   'this request': 'esta solicitud',
@@ -2328,7 +2328,7 @@ export const phrases: Phrases = {
     'Elige tu provincia: define el GST/PST de tus facturas.',
   'The name of your business could not be saved: {0}': 'No se guardó el nombre de tu empresa: {0}',
   '# photo{1} · tap to view full size': '# [foto|fotos] · toca para ampliar',
-  '{0}, clocked in {d}': '{0}, entrada {d}',
+  '{p}, clocked in {d}': '{p}, entrada {d}',
   'Your setup is saved, but not every photo that you attached to it.':
     'Tu configuración está guardada, pero no todas las fotos.',
   'Cleaning & Janitorial': 'Limpieza',
@@ -2533,11 +2533,11 @@ export const phrases: Phrases = {
   '{0} is over 10MB.': '{0} pesa más de 10 MB.',
   'Refused: {0}': 'Rechazado: {0}',
   'Option {0} (#)': 'Opción {0} (#)',
-  '{0} (suggested)': '{0} (sugerido)',
-  'Supplier: {0}': 'Proveedor: {0}',
+  'written: {p} (suggested)': '{p} (sugerido)',
+  'Supplier: {p}': 'Proveedor: {p}',
   'Pay {0}/hr': 'Pago {0}/h',
   'Other invoices for this job: {0} and # more.': 'Otras facturas de este trabajo: {0} y # más.',
-  'View receipt of {0}': 'Ver el recibo de {0}',
+  'View receipt of {p}': 'Ver el recibo de {p}',
   'Delivery slip received · {d} — proof for this material order':
     'Albarán recibido · {d}: prueba de este pedido de material',
   'no response from the server.': 'el servidor no respondió.',

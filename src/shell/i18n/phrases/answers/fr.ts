@@ -38,8 +38,8 @@ export const phrases: Phrases = {
 
   // Estimates and invoices, and how they reach a customer
   'Add a price to this change order before you can bill it.': 'Indiquez un prix pour cet avenant avant de le facturer.',
-  'Create a draft invoice for change order "{0}" — {1}?':
-    'Créer un brouillon de facture pour l’avenant « {0} » ({1}) ?',
+  'Create a draft invoice for change order "{p}" — {1}?':
+    'Créer un brouillon de facture pour l’avenant « {p} » ({1}) ?',
   'extra work': 'travaux supplémentaires',
   '{0} Editing changes your copy; the share link stays the same. {1}':
     '{0} — vous modifiez votre version ; le lien du client reste le même. {1}',
@@ -123,9 +123,9 @@ export const phrases: Phrases = {
   '{0} could not be stored, so the invoice was saved without. To add it, edit the invoice and choose it again.':
     '{0} n’a pas pu être stocké ; la facture est enregistrée sans. Pour l’ajouter, modifiez la facture et choisissez-le à nouveau.',
   '# paid in full': '# payées en entier',
-  'invoice {0} for {1}': 'la facture {0} de {1}',
+  'invoice {0} for {p}': 'la facture {0} de {p}',
   'the invoice without a number': 'la facture sans numéro',
-  'the invoice without a number for {0}': 'la facture sans numéro de {0}',
+  'the invoice without a number for {p}': 'la facture sans numéro de {p}',
   'Charge / Pay link': 'Encaisser / lien de paiement',
   'Text invoice': 'Facture par SMS',
   'Text reminder': 'Rappel par SMS',
@@ -166,14 +166,14 @@ export const phrases: Phrases = {
     '— seulement avec son accord ; STOP pour se désabonner',
   'GST only (PST-exempt, e.g. labor in some provinces)':
     'TPS seulement (exonéré de TVP, p. ex. main-d’œuvre dans certaines provinces)',
-  'Add “{0}” to catalog': 'Ajouter « {0} » au catalogue',
+  'Add “{p}” to catalog': 'Ajouter « {p} » au catalogue',
   'Saved to your master item list and added to this line — nothing else on the invoice changes.':
     'Enregistré dans votre catalogue et sur cette ligne ; rien d’autre ne change sur la facture.',
   'Default rate ({0})': 'Prix habituel ({0})',
   "Couldn't save the item: {0}": 'L’article n’a pas été enregistré : {0}',
 
   // Lists, customers and items
-  'Deposit invoice {0} for {1} created': 'Facture d’acompte {0} de {1} créée',
+  'Deposit invoice {0} for {p} created': 'Facture d’acompte {0} de {p} créée',
   'review & send it from Invoices.': 'vérifiez-la et envoyez-la sous « Factures ».',
   '# recurring invoice was just created (unpaid).': '# facture récurrente vient d’être créée (impayée).',
   '# recurring invoices were just created (unpaid).': '# factures récurrentes viennent d’être créées (impayées).',
@@ -250,13 +250,13 @@ export const phrases: Phrases = {
   'Editing — change fields and click Update.': 'Changez les champs, puis enregistrez.',
   'Nothing yet — click “+ Add new”.': 'Rien pour l’instant : appuyez sur « + Ajouter ».',
   'Choose a client above.': 'Choisissez un client ci-dessus.',
-  '“{0}” goes from your {1}. Documents that name it stay as they are.':
-    '« {0} » disparaît de votre liste ({1}). Les documents qui le mentionnent restent tels quels.',
+  '“{p}” goes from your {1}. Documents that name it stay as they are.':
+    '« {p} » disparaît de votre liste ({1}). Les documents qui le mentionnent restent tels quels.',
   "note: some advanced fields aren't stored yet (finish database setup to capture them all)":
     'certains champs avancés ne sont pas encore enregistrés (terminez la configuration de la base)',
   'Too many unknown columns — please finish the database setup.':
     'Trop de colonnes inconnues : terminez la configuration de la base.',
-  'Actions for {0}': 'Actions pour {0}',
+  'Actions for {p}': 'Actions pour {p}',
   'Some of these hours or materials have been billed, changed or deleted meanwhile, so no invoice was created. The lists are up to date now: check them, then press the button again.':
     'Une partie de ces heures ou matériaux a été facturée, modifiée ou supprimée entre-temps : aucune facture n’a été créée. Les listes sont à jour : vérifiez-les, puis appuyez encore.',
   'Rates or taxes have changed meanwhile, so no invoice was created. What is selected comes to what you see here now: check it, then press the button again.':
@@ -358,7 +358,7 @@ export const phrases: Phrases = {
     'Cette demande n’existe plus. Rechargez la page pour voir celles qui restent.',
   "The homeowner's contact is locked until the connection fee is settled.":
     'Les coordonnées du propriétaire restent masquées tant que les frais de mise en relation ne sont pas réglés.',
-  'This request has already been opened as the job "{0}".': 'Cette demande est déjà devenue le chantier « {0} ».',
+  'This request has already been opened as the job "{p}".': 'Cette demande est déjà devenue le chantier « {p} ».',
   "The chosen crew member doesn't work for this business.":
     'La personne choisie ne travaille pas pour cette entreprise.',
   "This person doesn't work for the business.": 'Cette personne ne travaille pas pour l’entreprise.',
@@ -405,8 +405,8 @@ export const phrases: Phrases = {
   'This callback is covered by now: there is no charge.': 'Ce rappel est maintenant couvert : il n’y a rien à payer.',
   'Enter an amount greater than zero.': 'Entrez un montant supérieur à zéro.',
   'Enter # or # in place of #.': 'Indiquez # ou # à la place de #.',
-  '{0} is archived. Restore them in Team first.': '{0} est archivé(e). Restaurez d’abord la fiche sous « Équipe ».',
-  '{0} is on shift already.': '{0} est déjà en poste.',
+  '{p} is archived. Restore them in Team first.': '{p} est archivé(e). Restaurez d’abord la fiche sous « Équipe ».',
+  '{p} is on shift already.': '{p} est déjà en poste.',
   'Choose somebody of your team.': 'Choisissez quelqu’un de votre équipe.',
   'Enter when this shift ended, within a day of its start.':
     'Indiquez la fin de ce poste, au plus un jour après son début.',
@@ -422,19 +422,19 @@ export const phrases: Phrases = {
     'Cette commande n’est pas en route. Rechargez la page pour voir où elle en est.',
   'Some of it is in already, so its way stands.': 'Une partie est déjà arrivée : la destination reste.',
   'This order has no job.': 'Cette commande n’a pas de chantier.',
-  '# of “{0}” are in already, as you entered first. Receive only what came besides.':
-    '# de « {0} » sont déjà entrés, comme saisi d’abord. Recevez seulement ce qui est arrivé en plus.',
-  'Only # of “{0}” are still to come: the rest is in already.':
-    'Il ne manque que # de « {0} » : le reste est déjà arrivé.',
+  '# of “{p}” are in already, as you entered first. Receive only what came besides.':
+    '# de « {p} » sont déjà entrés, comme saisi d’abord. Recevez seulement ce qui est arrivé en plus.',
+  'Only # of “{p}” are still to come: the rest is in already.':
+    'Il ne manque que # de « {p} » : le reste est déjà arrivé.',
   "This line doesn't go into stock.": 'Cette ligne ne va pas en stock.',
   "This line doesn't go to the job.": 'Cette ligne ne va pas au chantier.',
-  'All of “{0}” is in already.': 'Tout « {0} » est déjà arrivé.',
-  '“{0}” is confirmed already.': '« {0} » est déjà confirmé.',
+  'All of “{p}” is in already.': 'Tout « {p} » est déjà arrivé.',
+  '“{p}” is confirmed already.': '« {p} » est déjà confirmé.',
   'only a line that is picked in part ships short.': 'seule une ligne préparée en partie part incomplète.',
   'Estimate {0} is billed in full, on invoice {1} last. Reload the page to see it.':
     'Le devis {0} est entièrement facturé, en dernier sur la facture {1}. Rechargez la page pour le voir.',
-  "{0} is archived and wouldn't see this. Choose somebody else.":
-    '{0} est archivé(e) et ne le verrait pas. Choisissez quelqu’un d’autre.',
+  "{p} is archived and wouldn't see this. Choose somebody else.":
+    '{p} est archivé(e) et ne le verrait pas. Choisissez quelqu’un d’autre.',
   'No price list is published yet. Please try again later.':
     'Aucune liste de prix n’est encore publiée. Réessayez plus tard.',
   'The price list has just changed. Read the new one, then accept it.':
@@ -550,26 +550,26 @@ export const phrases: Phrases = {
   'Convert failed: {0}': 'Non converti : {0}',
   'Visit photo (after)': 'Photo de la visite (après)',
   'Visit photo (before)': 'Photo de la visite (avant)',
-  'What you have with {0}': 'Tout sur {0}',
+  'What you have with {p}': 'Tout sur {p}',
   'The connection dropped, and the invoices may be linked already. Press the button again: it finishes what is left.':
     'La connexion a été coupée ; les factures sont peut-être déjà reliées. Appuyez encore : le reste se termine.',
-  'Link # unmatched legacy invoice(s) to {0}': 'Relier # ancienne(s) facture(s) sans client à {0}',
-  'Legacy invoices with no customer on file — tick the ones that belong to {0}.':
-    'Anciennes factures sans client : cochez celles de {0}.',
-  'Link selected to {0}': 'Relier la sélection à {0}',
+  'Link # unmatched legacy invoice(s) to {p}': 'Relier # ancienne(s) facture(s) sans client à {p}',
+  'Legacy invoices with no customer on file — tick the ones that belong to {p}.':
+    'Anciennes factures sans client : cochez celles de {p}.',
+  'Link selected to {p}': 'Relier la sélection à {p}',
   'Sets the customer on file and renames the invoice to match.':
     'Inscrit le client et renomme la facture en conséquence.',
   'These invoices could not be loaded: {0}': 'Ces factures n’ont pas pu être chargées : {0}',
   'Tick at least one invoice.': 'Cochez au moins une facture.',
-  'Link # invoice(s) to {0}?': 'Relier # facture(s) à {0} ?',
-  'This sets their customer on file and renames them to "{0}".':
-    'Le client y est inscrit et elles sont renommées « {0} ».',
+  'Link # invoice(s) to {p}?': 'Relier # facture(s) à {p} ?',
+  'This sets their customer on file and renames them to "{p}".':
+    'Le client y est inscrit et elles sont renommées « {p} ».',
   'Linking…': 'Liaison…',
   'Save this customer first, then create a portal link.':
     'Enregistrez d’abord ce client, puis créez le lien du portail.',
   "Couldn't create portal link: {0}": 'Le lien du portail n’a pas été créé : {0}',
   'Account portal': 'Portail client',
-  'Share this link with {0}.': 'Donnez ce lien à {0}.',
+  'Share this link with {p}.': 'Donnez ce lien à {p}.',
   "you don't have the right to do this.": 'vous n’avez pas le droit de faire cela.',
   'Print the visit record': 'Imprimer la fiche de visite',
   'written: Job visit': 'Visite',
@@ -587,7 +587,7 @@ export const phrases: Phrases = {
   'GBP — British pound': 'GBP — Livre sterling',
   'e.g. Property mgmt': 'p. ex. gestion immobilière',
   'e.g. Lumber': 'p. ex. bois d’œuvre',
-  '{0} (# on hand)': '{0} (# en stock)',
+  'written: {p} (# on hand)': '{p} (# en stock)',
   'Walk-in customer': 'Client de passage',
   'SR-1001 (optional)': 'SR-1001 (facultatif)',
   'This period has been billed by now, so nothing was created or emailed. Its invoice is under Invoices.':
@@ -596,7 +596,7 @@ export const phrases: Phrases = {
   'Monthly retainer': 'Forfait mensuel',
   '(preview unavailable)': '(aperçu indisponible)',
   '(preview — auto-numbered on run)': '(aperçu — le numéro vient à la création)',
-  "Couldn't create the repeating invoice “{0}”: {1}": 'La facture récurrente « {0} » n’a pas été créée : {1}',
+  "Couldn't create the repeating invoice “{p}”: {1}": 'La facture récurrente « {p} » n’a pas été créée : {1}',
   '{0} — invoice total {1}. Set the amount to 0 to reverse the payment (e.g. a cheque that bounced or a wrong entry) — the invoice goes back to unpaid and a reason is kept on the record.':
     '{0} — total de la facture {1}. Mettez 0 pour annuler le paiement (p. ex. chèque sans provision ou erreur) : la facture redevient impayée et la raison est gardée.',
   'No expenses in range.': 'Aucune dépense pour cette période.',
@@ -742,7 +742,7 @@ export const phrases: Phrases = {
   '{0} — OVER budget': '{0} — budget DÉPASSÉ',
   '{0} — nearing budget': '{0} — budget presque atteint',
   '# / # h (#)': '# / # h (#)',
-  'Account portal — {0}': 'Portail client — {0}',
+  'Account portal — {p}': 'Portail client — {p}',
   Drafting: 'Rédaction',
   'Reading the invoice': 'Lecture de la facture',
   "Couldn't reject: {0}": 'Non refusé : {0}',
@@ -776,7 +776,7 @@ export const phrases: Phrases = {
   'National Insurance': 'Assurance nationale (NI)',
   'Invoice {0} created and emailed to {1} ✓': 'Facture {0} créée et envoyée à {1} ✓',
   'Delete invoice {0}?': 'Supprimer la facture {0} ?',
-  'Delete invoice {0} for {1}?': 'Supprimer la facture {0} de {1} ?',
+  'Delete invoice {0} for {p}?': 'Supprimer la facture {0} de {p} ?',
   'Delete estimate {0}?': 'Supprimer le devis {0} ?',
   'Delete this receipt permanently?': 'Supprimer ce reçu définitivement ?',
   'Delete this project permanently?': 'Supprimer ce projet définitivement ?',
@@ -806,8 +806,8 @@ export const phrases: Phrases = {
   'Select all in this trade': 'Tout sélectionner dans ce métier',
   'Contract {0} · billed to date {1} · bill up to current progress (#%): {2}':
     'Contrat {0} · facturé à ce jour {1} · facturer jusqu’à l’avancement actuel (#%) : {2}',
-  "{0} signs in with the record that goes, and couldn't use the app any more. Cancel and swap the two to keep their login.":
-    '{0} se connecte avec la fiche qui disparaît et ne pourrait plus utiliser l’application. Annulez et inversez les deux pour garder son accès.',
+  "{p} signs in with the record that goes, and couldn't use the app any more. Cancel and swap the two to keep their login.":
+    '{p} se connecte avec la fiche qui disparaît et ne pourrait plus utiliser l’application. Annulez et inversez les deux pour garder son accès.',
   '# min drive · # km': '# min de route · # km',
   "Send this project's weekly progress update to your client now.":
     'Envoyez maintenant à votre client le point hebdomadaire de ce projet.',
@@ -837,7 +837,7 @@ export const phrases: Phrases = {
   'What is wrong': 'Le problème',
   'Job details': 'Détails des travaux',
   'Job is {0}': 'Chantier : {0}',
-  'Opened as the job “{0}”.': 'Ouvert comme chantier « {0} ».',
+  'Opened as the job “{p}”.': 'Ouvert comme chantier « {p} ».',
   'What the homeowner wrote': 'Ce qu’a écrit le propriétaire',
   'The job': 'Les travaux',
   "The homeowner's name and contact details stay hidden until they choose you. Wrenfold does not price the work.":
@@ -1223,7 +1223,7 @@ export const phrases: Phrases = {
   'No payments recorded yet.': 'Aucun paiement noté pour l’instant.',
   'No payments to export.': 'Aucun paiement à exporter.',
   'all payments confirmed': 'tous les paiements confirmés',
-  'recorded by {0}': 'noté par {0}',
+  'recorded by {p}': 'noté par {p}',
   'Pay stub emailed': 'Talon de paie envoyé',
   'Receipt emailed': 'Reçu envoyé',
   "Couldn't email: {0}": 'Non envoyé : {0}',
@@ -1261,7 +1261,7 @@ export const phrases: Phrases = {
   'Take this job off the schedule?': 'Retirer ce chantier du planning ?',
   '{0} The job record stays; it just leaves the calendar.':
     '{0} Le chantier reste ; il quitte seulement le calendrier.',
-  '{0} is off the schedule.': '{0} est retiré du planning.',
+  '{p} is off the schedule.': '{p} est retiré du planning.',
   'This visit is finished by now, so it stays on the schedule to be billed.':
     'Cette visite est terminée entre-temps : elle reste au planning pour être facturée.',
   'Somebody was there on {0}: that day stays on the schedule.': 'Quelqu’un y était le {0} : ce jour reste au planning.',
@@ -1282,8 +1282,8 @@ export const phrases: Phrases = {
   'Recurring invoice updated': 'Facture récurrente modifiée',
   'Recurring invoice saved': 'Facture récurrente enregistrée',
   'Editing — change anything and click Update.': 'Changez ce que vous voulez, puis enregistrez.',
-  'Create the invoice for “{0}” now and email it to the customer?':
-    'Créer maintenant la facture de « {0} » et l’envoyer au client ?',
+  'Create the invoice for “{p}” now and email it to the customer?':
+    'Créer maintenant la facture de « {p} » et l’envoyer au client ?',
   'This bills them immediately and advances the next run date.':
     'La facturation est immédiate et la prochaine date avance.',
   'Invoices already made from it stay.': 'Les factures déjà créées restent.',
@@ -1340,8 +1340,8 @@ export const phrases: Phrases = {
   '✓ Sent # reminders.': '✓ # [rappel envoyé|rappels envoyés].',
   "✓ Sent # reminder · # couldn't send.": '✓ # rappel envoyé, # non envoyé(s).',
   "✓ Sent # reminders · # couldn't send.": '✓ # [rappel envoyé|rappels envoyés], # non envoyé(s).',
-  'These are the shifts of the whole crew, not only of {0}.':
-    'Ce sont les postes de toute l’équipe, pas seulement de {0}.',
+  'These are the shifts of the whole crew, not only of {p}.':
+    'Ce sont les postes de toute l’équipe, pas seulement de {p}.',
   'The worker is asked to sign again.': 'Le salarié est prié de signer de nouveau.',
   'This entry was manually adjusted by the office.': 'Cette entrée a été corrigée par le bureau.',
   'The worker added this shift afterwards. It counts in hours and pay once you approve it.':
@@ -1359,8 +1359,8 @@ export const phrases: Phrases = {
   'Quick-add {0} deductions (you enter the % or amount):':
     'Ajouter des retenues {0} (vous entrez le % ou le montant) :',
   'That payment could not be read: {0}': 'Ce paiement n’a pas pu être lu : {0}',
-  'Money-back request sent ✓ — {0} will see it in their app and can confirm the return.':
-    'Demande de remboursement envoyée ✓ {0} la verra dans son application et pourra confirmer le retour.',
+  'Money-back request sent ✓ — {p} will see it in their app and can confirm the return.':
+    'Demande de remboursement envoyée ✓ {p} la verra dans son application et pourra confirmer le retour.',
   'You need at least two worker/payment records to merge.': 'Il faut au moins deux fiches à fusionner.',
   "Couldn't merge: {0}": 'Non fusionné : {0}',
   "Couldn't connect the login: {0}": 'L’accès n’a pas été relié : {0}',
@@ -1432,16 +1432,16 @@ export const phrases: Phrases = {
   "Action needed unless you've already recorded it: these goods are still counted as issued.":
     'À régler, si ce n’est pas déjà noté : cette marchandise compte toujours comme sortie.',
   'Reason given: {0}.': 'Raison donnée : {0}.',
-  "They left {0}'s stock at dispatch.": 'Elle a quitté le stock de {0} à l’expédition.',
-  "They left {0}'s stock at dispatch and their cost is on the job.":
-    'Elle a quitté le stock de {0} à l’expédition et son coût est imputé au chantier.',
+  "They left {p}'s stock at dispatch.": 'Elle a quitté le stock de {p} à l’expédition.',
+  "They left {p}'s stock at dispatch and their cost is on the job.":
+    'Elle a quitté le stock de {p} à l’expédition et son coût est imputé au chantier.',
   'Nothing is put back automatically.': 'Rien n’est remis en stock automatiquement.',
   'When you know where the goods physically are, record it under Warehouse → Record movement:':
     'Quand vous savez où se trouve la marchandise, notez-le sous Entrepôt → Noter un mouvement :',
   'Return from job': 'Retour d’un chantier',
   'puts the stock back and takes the cost off the job.': 'remet la marchandise en stock et retire le coût du chantier.',
   'at the location they came back to.': 'au lieu où la marchandise est revenue.',
-  'Picked count for {0}': 'Quantité préparée : {0}',
+  'Picked count for {p}': 'Quantité préparée : {p}',
   'shipped short from #': 'expédié incomplet, # prévus',
   'shipped short from #: {1}': 'expédié incomplet, # prévus : {1}',
   'The delivery is gone.': 'Cette livraison n’existe plus.',
@@ -1462,7 +1462,7 @@ export const phrases: Phrases = {
   'Cancel this delivery?': 'Annuler cette livraison ?',
   'Keep it': 'La garder',
   'Dispatch now?': 'Expédier maintenant ?',
-  'This issues the picked quantities out of {0}.': 'Les quantités préparées sortent du stock de {0}.',
+  'This issues the picked quantities out of {p}.': 'Les quantités préparées sortent du stock de {p}.',
   'somebody changed, sent or deleted this order meanwhile, or you may only look here.':
     'quelqu’un a modifié, envoyé ou supprimé cette commande, ou vous pouvez seulement consulter.',
   'Close this and open it again from the list.': 'Fermez et rouvrez depuis la liste.',
@@ -1479,8 +1479,8 @@ export const phrases: Phrases = {
   "The order's lines did NOT save ({0}). Nothing was changed — the order still has the lines it had before.{1}":
     'Les lignes de la commande n’ont PAS été enregistrées ({0}). Rien n’a changé : la commande garde ses lignes d’avant.{1}',
   'It was NOT sent to the supplier.': 'Elle n’a PAS été envoyée au fournisseur.',
-  '“{0}” stays: it has stock, movements or orders.':
-    '« {0} » reste : il y a du stock, des mouvements ou des commandes.',
+  '“{p}” stays: it has stock, movements or orders.':
+    '« {p} » reste : il y a du stock, des mouvements ou des commandes.',
   "Couldn't remove it: {0}": 'Retrait impossible : {0}',
   'No materials yet — add your common items above.':
     'Aucun matériau pour l’instant : ajoutez vos articles courants ci-dessus.',
@@ -1504,10 +1504,10 @@ export const phrases: Phrases = {
     '{0} La commande sera marquée comme passée et son coût inscrit aux dépenses et au chantier.',
   '▲ # vs ordered (#)': '▲ # par rapport à la commande (#)',
   '▼ # vs ordered (#)': '▼ # par rapport à la commande (#)',
-  'Where {0} goes': 'Destination : {0}',
-  'Quantity of {0} now': 'Quantité reçue maintenant : {0}',
-  '{0} in one {1} of {2}': '{0} par {1} : {2}',
-  'Unit cost of {0}': 'Coût unitaire : {0}',
+  'Where {p} goes': 'Destination : {p}',
+  'Quantity of {p} now': 'Quantité reçue maintenant : {p}',
+  '{0} in one {1} of {p}': '{0} par {1} : {p}',
+  'Unit cost of {p}': 'Coût unitaire : {p}',
   'No location': 'Aucun lieu',
   '# line{1} need{2} a decision — into stock, or direct to the job?':
     '# [ligne attend|lignes attendent] une décision : au stock ou directement au chantier ?',
@@ -1517,13 +1517,13 @@ export const phrases: Phrases = {
   '# direct line(s) confirmed to {1}': '# [ligne livrée|lignes livrées] directement : {1}',
   'order fully received.': 'commande reçue en entier.',
   'the order stays open for the rest.': 'la commande reste ouverte pour le reste.',
-  '{0}: correct its cost under Expenses.': '{0} : corrigez le coût sous « Dépenses ».',
+  '{p}: correct its cost under Expenses.': '{p} : corrigez le coût sous « Dépenses ».',
   'Some lines failed: {0}': 'Certaines lignes ont échoué : {0}',
-  '“{0}” is kept in {1}. Enter how much of that is in one {2}.':
-    '« {0} » est géré en {1}. Indiquez combien il y en a par {2}.',
+  '“{p}” is kept in {1}. Enter how much of that is in one {2}.':
+    '« {p} » est géré en {1}. Indiquez combien il y en a par {2}.',
   'add a warehouse location first (Warehouse › Add location)': 'ajoutez d’abord un lieu (Entrepôt › Ajouter un lieu)',
-  'last actioned by {0}': 'traité en dernier par {0}',
-  'Last actioned by {0}': 'Traité en dernier par {0}',
+  'last actioned by {p}': 'traité en dernier par {p}',
+  'Last actioned by {p}': 'Traité en dernier par {p}',
   'Delivery slip received': 'Bon de livraison reçu',
   'proof for this material order': 'preuve pour cette commande de matériaux',
   'Last paid # on {d}': 'Dernier prix payé : # le {d}',
@@ -1536,7 +1536,7 @@ export const phrases: Phrases = {
   '{0} The field crew will see it was declined.': '{0} L’équipe de chantier verra le refus.',
   'Ordering…': 'Commande en cours…',
   "Couldn't order: {0}": 'Commande impossible : {0}',
-  'Ordered by {0}': 'Commandé par {0}',
+  'Ordered by {p}': 'Commandé par {p}',
   '# posted to expenses': '# inscrits aux dépenses',
   'job cost counts when lines are confirmed or stock is issued':
     'le coût compte au chantier quand les lignes sont confirmées ou le stock sorti',
@@ -1607,11 +1607,11 @@ export const phrases: Phrases = {
   "Couldn't unlink: {0}": 'Lien non retiré : {0}',
   '{0} Their past shifts stay on record.{1}': '{0} Ses postes passés restent au dossier.{1}',
   'The one that is running ends now.': 'Le poste en cours se termine maintenant.',
-  'New shifts on this crew row will be paid to {0}.': 'Les nouveaux postes de cette ligne seront payés à {0}.',
+  'New shifts on this crew row will be paid to {p}.': 'Les nouveaux postes de cette ligne seront payés à {p}.',
   'Past shifts without a person stay in Payroll → exceptions to assign one by one.':
     'Les postes passés sans personne restent sous « Paie », à attribuer un par un.',
   'this Team person': 'cette personne',
-  'The crew row is that of {0}.': 'C’est la ligne de {0}.',
+  'The crew row is that of {p}.': 'C’est la ligne de {p}.',
   "Couldn't link login: {0}": 'Accès non relié : {0}',
   Unnamed: 'Sans nom',
   'no login': 'sans accès',
@@ -1622,22 +1622,22 @@ export const phrases: Phrases = {
   'Added to Team ✓ — choose role and location, then Add.':
     'Ajouté à l’équipe ✓ Choisissez le rôle et le lieu, puis « Ajouter ».',
   'Choose the Team person (or add them to Team first).': 'Choisissez la personne (ou ajoutez-la d’abord à l’équipe).',
-  '{0} is already on the warehouse crew.': '{0} est déjà dans l’équipe de l’entrepôt.',
-  "{0}'s warehouse hours count in their payroll once payroll includes warehouse time.":
-    'les heures d’entrepôt de {0} compteront dès que la paie les inclut.',
+  '{p} is already on the warehouse crew.': '{p} est déjà dans l’équipe de l’entrepôt.',
+  "{p}'s warehouse hours count in their payroll once payroll includes warehouse time.":
+    'les heures d’entrepôt de {p} compteront dès que la paie les inclut.',
   "Couldn't clock in: {0}": 'Arrivée non pointée : {0}',
   "Couldn't clock out: {0}": 'Départ non pointé : {0}',
   '# warehouse clock-in(s) outside the geofence in the last 7 days':
     '# [pointage|pointages] hors zone à l’entrepôt ces 7 derniers jours',
   'Remove from roster': 'Retirer de la liste',
-  'Remove {0} from roster': 'Retirer {0} de la liste',
+  'Remove {p} from roster': 'Retirer {p} de la liste',
   'on shift': 'en poste',
   'Team person — pay comes from Team': 'Personne : la paie vient de « Équipe »',
   'Change Team person': 'Changer la personne',
-  'Change Team person of {0}': 'Changer la personne de {0}',
+  'Change Team person of {p}': 'Changer la personne de {p}',
   "Hours on this row can't be paid until it has a Team person":
     'Les heures de cette ligne ne sont pas payables sans personne',
-  'Team person of {0}': 'Personne de {0}',
+  'Team person of {p}': 'Personne de {p}',
   'Not a payroll worker': 'Hors paie',
   'choose Team person': 'choisir une personne',
   'Global catalog: “{0}” — add it as a material, then re-scan to assign.':
@@ -1646,10 +1646,10 @@ export const phrases: Phrases = {
     'Aucun matériau ne porte le code « {0} ». Catalogue général : « {1} ». Ajoutez ce matériau, puis scannez de nouveau pour l’associer.',
   'No material carries the code "{0}".': 'Aucun matériau ne porte le code « {0} ».',
   'Pick a material first to assign this code to it.': 'Choisissez d’abord un matériau pour lui associer ce code.',
-  'Assign it to the selected material "{0}" now?': 'L’associer maintenant au matériau choisi, « {0} » ?',
+  'Assign it to the selected material "{p}" now?': 'L’associer maintenant au matériau choisi, « {p} » ?',
   "Couldn't save the code: {0}": 'Le code n’a pas été enregistré : {0}',
-  'Code assigned to {0} — scan it next time to jump straight here.':
-    'Code associé à {0}. La prochaine fois, scannez-le pour arriver ici.',
+  'Code assigned to {p} — scan it next time to jump straight here.':
+    'Code associé à {p}. La prochaine fois, scannez-le pour arriver ici.',
   'No location selected.': 'Aucun lieu choisi.',
   Scanned: 'Scanné',
   Recorded: 'Noté',
@@ -1669,10 +1669,10 @@ export const phrases: Phrases = {
   'Enter a supplier name.': 'Entrez le nom du fournisseur.',
   "This supplier wasn't changed: you may only look here.": 'Fournisseur non modifié : vous pouvez seulement consulter.',
   '{0} Materials pointing to it just become unassigned.': '{0} Ses matériaux restent, sans fournisseur.',
-  'Edit supplier {0}': 'Modifier le fournisseur {0}',
+  'Edit supplier {p}': 'Modifier le fournisseur {p}',
   'Remove supplier': 'Retirer le fournisseur',
-  'Remove supplier {0}': 'Retirer le fournisseur {0}',
-  'Supplier of {0}': 'Fournisseur : {0}',
+  'Remove supplier {p}': 'Retirer le fournisseur {p}',
+  'Supplier of {p}': 'Fournisseur : {p}',
   'Transfer prepared from the suggestion — review and hit Transfer.': 'Transfert préparé : vérifiez-le, puis validez.',
   'Choose two different locations.': 'Choisissez deux lieux différents.',
   "Couldn't transfer: {0}": 'Transfert impossible : {0}',
@@ -1689,7 +1689,7 @@ export const phrases: Phrases = {
   'Draft invoice {0} created for # by {2} — finish & send it in Invoices.':
     'Brouillon {0} de # créé par {2}. Terminez-le et envoyez-le sous « Factures ».',
   'Its photos and signature could not be loaded: {0}': 'Les photos et la signature n’ont pas pu être chargées : {0}',
-  '{0}: this person is already on the warehouse crew.': '{0} : cette personne est déjà dans l’équipe de l’entrepôt.',
+  '{p}: this person is already on the warehouse crew.': '{p} : cette personne est déjà dans l’équipe de l’entrepôt.',
   "Couldn't unlink": 'Lien non retiré',
   "Couldn't remove": 'Retrait impossible',
   "Couldn't link login": 'Accès non relié',
@@ -1705,8 +1705,8 @@ export const phrases: Phrases = {
   'the visit': 'la visite',
   'this visit': 'cette visite',
   "Couldn't load that job.": 'Ce chantier n’a pas pu être chargé.',
-  'Send {0} a heads-up that your crew is heading to {1} today.':
-    'Prévenez {0} que votre équipe arrive aujourd’hui : {1}.',
+  'Send {p} a heads-up that your crew is heading to {q} today.':
+    'Prévenez {p} que votre équipe arrive aujourd’hui : {q}.',
   'the client': 'le client',
   'somebody has undone this visit meanwhile.': 'quelqu’un a annulé cette visite entre-temps.',
   'somebody has changed this visit meanwhile, or you may only look at it here.':
@@ -1723,7 +1723,7 @@ export const phrases: Phrases = {
   "Couldn't check in": 'Retour impossible',
   "Couldn't retire": 'Non retiré',
   "Couldn't check out: {0}": 'Sortie impossible : {0}',
-  'Send {0} their certificate for {1}.': 'Envoyez son certificat à {0}, pour : {1}.',
+  'Send {p} their certificate for {q}.': 'Envoyez son certificat à {p}, pour : {q}.',
   'the work': 'les travaux',
   'Certificate emailed to {0}': 'Certificat envoyé à {0}',
   'expiry is calculated from this': 'l’échéance en découle',
@@ -1741,7 +1741,7 @@ export const phrases: Phrases = {
   'Edit callback': 'Modifier le rappel',
   'Edit equipment': 'Modifier le matériel',
   'e.g. Furnace install': 'p. ex. installation de fournaise',
-  'Delete the warranty "{0}"?': 'Supprimer la garantie « {0} » ?',
+  'Delete the warranty "{p}"?': 'Supprimer la garantie « {p} » ?',
   'Linked callbacks stay but lose the warranty link.': 'Les rappels liés restent, sans lien avec la garantie.',
   'Checked in': 'Rendu',
   'No history yet.': 'Aucun historique pour l’instant.',
@@ -1755,10 +1755,10 @@ export const phrases: Phrases = {
     'pour tenir votre registre : votre équipe prend le matériel depuis le chantier et vous savez toujours qui a quoi.',
   On: 'Sur',
   "Record who's taking this and (optionally) which job.": 'Notez qui le prend et, si vous voulez, pour quel chantier.',
-  'Once it is back in use it stays with {0}.': 'De nouveau en service, il reste chez {0}.',
+  'Once it is back in use it stays with {p}.': 'De nouveau en service, il reste chez {p}.',
   'Once it is back in use it stays on its job.': 'De nouveau en service, il reste sur son chantier.',
-  'Retire "{0}"? It stays in your records (and history) but leaves the active pool.':
-    'Retirer « {0} » ? Il reste dans vos dossiers, mais n’est plus proposé.',
+  'Retire "{p}"? It stays in your records (and history) but leaves the active pool.':
+    'Retirer « {p} » ? Il reste dans vos dossiers, mais n’est plus proposé.',
   'Serial / tag': 'N° de série / étiquette',
   'Held by': 'Détenu par',
   'Your company': 'Votre entreprise',
@@ -1782,8 +1782,8 @@ export const phrases: Phrases = {
   'moved from {d}': 'déplacée du {d}',
   'Preferred:': 'Souhaité :',
   Yesterday: 'Hier',
-  '{0} has another visit at the same time — move one of them':
-    '{0} a une autre visite à la même heure : déplacez-en une',
+  '{p} has another visit at the same time — move one of them':
+    '{p} a une autre visite à la même heure : déplacez-en une',
   'This crew member': 'Cette personne',
   'double-booked': 'en double',
   'It was done on its day, and nobody has said so': 'Elle a été faite ce jour-là, mais personne ne l’a noté',
@@ -1792,10 +1792,10 @@ export const phrases: Phrases = {
     'Brouillon rempli à partir de la visite : client, service, prix, n° de visite',
   unassigned: 'non attribué',
   'Crew reached the client — visit agreed': 'Client joint : visite confirmée',
-  'Seen by {0}': 'Vu par {0}',
+  'Seen by {p}': 'Vu par {p}',
   'Delete this visit permanently': 'Supprimer définitivement cette visite',
   'Print the record of this visit': 'Imprimer la fiche de cette visite',
-  'Status of {0}’s request': 'État de la demande de {0}',
+  'Status of {p}’s request': 'État de la demande de {p}',
   '# of # done': '# sur # faites',
   'Invoiced that day:': 'Facturé ce jour-là :',
   'No bookings yet. Requests from your': 'Aucune réservation. Les demandes reçues par vos',
@@ -1812,10 +1812,10 @@ export const phrases: Phrases = {
   'Clear all visits of earlier days?': 'Effacer toutes les visites des jours passés ?',
   'They count as not done and are never billed.': 'Elles comptent comme non faites et ne seront jamais facturées.',
   'Mark those done first that somebody went to.': 'Marquez d’abord celles où quelqu’un est allé.',
-  'Heads up: {0} has # other visit(s) on {d}': 'À noter : {0} a # autre(s) visite(s) le {d}',
+  'Heads up: {p} has # other visit(s) on {d}': 'À noter : {p} a # autre(s) visite(s) le {d}',
   'the board flags any time clash in red.': 'les conflits d’horaire sont en rouge au tableau.',
-  '⚠ Travel: {0} is a #-minute drive away, but only # minutes are booked between them.':
-    '⚠ Trajet : {0} est à # minutes de route, mais seulement # minutes sont prévues entre les deux.',
+  '⚠ Travel: {p} is a #-minute drive away, but only # minutes are booked between them.':
+    '⚠ Trajet : {p} est à # minutes de route, mais seulement # minutes sont prévues entre les deux.',
   'the price is asked for each visit that is done. What a deposit or the invoice of the estimate asks for comes off the first ones.':
     'le prix est demandé pour chaque visite faite. Un acompte ou la facture du devis est déduit des premières.',
   '{0} per visit': '{0} par visite',
@@ -1857,9 +1857,9 @@ export const phrases: Phrases = {
   'Who works alone could not be loaded. Somebody may be overdue: try again, or call your crews.':
     'Les travailleurs isolés n’ont pas pu être chargés. Quelqu’un est peut-être en retard : réessayez ou appelez vos équipes.',
   'Nobody is on a lone-worker timer right now.': 'Personne ne travaille seul avec un minuteur en ce moment.',
-  '{0} is on it since {1}': '{0} s’en occupe depuis {1}',
+  '{p} is on it since {1}': '{p} s’en occupe depuis {1}',
   Somebody: 'Quelqu’un',
-  'End the timer of {0}?': 'Arrêter le minuteur de {0} ?',
+  'End the timer of {p}?': 'Arrêter le minuteur de {p} ?',
   'Only when you know that they are safe: nobody is warned any more if they don’t check in.':
     'Seulement si vous savez la personne en sécurité : plus personne ne sera alerté si elle ne donne pas signe.',
   'None expires within 30 days.': 'Aucun n’expire dans les 30 jours.',
@@ -1867,9 +1867,9 @@ export const phrases: Phrases = {
     'Aucun certificat pour l’instant : chacun ajoute les siens sous Réglages du compte.',
   'No crew yet — invite workers in Team.': 'Aucune équipe pour l’instant : invitez du monde sous « Équipe ».',
   'none expiring soon': 'aucun n’expire bientôt',
-  'Tier of {0}': 'Niveau de {0}',
-  'Certificate of {0} expires': 'Échéance du certificat de {0}',
-  'Mentor of {0}': 'Mentor de {0}',
+  'Tier of {p}': 'Niveau de {p}',
+  'Certificate of {p} expires': 'Échéance du certificat de {p}',
+  'Mentor of {p}': 'Mentor de {p}',
   'Apprentices should have an assigned mentor': 'Chaque apprenti devrait avoir un mentor',
   'Pick a worker and an endorsement.': 'Choisissez une personne et une spécialité.',
   'Endorsement saved': 'Spécialité enregistrée',
@@ -1906,20 +1906,20 @@ export const phrases: Phrases = {
   'All logged drives are reimbursed': 'Tous les trajets sont remboursés',
   'No drives logged in the last 90 days. Workers log them from My visits → Mileage.':
     'Aucun trajet ces 90 derniers jours. Les salariés les notent sous Mes visites → Kilomètres.',
-  'Mark reimbursed: receipts of {0}': 'Marquer remboursés : reçus de {0}',
-  "Mark {0}'s outstanding drives as reimbursed?": 'Marquer les trajets dus à {0} comme remboursés ?',
-  "Mark {0}'s approved receipts as reimbursed?": 'Marquer les reçus approuvés de {0} comme remboursés ?',
-  'Marked # drive(s) — # km, # — as reimbursed to {3}.':
-    '# [trajet marqué remboursé|trajets marqués remboursés] à {3} : # km, #.',
-  'Marked # receipt{1}, #, as reimbursed to {3}.': '# [reçu marqué remboursé|reçus marqués remboursés] à {3} : #.',
+  'Mark reimbursed: receipts of {p}': 'Marquer remboursés : reçus de {p}',
+  "Mark {p}'s outstanding drives as reimbursed?": 'Marquer les trajets dus à {p} comme remboursés ?',
+  "Mark {p}'s approved receipts as reimbursed?": 'Marquer les reçus approuvés de {p} comme remboursés ?',
+  'Marked # drive(s) — # km, # — as reimbursed to {p}.':
+    '# [trajet marqué remboursé|trajets marqués remboursés] à {p} : # km, #.',
+  'Marked # receipt{1}, #, as reimbursed to {p}.': '# [reçu marqué remboursé|reçus marqués remboursés] à {p} : #.',
   'The signatures could not be loaded. Close this and try again.':
     'Les signatures n’ont pas pu être chargées. Fermez et réessayez.',
-  'Signature of {0}': 'Signature de {0}',
+  'Signature of {p}': 'Signature de {p}',
   '(signed — no drawing)': '(signé, sans dessin)',
   'PPE not confirmed': 'EPI non confirmé',
   'No signatures yet.': 'Aucune signature pour l’instant.',
-  'Read but not yet signed: {0}': 'Lu, mais pas encore signé : {0}',
-  'Worked that day without signing: {0}': 'Au travail ce jour-là sans avoir signé : {0}',
+  'Read but not yet signed: {p}': 'Lu, mais pas encore signé : {p}',
+  'Worked that day without signing: {p}': 'Au travail ce jour-là sans avoir signé : {p}',
   '# read': '# lu(s)',
   "{0} To take it off the crew's phones and keep the record, press Deactivate instead.":
     '{0} Pour le retirer des téléphones en gardant la trace, touchez plutôt Désactiver.',
@@ -1973,7 +1973,7 @@ export const phrases: Phrases = {
   'Pay stub & actions': 'Talon de paie et actions',
   '(removed worker)': '(personne retirée)',
   'Payment voided': 'Paiement annulé',
-  'Payment voided: {0}': 'Paiement annulé : {0}',
+  'Payment voided: {p}': 'Paiement annulé : {p}',
   'confirmed {d}': 'confirmé le {d}',
   'Worker confirmed receipt {d}': 'Réception confirmée le {d}',
   'Worker confirmed they returned this {d}': 'Retour confirmé le {d}',
@@ -1981,8 +1981,8 @@ export const phrases: Phrases = {
   'return requested': 'retour demandé',
   'Money-back requested': 'Remboursement demandé',
   'Money-back requested: {0}': 'Remboursement demandé : {0}',
-  'Connected ✓ Once {0} logs in with {1} and opens “My pay,” their payments will show.':
-    'Relié ✓ Dès que {0} se connecte avec {1} et ouvre « Ma paie », ses paiements s’affichent.',
+  'Connected ✓ Once {p} logs in with {1} and opens “My pay,” their payments will show.':
+    'Relié ✓ Dès que {p} se connecte avec {1} et ouvre « Ma paie », ses paiements s’affichent.',
   'Merged.': 'Fusionné.',
   'Moved # payment(s) and # shift(s) onto the kept worker; the duplicate is retired.':
     '# [paiement|paiements] et # poste(s) passent à la fiche gardée ; le double est retiré.',
@@ -2046,17 +2046,17 @@ export const phrases: Phrases = {
   'An apprentice is on this crew with no journeyman or master to supervise.':
     'Un apprenti est dans l’équipe sans compagnon ni maître pour l’encadrer.',
   'More apprentices than supervisors on this crew.': 'Plus d’apprentis que d’encadrants dans l’équipe.',
-  'no mentor: {0}': 'sans mentor : {0}',
+  'no mentor: {p}': 'sans mentor : {p}',
   'This worker': 'Cette personne',
-  "⚠ Crew-lead ticket check {0} is set as crew lead but doesn't hold: {1}.":
-    '⚠ Certificats du chef d’équipe : {0} est chef d’équipe, mais n’a pas : {1}.',
+  "⚠ Crew-lead ticket check {p} is set as crew lead but doesn't hold: {1}.":
+    '⚠ Certificats du chef d’équipe : {p} est chef d’équipe, mais n’a pas : {1}.',
   'This job requires those tickets.': 'Ce chantier exige ces certificats.',
   'This job requires that ticket.': 'Ce chantier exige ce certificat.',
   'The assignment was saved': 'L’affectation est enregistrée',
   'assign a ticketed lead, or make sure a qualified crew member covers it (shown in the Tickets row).':
     'choisissez un chef certifié, ou vérifiez que quelqu’un de l’équipe l’est (ligne Certificats).',
-  "⛔ Note: {0}'s {1} ticket has EXPIRED": '⛔ À noter : le certificat {1} de {0} est EXPIRÉ',
-  "⛔ Note: {0}'s {1} tickets have EXPIRED": '⛔ À noter : les certificats {1} de {0} sont EXPIRÉS',
+  "⛔ Note: {p}'s {1} ticket has EXPIRED": '⛔ À noter : le certificat {1} de {p} est EXPIRÉ',
+  "⛔ Note: {p}'s {1} tickets have EXPIRED": '⛔ À noter : les certificats {1} de {p} sont EXPIRÉS',
   'renew before relying on it.': 'renouvelez-le avant de compter dessus.',
   'renew before relying on them.': 'renouvelez-les avant de compter dessus.',
   'permit expired': 'permis expiré',
@@ -2081,14 +2081,14 @@ export const phrases: Phrases = {
   'Turn this approved change order into a draft invoice so the extra work gets billed.':
     'Faire de cet avenant approuvé un brouillon de facture.',
   'Est. # hrs': '# h estimées',
-  'Requested by: {0}': 'Demandé par : {0}',
+  'Requested by: {p}': 'Demandé par : {p}',
   'Materials: {0}': 'Matériaux : {0}',
   'work stalled until approved': 'travaux arrêtés jusqu’à l’accord',
   'Estimated field hours × journeyman rate card. Labour cost floor — mark up before billing.':
     'Heures estimées × taux du compagnon. C’est le coût minimum : ajoutez votre marge.',
   'Suggested floor #': 'Minimum conseillé : #',
-  'signed by {0}': 'signé par {0}',
-  'Price of {0}': 'Prix : {0}',
+  'signed by {p}': 'signé par {p}',
+  'Price of {p}': 'Prix : {p}',
   'the rates of your crew could not be read.': 'les taux de votre équipe n’ont pas pu être lus.',
   'Your rates have changed meanwhile, so the price was left as it is. The suggested floor is # now.':
     'Vos taux ont changé entre-temps : le prix reste tel quel. Le minimum conseillé est maintenant de #.',
@@ -2141,10 +2141,10 @@ export const phrases: Phrases = {
   '# cost ·': '# de coût ·',
   'Nobody yet': 'Personne pour l’instant',
   'No address': 'Pas d’adresse',
-  'Crew lead of {0}': 'Chef d’équipe : {0}',
+  'Crew lead of {p}': 'Chef d’équipe : {p}',
   'Jobsite location pinned for geofenced clock-in': 'Position du chantier enregistrée pour le pointage',
-  'Add worker to {0}': 'Ajouter quelqu’un : {0}',
-  'Require a ticket on {0}': 'Exiger un certificat : {0}',
+  'Add worker to {p}': 'Ajouter quelqu’un : {p}',
+  'Require a ticket on {p}': 'Exiger un certificat : {p}',
   'none required': 'aucun requis',
   'No jobs yet. Add one below.': 'Aucun chantier pour l’instant. Ajoutez-en un ci-dessous.',
   'Filled current market estimate for {0} — adjust, then Save.':
@@ -2154,8 +2154,8 @@ export const phrases: Phrases = {
   '# match': '# trouvé(s)',
   'A signature holds for the hours that it was given for.': 'Une signature vaut pour les heures qu’elle confirmait.',
   'What was said when this shift began or was entered': 'Noté au début ou à la saisie de ce poste',
-  'edited by {0}': 'modifié par {0}',
-  'edited by {0} · {d}': 'modifié par {0} · {d}',
+  'edited by {p}': 'modifié par {p}',
+  'edited by {p} · {d}': 'modifié par {p} · {d}',
   Commission: 'Commission',
   'Semi-monthly (1st & 15th)': 'Bimensuel (le 1er et le 15)',
   'per month': 'par mois',
@@ -2170,25 +2170,25 @@ export const phrases: Phrases = {
   'Pay rate ({0}/hr)': 'Taux de paie ({0}/h)',
   "Assigned to the warehouse crew — warehouse hours count in this person's payroll":
     'Dans l’équipe de l’entrepôt : ses heures y comptent dans sa paie',
-  "Couldn't archive {0}: {1}": '{0} non archivé : {1}',
-  "Couldn't restore {0}: {1}": '{0} non restauré : {1}',
+  "Couldn't archive {p}: {1}": '{p} non archivé : {1}',
+  "Couldn't restore {p}: {1}": '{p} non restauré : {1}',
   'on leave': 'en congé',
   terminated: 'parti',
   '#/#h this wk ⚠ OT': '#/# h cette sem. ⚠ HS',
   '# / #h this wk ⚠ OT': '# / # h cette sem. ⚠ HS',
   'Photo #': 'Photo #',
-  'Ship short: {0}': 'Expédier incomplet : {0}',
-  'Packed: {0}': 'Emballé : {0}',
-  'Signatures: {0}': 'Signatures : {0}',
-  'Mark reimbursed: {0}': 'Marquer remboursé : {0}',
-  'Under warranty: {0}': 'Sous garantie : {0}',
-  'Approve {0}': 'Approuver : {0}',
-  'Remove {0}': 'Retirer : {0}',
-  'Select {0}': 'Choisir : {0}',
-  'Use {0}': 'Utiliser {0}',
-  'Download {0}': 'Télécharger {0}',
-  'Clock in {0}': 'Pointer l’arrivée : {0}',
-  'Clock out {0}': 'Pointer le départ : {0}',
+  'Ship short: {p}': 'Expédier incomplet : {p}',
+  'Packed: {p}': 'Emballé : {p}',
+  'Signatures: {p}': 'Signatures : {p}',
+  'Mark reimbursed: {p}': 'Marquer remboursé : {p}',
+  'Under warranty: {p}': 'Sous garantie : {p}',
+  'Approve {p}': 'Approuver : {p}',
+  'Remove {p}': 'Retirer : {p}',
+  'Select {p}': 'Choisir : {p}',
+  'Use {p}': 'Utiliser {p}',
+  'Download {p}': 'Télécharger {p}',
+  'Clock in {p}': 'Pointer l’arrivée : {p}',
+  'Clock out {p}': 'Pointer le départ : {p}',
   'supervision light': 'encadrement faible',
   supervised: 'encadrés',
 
@@ -2252,7 +2252,7 @@ export const phrases: Phrases = {
   'Link copied ✓ — share it or add it to your website.': 'Lien copié ✓ Partagez-le ou mettez-le sur votre site.',
   'Service-request link copied': 'Lien de demande de service copié',
   'Your request links could not be made: {0}': 'Vos liens de demande n’ont pas été créés : {0}',
-  'Status of {0}': 'État : {0}',
+  'Status of {p}': 'État : {p}',
   'Creates the job with this customer, the kind of work and the request notes already filled':
     'Crée le chantier avec le client, le type de travaux et la demande déjà remplis',
   'this request': 'cette demande',
@@ -2352,7 +2352,7 @@ export const phrases: Phrases = {
     'Choisissez votre province : elle règle la TPS et la taxe provinciale de vos factures.',
   'The name of your business could not be saved: {0}': 'Le nom de l’entreprise n’a pas été enregistré : {0}',
   '# photo{1} · tap to view full size': '# [photo|photos] · toucher pour agrandir',
-  '{0}, clocked in {d}': '{0}, arrivée {d}',
+  '{p}, clocked in {d}': '{p}, arrivée {d}',
   'Your setup is saved, but not every photo that you attached to it.':
     'Vos réponses sont enregistrées, mais pas toutes les photos jointes.',
   'Cleaning & Janitorial': 'Nettoyage et entretien',
@@ -2558,11 +2558,11 @@ export const phrases: Phrases = {
   '{0} is over 10MB.': '{0} dépasse 10 Mo.',
   'Refused: {0}': 'Refusé : {0}',
   'Option {0} (#)': 'Option {0} (#)',
-  '{0} (suggested)': '{0} (proposé)',
-  'Supplier: {0}': 'Fournisseur : {0}',
+  'written: {p} (suggested)': '{p} (proposé)',
+  'Supplier: {p}': 'Fournisseur : {p}',
   'Pay {0}/hr': 'Taux {0}/h',
   'Other invoices for this job: {0} and # more.': 'Autres factures de ce chantier : {0} et # de plus.',
-  'View receipt of {0}': 'Voir le reçu de {0}',
+  'View receipt of {p}': 'Voir le reçu de {p}',
   'Delivery slip received · {d} — proof for this material order':
     'Bon de livraison reçu · {d} — preuve pour cette commande',
   'no response from the server.': 'le serveur n’a pas répondu.',

@@ -43,7 +43,7 @@ export const phrases: Phrases = {
   'uncategorized receipts': 'Belege ohne Kategorie',
   'Crews not clocked out (16h+)': 'Seit über 16 Std. nicht ausgestempelt',
   'Uncategorized receipts': 'Belege ohne Kategorie',
-  'Stage of {0}': 'Stand bei {0}',
+  'Stage of {p}': 'Stand bei {p}',
   '— clear': '— nichts offen',
   suspended: 'gesperrt',
   'No clients yet — add your first with “+ Add client”.':
@@ -83,6 +83,8 @@ export const phrases: Phrases = {
   "can't join": 'kann nicht beitreten',
   "White-label the console under your own firm's name, logo and colour — your team sees your brand instead of Wrenfold.":
     'Geben Sie der Konsole Namen, Logo und Farbe Ihres Büros. Ihr Team sieht dann Ihre Marke statt Wrenfold.',
+  'Somebody has an account with this address already. Contact support to have their business linked to your firm.':
+    'Mit dieser Adresse hat schon jemand ein Konto. Wenden Sie sich an den Support, damit der Betrieb mit Ihrem Büro verbunden wird.',
   'Branding needs the latest update — please contact support.':
     'Dafür fehlt noch die neueste Version. Bitte melden Sie sich beim Support.',
   'Set once — it applies across your agent console.': 'Einmal festgelegt, gilt es in Ihrer ganzen Konsole.',
@@ -93,10 +95,10 @@ export const phrases: Phrases = {
   'Business name and owner email are required.': 'Name des Betriebs und E-Mail des Inhabers fehlen noch.',
   'Creating client…': 'Mandant wird angelegt…',
   "Couldn't create the client.": 'Der Mandant konnte nicht angelegt werden.',
-  '✓ {0} created — a sign-in invite was emailed to {1}.': '✓ {0} ist angelegt. Die Einladung ging an {1}.',
-  '{0} is your client already, with this address.': '{0} ist schon Ihr Mandant, mit dieser Adresse.',
-  '{0} is your client already, with this address. To invite its owner again, enter that name.':
-    '{0} ist schon Ihr Mandant, mit dieser Adresse. Um den Inhaber noch einmal einzuladen, geben Sie diesen Namen ein.',
+  '✓ {p} created — a sign-in invite was emailed to {1}.': '✓ {p} ist angelegt. Die Einladung ging an {1}.',
+  '{p} is your client already, with this address.': '{p} ist schon Ihr Mandant, mit dieser Adresse.',
+  '{p} is your client already, with this address. To invite its owner again, enter that name.':
+    '{p} ist schon Ihr Mandant, mit dieser Adresse. Um den Inhaber noch einmal einzuladen, geben Sie diesen Namen ein.',
   'Every agency is verified before it can be paid. Upload the documents below — stored privately and reviewed by our team.':
     'Jedes Büro wird geprüft, bevor es Geld bekommt. Laden Sie die Unterlagen hoch; sie bleiben vertraulich, und unser Team sieht sie durch.',
   'Incorporation / CAC / state registration certificate.': 'Handelsregisterauszug oder Gewerbeanmeldung.',

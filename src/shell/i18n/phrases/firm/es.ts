@@ -43,7 +43,7 @@ export const phrases: Phrases = {
   'uncategorized receipts': 'recibos sin categoría',
   'Crews not clocked out (16h+)': 'Sin fichar la salida (más de 16 h)',
   'Uncategorized receipts': 'Recibos sin categoría',
-  'Stage of {0}': 'Etapa de {0}',
+  'Stage of {p}': 'Etapa de {p}',
   '— clear': '— al día',
   suspended: 'suspendido',
   'No clients yet — add your first with “+ Add client”.':
@@ -84,6 +84,8 @@ export const phrases: Phrases = {
   "can't join": 'no puede unirse',
   "White-label the console under your own firm's name, logo and colour — your team sees your brand instead of Wrenfold.":
     'Pon a la consola el nombre, el logo y el color de tu firma: tu equipo ve tu marca en lugar de Wrenfold.',
+  'Somebody has an account with this address already. Contact support to have their business linked to your firm.':
+    'Alguien ya tiene una cuenta con esta dirección. Escribe a soporte para que vinculen su empresa con tu firma.',
   'Branding needs the latest update — please contact support.':
     'Para la marca falta la última actualización. Escribe a soporte.',
   'Set once — it applies across your agent console.': 'Se define una vez y vale en toda tu consola.',
@@ -94,10 +96,10 @@ export const phrases: Phrases = {
   'Business name and owner email are required.': 'Faltan el nombre del negocio y el correo del dueño.',
   'Creating client…': 'Creando el cliente…',
   "Couldn't create the client.": 'No se pudo crear el cliente.',
-  '✓ {0} created — a sign-in invite was emailed to {1}.': '✓ {0} está creado. La invitación se envió a {1}.',
-  '{0} is your client already, with this address.': '{0} ya es cliente suyo, con esta dirección.',
-  '{0} is your client already, with this address. To invite its owner again, enter that name.':
-    '{0} ya es cliente suyo, con esta dirección. Para volver a invitar a su dueño, escriba ese nombre.',
+  '✓ {p} created — a sign-in invite was emailed to {1}.': '✓ {p} está creado. La invitación se envió a {1}.',
+  '{p} is your client already, with this address.': '{p} ya es cliente suyo, con esta dirección.',
+  '{p} is your client already, with this address. To invite its owner again, enter that name.':
+    '{p} ya es cliente suyo, con esta dirección. Para volver a invitar a su dueño, escriba ese nombre.',
   'Every agency is verified before it can be paid. Upload the documents below — stored privately and reviewed by our team.':
     'Toda firma se verifica antes de cobrar. Sube los documentos: se guardan en privado y los revisa nuestro equipo.',
   'Incorporation / CAC / state registration certificate.': 'Acta constitutiva o registro de la empresa.',

@@ -43,7 +43,7 @@ export const phrases: Phrases = {
   'uncategorized receipts': 'reçus sans catégorie',
   'Crews not clocked out (16h+)': 'Départ non pointé (plus de 16 h)',
   'Uncategorized receipts': 'Reçus sans catégorie',
-  'Stage of {0}': 'Étape de {0}',
+  'Stage of {p}': 'Étape de {p}',
   '— clear': '— rien à traiter',
   suspended: 'suspendu',
   'No clients yet — add your first with “+ Add client”.':
@@ -84,6 +84,8 @@ export const phrases: Phrases = {
   "can't join": 'ne peut pas rejoindre',
   "White-label the console under your own firm's name, logo and colour — your team sees your brand instead of Wrenfold.":
     'Donnez à la console le nom, le logo et la couleur de votre cabinet : votre équipe voit votre marque au lieu de Wrenfold.',
+  'Somebody has an account with this address already. Contact support to have their business linked to your firm.':
+    'Quelqu’un a déjà un compte avec cette adresse. Contactez l’assistance pour que son entreprise soit reliée à votre cabinet.',
   'Branding needs the latest update — please contact support.':
     'Il manque la dernière mise à jour pour la marque. Contactez l’assistance.',
   'Set once — it applies across your agent console.': 'À régler une fois : cela vaut dans toute votre console.',
@@ -94,10 +96,10 @@ export const phrases: Phrases = {
   'Business name and owner email are required.': 'Il faut le nom de l’entreprise et l’e-mail du propriétaire.',
   'Creating client…': 'Création du client…',
   "Couldn't create the client.": 'Le client n’a pas pu être créé.',
-  '✓ {0} created — a sign-in invite was emailed to {1}.': '✓ {0} est créé. L’invitation a été envoyée à {1}.',
-  '{0} is your client already, with this address.': '{0} est déjà votre client, avec cette adresse.',
-  '{0} is your client already, with this address. To invite its owner again, enter that name.':
-    '{0} est déjà votre client, avec cette adresse. Pour inviter de nouveau son propriétaire, saisissez ce nom.',
+  '✓ {p} created — a sign-in invite was emailed to {1}.': '✓ {p} est créé. L’invitation a été envoyée à {1}.',
+  '{p} is your client already, with this address.': '{p} est déjà votre client, avec cette adresse.',
+  '{p} is your client already, with this address. To invite its owner again, enter that name.':
+    '{p} est déjà votre client, avec cette adresse. Pour inviter de nouveau son propriétaire, saisissez ce nom.',
   'Every agency is verified before it can be paid. Upload the documents below — stored privately and reviewed by our team.':
     'Tout cabinet est vérifié avant d’être payé. Téléversez les documents ci-dessous ; ils restent confidentiels et notre équipe les examine.',
   'Incorporation / CAC / state registration certificate.': 'Certificat de constitution ou d’immatriculation.',

@@ -43,7 +43,7 @@ export const phrases: Phrases = {
   'uncategorized receipts': 'बिना श्रेणी की रसीदें',
   'Crews not clocked out (16h+)': '16 घंटे से ज़्यादा से क्लॉक-आउट नहीं',
   'Uncategorized receipts': 'बिना श्रेणी की रसीदें',
-  'Stage of {0}': '{0} का चरण',
+  'Stage of {p}': '{p} का चरण',
   '— clear': '— सब साफ़',
   suspended: 'निलंबित',
   'No clients yet — add your first with “+ Add client”.': 'अभी कोई ग्राहक नहीं — “ग्राहक जोड़ें” से पहला जोड़ें।',
@@ -79,6 +79,8 @@ export const phrases: Phrases = {
   "can't join": 'जुड़ नहीं सकते',
   "White-label the console under your own firm's name, logo and colour — your team sees your brand instead of Wrenfold.":
     'कंसोल को अपनी फ़र्म का नाम, लोगो और रंग दें — आपकी टीम को Wrenfold की जगह आपका ब्रांड दिखेगा।',
+  'Somebody has an account with this address already. Contact support to have their business linked to your firm.':
+    'इस पते से किसी का खाता पहले से है। उनका व्यवसाय अपनी फ़र्म से जोड़ने के लिए सहायता से संपर्क करें।',
   'Branding needs the latest update — please contact support.': 'ब्रांडिंग के लिए नया अपडेट चाहिए — सहायता से संपर्क करें।',
   'Set once — it applies across your agent console.': 'एक बार सेट करें — पूरे कंसोल में लागू होगा।',
   'Your logo': 'आपका लोगो',
@@ -88,10 +90,10 @@ export const phrases: Phrases = {
   'Business name and owner email are required.': 'व्यवसाय का नाम और मालिक का ईमेल ज़रूरी है।',
   'Creating client…': 'ग्राहक बनाया जा रहा है…',
   "Couldn't create the client.": 'ग्राहक नहीं बन सका।',
-  '✓ {0} created — a sign-in invite was emailed to {1}.': '✓ {0} बन गया — आमंत्रण {1} पर भेजा गया।',
-  '{0} is your client already, with this address.': '{0} इस पते के साथ पहले से आपका ग्राहक है।',
-  '{0} is your client already, with this address. To invite its owner again, enter that name.':
-    '{0} इस पते के साथ पहले से आपका ग्राहक है। मालिक को फिर से आमंत्रित करने के लिए यही नाम डालें।',
+  '✓ {p} created — a sign-in invite was emailed to {1}.': '✓ {p} बन गया — आमंत्रण {1} पर भेजा गया।',
+  '{p} is your client already, with this address.': '{p} इस पते के साथ पहले से आपका ग्राहक है।',
+  '{p} is your client already, with this address. To invite its owner again, enter that name.':
+    '{p} इस पते के साथ पहले से आपका ग्राहक है। मालिक को फिर से आमंत्रित करने के लिए यही नाम डालें।',
   'Every agency is verified before it can be paid. Upload the documents below — stored privately and reviewed by our team.':
     'हर फ़र्म को भुगतान से पहले सत्यापित किया जाता है। नीचे दस्तावेज़ अपलोड करें — वे निजी रहते हैं और हमारी टीम जाँचती है।',
   'Incorporation / CAC / state registration certificate.': 'कंपनी या राज्य पंजीकरण प्रमाणपत्र।',

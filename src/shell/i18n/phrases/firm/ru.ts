@@ -43,7 +43,7 @@ export const phrases: Phrases = {
   'uncategorized receipts': 'чеки без категории',
   'Crews not clocked out (16h+)': 'Смена не закрыта больше 16 ч',
   'Uncategorized receipts': 'Чеки без категории',
-  'Stage of {0}': 'Этап: {0}',
+  'Stage of {p}': 'Этап: {p}',
   '— clear': '— всё сделано',
   suspended: 'приостановлен',
   'No clients yet — add your first with “+ Add client”.':
@@ -82,6 +82,8 @@ export const phrases: Phrases = {
   "can't join": 'не может вступить',
   "White-label the console under your own firm's name, logo and colour — your team sees your brand instead of Wrenfold.":
     'Дайте консоли название, логотип и цвет вашей фирмы: команда увидит ваш бренд вместо Wrenfold.',
+  'Somebody has an account with this address already. Contact support to have their business linked to your firm.':
+    'С этим адресом уже есть аккаунт. Обратитесь в поддержку, чтобы привязать этот бизнес к вашей фирме.',
   'Branding needs the latest update — please contact support.':
     'Для бренда нужно последнее обновление. Напишите в поддержку.',
   'Set once — it applies across your agent console.': 'Задаётся один раз и действует во всей консоли.',
@@ -92,10 +94,10 @@ export const phrases: Phrases = {
   'Business name and owner email are required.': 'Нужны название компании и почта владельца.',
   'Creating client…': 'Создаём клиента…',
   "Couldn't create the client.": 'Не удалось создать клиента.',
-  '✓ {0} created — a sign-in invite was emailed to {1}.': '✓ {0}: компания создана, приглашение отправлено на {1}.',
-  '{0} is your client already, with this address.': '{0} уже ваш клиент, с этим адресом.',
-  '{0} is your client already, with this address. To invite its owner again, enter that name.':
-    '{0} уже ваш клиент, с этим адресом. Чтобы пригласить владельца ещё раз, введите это название.',
+  '✓ {p} created — a sign-in invite was emailed to {1}.': '✓ {p}: компания создана, приглашение отправлено на {1}.',
+  '{p} is your client already, with this address.': '{p} уже ваш клиент, с этим адресом.',
+  '{p} is your client already, with this address. To invite its owner again, enter that name.':
+    '{p} уже ваш клиент, с этим адресом. Чтобы пригласить владельца ещё раз, введите это название.',
   'Every agency is verified before it can be paid. Upload the documents below — stored privately and reviewed by our team.':
     'Каждую фирму проверяют до первой выплаты. Загрузите документы: они хранятся закрыто, их смотрит наша команда.',
   'Incorporation / CAC / state registration certificate.': 'Свидетельство о регистрации.',

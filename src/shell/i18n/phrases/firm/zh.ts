@@ -43,7 +43,7 @@ export const phrases: Phrases = {
   'uncategorized receipts': '未分类收据',
   'Crews not clocked out (16h+)': '超过 16 小时未打卡下班',
   'Uncategorized receipts': '未分类收据',
-  'Stage of {0}': '{0} 的阶段',
+  'Stage of {p}': '{p} 的阶段',
   '— clear': '— 无待办',
   suspended: '已停用',
   'No clients yet — add your first with “+ Add client”.': '还没有客户。请用“添加客户”添加第一个。',
@@ -79,6 +79,8 @@ export const phrases: Phrases = {
   "can't join": '无法加入',
   "White-label the console under your own firm's name, logo and colour — your team sees your brand instead of Wrenfold.":
     '用贵公司的名称、标志和颜色装扮控制台，团队看到的是您的品牌而不是 Wrenfold。',
+  'Somebody has an account with this address already. Contact support to have their business linked to your firm.':
+    '此地址已有账户。请联系支持，将对方的企业关联到您的公司。',
   'Branding needs the latest update — please contact support.': '品牌设置需要最新更新，请联系支持。',
   'Set once — it applies across your agent console.': '设置一次，在整个控制台生效。',
   'Your logo': '您的标志',
@@ -88,10 +90,10 @@ export const phrases: Phrases = {
   'Business name and owner email are required.': '请填写企业名称和负责人邮箱。',
   'Creating client…': '正在创建客户…',
   "Couldn't create the client.": '无法创建客户。',
-  '✓ {0} created — a sign-in invite was emailed to {1}.': '✓ 已创建 {0}，登录邀请已发送至 {1}。',
-  '{0} is your client already, with this address.': '{0} 已经是您的客户，使用的就是这个邮箱。',
-  '{0} is your client already, with this address. To invite its owner again, enter that name.':
-    '{0} 已经是您的客户，使用的就是这个邮箱。如需再次邀请其负责人，请输入该名称。',
+  '✓ {p} created — a sign-in invite was emailed to {1}.': '✓ 已创建 {p}，登录邀请已发送至 {1}。',
+  '{p} is your client already, with this address.': '{p} 已经是您的客户，使用的就是这个邮箱。',
+  '{p} is your client already, with this address. To invite its owner again, enter that name.':
+    '{p} 已经是您的客户，使用的就是这个邮箱。如需再次邀请其负责人，请输入该名称。',
   'Every agency is verified before it can be paid. Upload the documents below — stored privately and reviewed by our team.':
     '每家公司在收款前都要验证。请上传以下文件，文件保密存放并由我们的团队审核。',
   'Incorporation / CAC / state registration certificate.': '公司注册证书或登记证明。',
