@@ -23,14 +23,14 @@ begin
   end if;
 end $$;
 
--- The option that the office goes on with; an estimate from before there were options is one by itself. What the customer has
--- chosen holds.
-create or replace function wf.option_of(held estimates, option integer) returns jsonb language plpgsql as $$
+-- The option that the office goes on with, as its page has `seen` it; an estimate from before there were options is one by itself. What the
+-- customer has chosen holds.
+create or replace function wf.option_of(held estimates, option integer, seen jsonb) returns jsonb language plpgsql as $$
 declare
   offered constant integer := case jsonb_typeof(held.options) when 'array' then jsonb_array_length(held.options) else 0 end;
 begin
   if offered = 0 then return to_jsonb(held); end if;
-  if not coalesce(option >= 0 and option < offered, false) then
+  if not coalesce(option >= 0 and option < offered, false) or held.options -> option <> seen then
     raise exception 'The options of this estimate have changed meanwhile. Reload the page, then try again.';
   end if;
   if held.chosen_option <> option and held.chosen_option < offered then
@@ -70,15 +70,15 @@ begin
   return part;
 end $$;
 
--- The invoice of one option. `p_invoice` is the page's own id of it: asked again after a lost answer, it is the same one.
-create or replace function convert_estimate(p_estimate uuid, p_option integer, p_invoice uuid) returns jsonb
+-- The invoice of one option, which the page has `p_seen` so. `p_invoice` is the page's own id of it: asked again after a lost answer, it is the same one.
+create or replace function convert_estimate(p_estimate uuid, p_option integer, p_invoice uuid, p_seen jsonb default null) returns jsonb
 language plpgsql security definer set search_path = public as $$
 declare
   held estimates := wf.hold_estimate(p_estimate);
 begin
   if not exists (select from billed_items where invoice_id = p_invoice and record = held.id) then
     perform wf.refuse_invoiced(held);
-    perform wf.option_of(held, p_option);
+    perform wf.option_of(held, p_option, p_seen);
     -- A choice that is gone from the options is none.
     update estimates set working_option = coalesce(p_option, 0), chosen_option = case chosen_option when coalesce(p_option, 0) then chosen_option end
     where id = held.id returning * into held;
@@ -134,8 +134,8 @@ begin
 end $$;
 
 -- Hands the scope of one option to the crew of its job, without its prices. Whether the customer accepts it is theirs to say.
--- `p_order` is the page's own id of the work order, `p_job` the job of an estimate that names none yet.
-create or replace function estimate_to_work_order(p_estimate uuid, p_option integer, p_order uuid, p_job uuid default null) returns void
+-- `p_order` is the page's own id of the work order, `p_job` the job of an estimate that names none yet, `p_seen` as above.
+create or replace function estimate_to_work_order(p_estimate uuid, p_option integer, p_order uuid, p_job uuid default null, p_seen jsonb default null) returns void
 language plpgsql security definer set search_path = public as $$
 declare
   held estimates := wf.hold_estimate(p_estimate);
@@ -147,7 +147,7 @@ begin
     raise exception 'This job was deleted meanwhile. Choose another one.';
   end if;
   perform wf.refuse_invoiced(held);
-  option := wf.option_of(held, p_option);
+  option := wf.option_of(held, p_option, p_seen);
   lines := option -> 'line_items';
   if jsonb_typeof(lines) is distinct from 'array' or lines = '[]' then lines := coalesce(held.line_items, '[]'); end if;
   lines := (select coalesce(jsonb_agg(jsonb_build_object('id', 'li_' || left(p_order::text, 8) || place, 'description', wf.line_name(line),

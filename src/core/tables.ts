@@ -2023,7 +2023,7 @@ export interface Database {
       confirm_direct_line: { Args: { p_line: string | null; p_qty: number | null; p_unit_cost?: number | null; p_id?: string | null; p_seen?: number | null }; Returns: undefined }
       connection_fee_schedule: { Args: Record<PropertyKey, never>; Returns: Json }
       console_start: { Args: { p_today: string | null }; Returns: Json }
-      convert_estimate: { Args: { p_estimate: string | null; p_option: number | null; p_invoice: string | null }; Returns: Json }
+      convert_estimate: { Args: { p_estimate: string | null; p_option: number | null; p_invoice: string | null; p_seen?: Json | null }; Returns: Json }
       convert_workorder_to_invoice: { Args: { p_wo_id: string | null; p_owner: string | null; p_customer: string | null; p_customer_id: string | null; p_subject: string | null; p_job_id: string | null; p_inv_items: Json | null; p_subtotal: number | null; p_wo_lines: Json | null; p_status: string | null; p_decided_by: string | null; p_version?: number | null; p_invoice?: string | null }; Returns: Json }
       correct_invoice_payment: { Args: { p_payment: string | null; p_amount?: number | null; p_method?: string | null; p_paid_on?: string | null }; Returns: undefined }
       correct_received: { Args: { p_invoice: string | null; p_before: number | null; p_amount: number | null; p_method?: string | null; p_paid_on?: string | null }; Returns: undefined }
@@ -2053,7 +2053,7 @@ export interface Database {
       estimate_choose: { Args: { tok: string | null; opt: number | null; p_name?: string | null; p_signature?: string | null; p_version?: string | null }; Returns: boolean | null }
       estimate_public: { Args: { tok: string | null }; Returns: Json }
       estimate_respond: { Args: { tok: string | null; action: string | null; p_name?: string | null; p_signature?: string | null; p_version?: string | null }; Returns: boolean | null }
-      estimate_to_work_order: { Args: { p_estimate: string | null; p_option: number | null; p_order: string | null; p_job?: string | null }; Returns: undefined }
+      estimate_to_work_order: { Args: { p_estimate: string | null; p_option: number | null; p_order: string | null; p_job?: string | null; p_seen?: Json | null }; Returns: undefined }
       expense_vendors: { Args: { p_owner: string | null }; Returns: Json }
       home_share_status: { Args: Record<PropertyKey, never>; Returns: Json }
       homeowner_asks_business: { Args: { p_email: string | null; p_business: string | null; p_service: string | null; p_message: string | null; p_id?: string | null }; Returns: undefined }

@@ -11,7 +11,7 @@ import { money2 } from '../../core/money'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
 import { tellOfDraft } from '../../shell/drafts'
-import { askOption, labelAt } from './choose-option'
+import { askOption, labelAt, optionAt } from './choose-option'
 import type { WholeEstimate } from './estimate'
 
 /** Makes an invoice of one option, less what was billed of it. False when the person thinks better of it. */
@@ -30,7 +30,8 @@ export async function convert(estimate: WholeEstimate): Promise<boolean> {
     okText: 'Continue',
     async save() {
       await linkCustomer(estimate)
-      const { data, error } = await supa.rpc('convert_estimate', { p_estimate: id, p_option, p_invoice })
+      const p_seen = optionAt(estimate, p_option)
+      const { data, error } = await supa.rpc('convert_estimate', { p_estimate: id, p_option, p_invoice, p_seen })
       if (error) return `Couldn't create invoice: ${explain(error.message)}`
       invoice = data.number
     },

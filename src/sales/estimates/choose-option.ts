@@ -28,6 +28,11 @@ export async function askOption(
   return entered && Number(entered.option)
 }
 
+/** That option as the page has read it: somebody may have put another one in its place. */
+export function optionAt({ options }: WholeEstimate, place: number) {
+  return (Array.isArray(options) && options[place]) || null
+}
+
 /** What that option is called in a question. */
 export function labelAt({ options }: WholeEstimate, place: number): string {
   const option = (options as Estimate['options'])?.[place]

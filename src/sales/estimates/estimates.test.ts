@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf } from '../../../backend/seed/world'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { loseAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+import { loseAnswer, loseNextAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -124,6 +124,57 @@ test('what another page has converted meanwhile is not converted again', async (
   await one.getByRole('button', { name: 'Send to customer' }).waitFor()
   await other.click('.dlg-ok')
   await other.getByText(/Couldn't create invoice: This estimate has already been converted to invoice INV-/).waitFor()
+})
+
+test('an option that a colleague takes out while its question stands open is neither billed nor built as the next one', async () => {
+  const page = await openEstimates({ expectedErrors: /status of 400/ })
+  const { options } = await now('203')
+  const offer = (some: object[]) =>
+    backend.sql('update estimates set options = $2 where id = $1', [idOf('estimate 203'), JSON.stringify(some)])
+  for (const action of ['Convert to invoice', 'Convert to work order']) {
+    await act(page, '203', action)
+    await page.getByLabel('Option', { exact: true }).selectOption('0')
+    await page.click('.dlg-ok')
+    await page.getByText(/^Create an? .* from EST-000203/).waitFor()
+    await offer(options.slice(1))
+    await page.click('.dlg-ok')
+    await page.getByText('The options of this estimate have changed meanwhile.').waitFor()
+    await page.click('dialog[open] .dlg-cancel')
+    await offer(options)
+  }
+  expect(await now('203')).toMatchObject({ status: 'viewed', working_option: null })
+})
+
+test('an estimate that the office goes on with by another option meanwhile keeps its sums', async () => {
+  const page = await openEstimates()
+  await act(page, '206', 'Edit')
+  await page.click('.dlg-ok')
+  await page.locator('.eb-opt .ib-q').first().fill('3')
+  const order = { p_estimate: idOf('estimate 206'), p_option: 1, p_order: crypto.randomUUID() }
+  await backend.client('owner').rpc('estimate_to_work_order', order).throwOnError()
+  const { amount } = await now('206')
+  await page.click('#eb-save')
+  await page.getByText('this estimate has been changed, billed or answered meanwhile').waitFor()
+  expect((await now('206')).amount).toBe(amount)
+})
+
+test('a work order whose answer got lost is the same one when its dialog is opened again', async () => {
+  const page = await openEstimates({ expectedErrors: /Failed to load/ })
+  const order = async () => {
+    await act(page, '196', 'Convert to work order')
+    await page.getByText(/^Create a work order from EST-000196/).waitFor()
+    await page.click('.dlg-ok')
+  }
+  await loseNextAnswer(page, '**/rpc/estimate_to_work_order')
+  await page.route('**/rest/v1/work_orders?*', (route) => route.abort())
+  await order()
+  await page.getByText("Couldn't create the work order").waitFor()
+  await page.click('dialog[open] .dlg-cancel')
+  await page.unroute('**/rest/v1/work_orders?*')
+  await order()
+  await page.getByText('Work order created from EST-000196 ✓').waitFor()
+  const made = 'select id from work_orders where source_estimate_id = $1'
+  expect(await backend.sql(made, [idOf('estimate 196')])).toHaveLength(1)
 })
 
 test('a deposit says what is left, and the work order of an estimate has its rates and bills none of it twice', async () => {

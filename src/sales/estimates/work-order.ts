@@ -1,11 +1,11 @@
 import { logAudit } from '../../business/audit'
 import { offerJobs } from '../../business/jobs/choices'
 import { supa } from '../../core/client'
-import { uuid } from '../../core/device/ids'
 import { type Field, openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
+import { callNew } from '../../core/save-new'
 import { toast } from '../../core/toast'
-import { askOption } from './choose-option'
+import { askOption, optionAt } from './choose-option'
 import type { WholeEstimate } from './estimate'
 
 /** Hands the scope of one option to the crew. False when the person thinks better of it. */
@@ -16,7 +16,7 @@ export async function orderWork(estimate: WholeEstimate): Promise<boolean> {
     note: 'This estimate has multiple options — pick the scope to send to the crew.',
   })
   if (p_option === null) return false
-  const p_order = uuid()
+  let p_order = ''
   let p_job = estimate.job_id
   const made = await openDialog({
     title: `Create a work order from ${number || 'estimate'}?`,
@@ -25,8 +25,12 @@ export async function orderWork(estimate: WholeEstimate): Promise<boolean> {
     okText: 'Continue',
     async save({ job }) {
       p_job ||= job || null
-      const { error } = await supa.rpc('estimate_to_work_order', { p_estimate: id, p_option, p_order, p_job })
-      return error && `Couldn't create the work order: ${explain(error.message)}`
+      const order = { p_estimate: id, p_option, p_job, p_seen: optionAt(estimate, p_option) }
+      const made = await callNew('work_orders', order, (p_order) =>
+        supa.rpc('estimate_to_work_order', { ...order, p_order }),
+      )
+      p_order = made.id
+      return made.error && `Couldn't create the work order: ${explain(made.error.message)}`
     },
   })
   if (!made) return false

@@ -31,7 +31,7 @@ const SUMS = [
   'amount',
 ]
 /** Whoever answered or billed an estimate did so by its sums. */
-const WATCHED = [...SUMS, 'chosen_option', 'responded_at', 'converted_invoice']
+const WATCHED = [...SUMS, 'chosen_option', 'working_option', 'responded_at', 'converted_invoice']
 
 /**
  * What the form says else than the document that it was opened with: somebody may have changed the rest meanwhile. It throws
