@@ -227,6 +227,14 @@ test.each(CORRECTIONS)('what came in is corrected %s', async (_what, payments, p
   expect(await received(id)).toMatchObject(expected)
 })
 
+test('a correction that is sent again after a lost answer counts as saved', async () => {
+  const id = await paidInvoice([100, 50])
+  const correct = (how = {}) => office.rpc('correct_received', { p_invoice: id, p_before: 150, p_amount: 50, ...how })
+  expect([(await correct()).error, (await correct()).error]).toEqual([null, null])
+  expect((await correct({ p_paid_on: '2026-02-05' })).error?.message).toContain('Another payment was recorded')
+  expect(await received(id)).toMatchObject({ paid: 50, ledger: [50], on: '2026-02-03' })
+})
+
 test('a correction undoes no payment that came in meanwhile, and takes no more than was asked for', async () => {
   const id = await paidInvoice([100, 50])
   const correct = (p_before: number, p_amount: number) =>
