@@ -153,7 +153,8 @@ test('a repeating invoice keeps what a colleague has changed meanwhile, and asks
   await page.locator('dialog[open]').getByText('$130.00').waitFor()
   await press(page, 'Continue')
   await page.getByText(/Invoice REC-\S+ created/).waitFor()
-  const billed = await backend.sql(`select amount::float from invoices where subject = 'Kiln care'`)
+  // It is for nobody on file, as a later test counts them.
+  const billed = await backend.sql(`delete from invoices where subject = 'Kiln care' returning amount::float`)
   expect(billed).toEqual([{ amount: 130 }])
 })
 
