@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { crewWithoutLogin, firm, idOf, known } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { openPage, PHONE, tellTime } from '../../../tests/browser'
+import { loseNextAnswer, openPage, PHONE, tellTime } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -134,6 +134,25 @@ test('a daily report is filed once, though its change request took a second try'
   await page.reload()
   await filter.fill('roof')
   await logs('Hung the drains').waitFor({ state: 'hidden' })
+})
+
+test('a daily report that is changed after a lost answer still goes out, and its change request with it', async () => {
+  const page = await openPage(backend, 'worker.html#view-logs', { as: 'lead', expectedErrors: /site_logs/, ...PHONE })
+  await page.getByRole('button', { name: 'New daily log', exact: true }).click()
+  await page.selectOption('#dr-project-sel', known.project.id)
+  await page.locator('#dr-work').fill('Poured the slab')
+  await page.getByLabel('Client change request?').check()
+  await page.getByLabel('What extra work was requested?').fill('Second drain')
+  await loseNextAnswer(page, /site_logs/)
+  const submit = page.getByRole('button', { name: 'Submit report' })
+  await submit.click()
+  await page.getByText('the connection dropped').waitFor()
+  await page.locator('#dr-work').fill('Poured the slab and cured it')
+  await submit.click()
+  await page.getByText('Report submitted ✓').waitFor()
+  const stored = await backend.sql(`select work_done from site_logs where work_done like 'Poured%' order by work_done`)
+  expect(stored.map(({ work_done }) => work_done)).toEqual(['Poured the slab', 'Poured the slab and cured it'])
+  expect(await backend.sql(`select title from change_orders where title = 'Second drain'`)).toHaveLength(1)
 })
 
 test('a report whose photos take their time stays what it was when it was sent, and none is lost', async () => {

@@ -16,8 +16,8 @@ import { drawByJob, mountSiteForm, photosOf, resetSiteForm, tell } from './site-
 let page: FormPage
 let data: Crew
 
-/** The report in the form: of which day, under which ids it and its change request are stored, and whether it has been filed. */
-let report = { id: '', change: '', day: '', filed: false, left: '' }
+/** The report in the form: of which day, and whether it has been filed. */
+let report = { day: '', filed: false, left: '' }
 
 const value = (name: string) => $<HTMLInputElement>(`dr-${name}`)!.value.trim()
 const ticked = (name: string) => $<HTMLInputElement>(`dr-${name}`)!.checked
@@ -61,7 +61,7 @@ function row({ job_id, log_date, work_done, source, material_delay, safety_incid
 }
 
 function openDailyReport(job?: string): void {
-  report = { id: uuid(), change: uuid(), day: today(), filed: false, left: '' }
+  report = { day: today(), filed: false, left: '' }
   resetSiteForm('dr', job)
   $('dr-date')!.textContent = fmtDate(report.day)
   $<HTMLFieldSetElement>('dr-report')!.disabled = false
@@ -99,13 +99,13 @@ async function submit(): Promise<void> {
   setTimeout(() => current === report && page.close(), current.left ? 5000 : 900)
 }
 
-/** What the form says of the day. */
+/** What the form says of the day. Nobody can change a report afterwards, so other words are another one. */
 function reportIn() {
   const labor = laborIn(data)
   const delay = ticked('delay') ? value('delay-detail') || null : null
   const incident = ticked('incident') ? value('incident-detail') || null : null
   return {
-    id: report.id,
+    id: uuid(),
     employer: crew.profile.employer ?? null,
     job_id: value('project-sel'),
     created_by: crew.user.id,
@@ -129,7 +129,7 @@ function reportIn() {
 function changeIn() {
   return (
     ticked('change') && {
-      id: report.change,
+      id: uuid(),
       employer: crew.profile.employer!,
       job_id: value('project-sel'),
       created_by: crew.user.id,
