@@ -213,11 +213,17 @@ begin
   return wf.visit_stamps(visit) || jsonb_build_object('sms', texted);
 end $$;
 
-create or replace function worker_ack_schedule(p_job uuid) returns void
+-- `p_day` and `p_start`: when the phone shows the visit, which may tell of it late. Nobody has seen a plan that was made since.
+create or replace function worker_ack_schedule(p_job uuid, p_day date default null, p_start text default null) returns void
 language plpgsql security definer set search_path = public as $$
 declare
   visit private.jobs := wf.hold_visit(p_job);
 begin
+  if p_day is not null and (p_day, p_start) is distinct from (visit.scheduled_date, visit.scheduled_start_time) then
+    raise exception '%', case when visit.scheduled_date is null then 'This visit was taken off the schedule. Ask the office about it.'
+      else format('This visit was moved to %s. Look at your schedule again.',
+        concat_ws(', ', to_char(visit.scheduled_date, 'FMDay, Mon FMDD'), visit.scheduled_start_time)) end;
+  end if;
   update private.jobs set schedule_ack_at = now(), schedule_ack_by = wf.person() where id = visit.id and schedule_ack_at is null;
 end $$;
 

@@ -100,6 +100,33 @@ test('a visit that has moved is gone to by nobody, and what was done there witho
   expect(await texts()).toHaveLength(before)
 })
 
+test('nobody has seen a plan that was made after they looked', async () => {
+  const p_job = idOf('job Basin faucets, two bathrooms')
+  const plan = (date: string, start: string | null) =>
+    backend.sql(
+      `update private.jobs set scheduled_date = $2, scheduled_start_time = $3, schedule_ack_at = null, en_route_at = null where id = $1`,
+      [p_job, date, start],
+    )
+  const see = async (seen: { p_day?: string; p_start?: string | null }) =>
+    (await crew.rpc('worker_ack_schedule', { p_job, ...seen })).error?.message
+  const isSeen = async () =>
+    (await backend.sql('select schedule_ack_at is not null as seen from private.jobs where id = $1', [p_job]))[0]!.seen
+  await plan(day(3), '14:00')
+  for (const old of [
+    { p_day: day(2), p_start: '14:00' },
+    { p_day: day(3), p_start: '09:00' },
+    { p_day: day(3), p_start: null },
+  ]) {
+    expect(await see(old)).toContain('This visit was moved to')
+  }
+  expect(await isSeen()).toBe(false)
+  expect(await see({ p_day: day(3), p_start: '14:00' })).toBeUndefined()
+  expect(await isSeen()).toBe(true)
+  // An older page says nothing of the day.
+  await plan(day(3), null)
+  expect([await see({}), await isSeen()]).toEqual([undefined, true])
+})
+
 test('a visit that was called off while somebody was there without signal has taken place', async () => {
   const id = idOf('called off too late')
   await backend.sql(

@@ -2274,7 +2274,7 @@ export interface Database {
       withdraw_homeowner_connections: { Args: Record<PropertyKey, never>; Returns: undefined }
       withdraw_marketplace_terms: { Args: Record<PropertyKey, never>; Returns: undefined }
       work_order_queue: { Args: { p_business: string | null }; Returns: (Tables['work_orders']['Row'])[] }
-      worker_ack_schedule: { Args: { p_job: string | null }; Returns: undefined }
+      worker_ack_schedule: { Args: { p_job: string | null; p_day?: string | null; p_start?: string | null }; Returns: undefined }
       worker_add_missed_shift: { Args: { p_clock_in: string | null; p_clock_out: string | null; p_reason: string | null; p_job?: string | null; p_cost?: string | null }; Returns: string | null }
       worker_attest_period: { Args: { p_from: string | null; p_to: string | null; p_sig: string | null; p_zone?: string | null; p_shown?: Json | null }; Returns: number | null }
       worker_confirm_payment: { Args: { p_id: string | null }; Returns: undefined }

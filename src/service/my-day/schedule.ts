@@ -85,8 +85,13 @@ function agenda(all: Agenda): Markup {
 }
 
 async function seen(id: string): Promise<void> {
-  const { error, queued } = await qCall('worker_ack_schedule', { p_job: id }, aboutVisit(id))
-  if (error) return toast(`Couldn't confirm: ${explain(error.message)}`)
+  const { scheduled_date: p_day, scheduled_start_time: p_start } = jobOf(id)!
+  const { error, queued } = await qCall('worker_ack_schedule', { p_job: id, p_day, p_start }, aboutVisit(id))
+  if (error) {
+    // It may be planned otherwise by now.
+    void crew().learn().then(redraw)
+    return toast(`Couldn't confirm: ${explain(error.message)}`)
+  }
   const job = jobOf(id)
   if (job) job.schedule_ack_at = rightNow().toISOString()
   learn(id, { waits: Boolean(queued) })
