@@ -33,7 +33,7 @@ function fill(field: Field, content: Content = ''): void {
 }
 
 /** Empties a field of a project after it was sent, unless it says something else by now. */
-export function clear(job: string, id: string, sent: Content): void {
+export function empty(job: string, id: string, sent: Content): void {
   const field = $<Field>(id)!
   if (currentId() !== job) {
     const left = begun.get(job)

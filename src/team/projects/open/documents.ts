@@ -6,7 +6,7 @@ import { html, type Markup } from '../../../core/html'
 import { $, say } from '../../../core/page'
 import { saveNew } from '../../../core/save-new'
 import { projects } from '../projects'
-import { clear } from './begun'
+import { empty } from './begun'
 import { current, currentId, telling } from './current'
 import { openFile, saveFile, storeFile } from './files'
 import { asksToDelete, type RecordOf, readOf } from './records'
@@ -71,7 +71,7 @@ async function upload(): Promise<void> {
   const row = { ...draft, employer: projects.business, kind: 'file', file_name: file.name }
   const { error } = await saveNew('project_docs', row)
   if (error) return tell(explain(error.message), 'err')
-  clear(job_id, 'doc-file', file)
+  empty(job_id, 'doc-file', file)
   tell('Uploaded ✓', 'ok')
   await documents.load()
 }

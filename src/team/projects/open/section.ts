@@ -10,7 +10,7 @@ import type { Database } from '../../../core/tables'
 import { toast } from '../../../core/toast'
 import { type View, view } from '../../../core/view'
 import { projects } from '../projects'
-import { clear } from './begun'
+import { empty } from './begun'
 import { current, currentId, partOf, telling } from './current'
 
 type Tables = Database['public']['Tables']
@@ -85,14 +85,14 @@ interface Adding<Name extends keyof Tables> {
 export function adds<Name extends keyof Tables & string>(
   form: string,
   list: () => Pick<View<unknown>, 'load'>,
-  { table, entered, clear: cleared, line = '', done }: Adding<Name>,
+  { table, entered, clear, line = '', done }: Adding<Name>,
 ): void {
   // The record has its id before it is sent, and another project gets another one.
   let draft = { job: '', id: '' }
   const add = async () => {
     const fields = entered()
     if (!fields) return
-    const sent = cleared.map(typed)
+    const sent = clear.map(typed)
     const job_id = currentId()
     const tell = telling(line, { id: job_id, name: current()?.name ?? '' })
     if (draft.job !== job_id) draft = { job: job_id, id: uuid() }
@@ -105,7 +105,7 @@ export function adds<Name extends keyof Tables & string>(
     if (error) return toast(explain(error.message))
     if (draft.id === row.id) draft.job = ''
     // Somebody may be typing the next one already.
-    for (const [at, field] of cleared.entries()) clear(job_id, field, sent[at]!)
+    for (const [at, field] of clear.entries()) empty(job_id, field, sent[at]!)
     tell(done, 'ok')
     await list().load()
   }
