@@ -70,7 +70,7 @@ export async function saveNew<Table extends Name>(
   return answer
 }
 
-/** Saves what comes along with something else, or shows by itself once it is stored: nobody is asked about it after a reload. */
+/** Saves what comes along with something else, or shows by itself once it is stored: after a reload nobody hears of it. */
 export async function saveAlong<Table extends Name>(
   table: Table,
   row: Tables[Table]['Insert'] & { id: string },
@@ -96,9 +96,9 @@ export async function saveAlong<Table extends Name>(
 }
 
 /**
- * Calls a procedure that makes a record of this table, under the id that `call` gets. The same entered again after its answer got lost is
- * the same record, also in a dialog that was opened anew. Before anything else is made, people hear of the first if it is stored: the error
- * has the code “stored”.
+ * Calls a procedure that makes a record of this table, under the id that `call` gets. The same entered again after its
+ * answer got lost is the same record, also in a dialog that was opened anew. Before anything else is made, people hear
+ * of the first if it is stored: then the error has the code "stored".
  */
 export async function callNew<Data>(
   table: Name,
