@@ -156,6 +156,8 @@ test('a repeating invoice keeps what a colleague has changed meanwhile, and asks
   // It is for nobody on file, as a later test counts them.
   const billed = await backend.sql(`delete from invoices where subject = 'Kiln care' returning amount::float`)
   expect(billed).toEqual([{ amount: 130 }])
+  // It is nobody's, and would be offered to the customers of other tests.
+  await backend.sql(`delete from invoices where subject = 'Kiln care'`)
 })
 
 test('two weeks of hours and a job’s materials are one invoice, and what others billed meanwhile bills nothing', async () => {
