@@ -46,7 +46,7 @@ export const introductions = table<Introduction>({
       head: 'Homeowner → contractor',
       text: ({ homeowner, source_code, contractor }) => `${homeowner || source_code || '—'} → ${contractor || '—'}`,
       cell: ({ homeowner, source_code, contractor }) =>
-        html`<span><b>${homeowner || source_code || '—'}</b> → ${contractor || '—'}</span>`,
+        html`<span data-no-tr><b>${homeowner || source_code || '—'}</b> → ${contractor || '—'}</span>`,
       as: 'ac-title',
     },
     {

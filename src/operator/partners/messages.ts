@@ -46,7 +46,7 @@ export function startMessages(): void {
 
 function entry({ id, affiliate_code, email, unread_count, last_sender, last_body }: Thread): Markup {
   return html`<button type="button" class="entry" data-do="open"${id === opened && html` aria-current="true"`} data-no-tr>
-    <b>${affiliate_code || email}</b>${unread_count > 0 && html` <span class="badge">${unread_count}</span>`}
+    <b data-no-tr>${affiliate_code || email}</b>${unread_count > 0 && html` <span class="badge">${unread_count}</span>`}
     <small>${email}</small>
     <span>${last_sender === 'admin' && 'You: '}${last_body}</span></button>`
 }
