@@ -146,6 +146,7 @@ test('a repeating invoice keeps what a colleague has changed meanwhile, and asks
   await choose(watch, 'Resume')
   await watch.getByText('Mar 20, 2030').waitFor()
 
+  await move('2030-05-05')
   await choose(watch, 'Run & send')
   await page.locator('dialog[open]').getByText('$100.00').waitFor()
   await backend.sql(`update recurring_invoices set amount = 130 where subject = 'Kiln care'`)
@@ -153,6 +154,7 @@ test('a repeating invoice keeps what a colleague has changed meanwhile, and asks
   await page.locator('dialog[open]').getByText('$130.00').waitFor()
   await press(page, 'Continue')
   await page.getByText(/Invoice REC-\S+ created/).waitFor()
+  await watch.getByText('Jun 5, 2030').waitFor()
   // It is for nobody on file, as a later test counts them.
   const billed = await backend.sql(`delete from invoices where subject = 'Kiln care' returning amount::float`)
   expect(billed).toEqual([{ amount: 130 }])

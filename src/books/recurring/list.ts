@@ -47,7 +47,7 @@ function offerActions(template: Template): Promise<unknown> {
     { label: '👁️ Preview', run: () => preview(template) },
     { label: '✏️ Edit', run: async () => editTemplate(await stored(id)) },
     // The period stays the one that is shown: whoever has billed it meanwhile has done what is asked here.
-    { label: '📤 Run & send', run: () => runAndSend(async () => ({ ...(await stored(id)), next_run })) },
+    { label: '📤 Run & send', run: () => runAndSend(() => stored(id), next_run) },
     { label: active ? '⏳ Pause' : '🔄 Resume', run: async () => turn({ ...(await stored(id)), active }) },
     { label: '🗑️ Delete', run: () => remove(template), danger: true, apart: true },
   ])

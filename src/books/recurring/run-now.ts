@@ -16,8 +16,8 @@ import { chargeOf, type Template } from './template'
 
 type Invoice = NonNullable<Awaited<ReturnType<typeof writeInvoice>>>
 
-/** Bills the next period of a template today and mails the invoice. Answers true once there is something new to see. */
-export async function runAndSend(read: () => Promise<Template>): Promise<boolean> {
+/** Bills the next period of a template today, as the list shows it, and mails the invoice. Answers true once there is something new to see. */
+export async function runAndSend(read: () => Promise<Template>, shown: string | null): Promise<boolean> {
   try {
     let stored = await read()
     let question = await questionFor(stored)
@@ -28,10 +28,12 @@ export async function runAndSend(read: () => Promise<Template>): Promise<boolean
       stored = await read()
     }
     const today = today10()
-    const period = stored.next_run ?? today
+    const period = shown ?? today
     const template = await withCustomer(stored)
     const invoice = await writeInvoice(template, period, today)
-    await moveOn(template, period)
+    // Somebody may have set another date meanwhile: that one is billed now, too.
+    if (invoice) await moveOn(template, template.next_run ?? today)
+    else await moveOn({ ...template, next_run: shown }, period)
     toast(invoice ? `Invoice ${invoice.number} created${await mail(invoice, template)} ✓` : BILLED)
     window.__reloadInvoices?.()
   } catch (error) {
