@@ -2,6 +2,7 @@ import { actingPerson, logAdmin } from '../../business/audit'
 import { offerJobs } from '../../business/jobs/choices'
 import { IN_USE, materials, materialsNamed } from '../../business/materials/materials'
 import { busy } from '../../core/busy'
+import { changesTo } from '../../core/changes'
 import { supa } from '../../core/client'
 import { put } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
@@ -92,6 +93,8 @@ export async function openPOBuilder(business: string, saved: () => Promise<unkno
   let id = order?.id ?? uuid()
   let isStored = Boolean(order)
   let version = order?.version
+  /** What was sent last, as long as nobody knows under which version it is stored. */
+  let sent: object | undefined
   let number: string | null | undefined
 
   /** Writes the order itself, and says what went wrong. */
@@ -105,13 +108,25 @@ export async function openPOBuilder(business: string, saved: () => Promise<unkno
       if (error) return explain(error.message)
       id = stored
       isStored = true
+      sent = entered
       return
     }
-    const write = supa.from('purchase_orders').update(entered).eq('id', id).eq('status', 'draft')
-    const { data, error } = await (version === undefined ? write : write.eq('version', version)).select('version')
+    if (sent) {
+      const { data: now, error } = await supa.from('purchase_orders').select('*').eq('id', id).maybeSingle()
+      if (error) return explain(error.message)
+      if (now && !Object.keys(changesTo<object>(now, sent)).length) version = now.version
+      else if (now?.version !== version) return GONE
+      sent = undefined
+    }
+    const { data, error } = await supa
+      .from('purchase_orders')
+      .update(entered)
+      .eq('id', id)
+      .eq('status', 'draft')
+      .eq('version', version!)
+      .select('version')
     if (error) {
-      // It may be stored: then its version isn't the one that the form knows.
-      if (isConnectionLost(error.message)) version = undefined
+      if (isConnectionLost(error.message)) sent = entered
       return explain(error.message)
     }
     if (!data.length) return GONE

@@ -158,6 +158,31 @@ test('an order whose answer got lost is the same one in a dialog that is opened 
   expect(lines).toEqual([{ amount: '21', name: 'Street elbow' }])
 })
 
+test('a draft whose answer got lost is saved again over what it said itself, and over nobody else', async () => {
+  const draft = await request('Sinks', [{ name: 'Sink', qty: 1, cost: 90 }], { status: 'draft', amount: 90 })
+  const page = await openPage(backend, 'dashboard.html#view-team-materials', {
+    as: 'office',
+    expectedErrors: /Failed to load/,
+  })
+  const builder = page.getByRole('dialog', { name: 'Edit purchase order' })
+  const save = () => builder.locator('#pob-save').click()
+  const type = (notes: string) => builder.getByLabel('Notes').fill(notes)
+  const stored = async () => (await backend.sql('select notes from purchase_orders where id = $1', [draft]))[0]!.notes
+  for (const isChanged of [false, true]) {
+    await page.getByRole('button', { name: 'Edit →: Sinks' }).click()
+    await type('Back door')
+    await loseNextAnswer(page, '**/rest/v1/purchase_orders?*')
+    await save()
+    await builder.getByText("Couldn't save: the connection dropped").waitFor()
+    if (isChanged) await backend.client('owner').from('purchase_orders').update({ notes: 'By crane' }).eq('id', draft)
+    await type('Front door')
+    await save()
+    if (isChanged) await builder.getByText('somebody changed, sent or deleted this order meanwhile').waitFor()
+    else await page.locator('#mo-q-msg', { hasText: 'Saved as a draft ✓' }).waitFor()
+    expect(await stored()).toBe(isChanged ? 'By crane' : 'Front door')
+  }
+})
+
 test('a line that is renamed keeps what is in, and one that takes its place begins with nothing', async () => {
   const office = backend.client('office')
   const order = await request('Partly in', [
