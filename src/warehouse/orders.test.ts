@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { day, firm, idOf, known } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../tests/backend'
-import { openPage, PHONE } from '../../tests/browser'
+import { holdNext, openPage, PHONE } from '../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => {
@@ -232,6 +232,17 @@ test('the crew adds to a work order the hours that nobody has asked the customer
   expect(await page.locator('#wo-items [name=qty]').evaluateAll((all: any[]) => all.map(({ value }) => value))).toEqual(
     ['', '4'],
   )
+  // They come late, when the next order is open already.
+  await begin()
+  const answer = await holdNext(page, '**/rpc/own_hours')
+  await page.getByRole('button', { name: 'Add my clocked hours' }).click()
+  await page.locator('#wo-cancel').click()
+  await page.locator('#wo-new-btn').click()
+  const come = page.waitForResponse('**/rpc/own_hours')
+  await answer()
+  await come
+  await page.locator('#wo-add-hours:not([aria-busy])').waitFor()
+  expect(await page.locator('#wo-items tr').count()).toBe(1)
   const bill = (shift: string) =>
     backend.sql(
       `with made as (insert into invoices (owner, number, status) values ($1, $2, 'draft') returning id)

@@ -7,6 +7,7 @@ import { pictured } from '../../core/label'
 import { type Asked, stored } from '../../core/lists/portions'
 import { table } from '../../core/lists/table'
 import { $, say, setBadge } from '../../core/page'
+import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { run as runShared } from '../../shell/areas'
 import { refresh } from '../stock/shelves'
@@ -127,15 +128,19 @@ async function open(id: string): Promise<void> {
   $('del-title')?.focus({ preventScroll: true })
 }
 
-/** What became of a run shows in the list, too. */
+/** What became of a run shows in the list, too, also once another one is open. */
 async function followed(work: Promise<boolean>): Promise<boolean> {
+  const run = opened
   const isDone = await work
-  if (isDone) void runs.renew(opened)
+  if (isDone) void runs.renew(run)
   return isDone
 }
 
+const tell = (run: string, fault: string) => (run === opened ? say('del-msg', fault, 'err') : toast(fault))
+
 /** Changes a line and shows what is stored then, whatever became of it. */
 async function change(what: string, control: HTMLElement, send: () => Answer): Promise<void> {
+  const run = opened
   const input = control instanceof HTMLInputElement ? control : undefined
   const isFocused = document.activeElement === control
   const line = control.closest<HTMLElement>('[data-id]')!.dataset.id
@@ -150,7 +155,7 @@ async function change(what: string, control: HTMLElement, send: () => Answer): P
     fault = (error as Error).message || 'no response from the server'
   }
   const before = detail.data
-  await Promise.all([detail.load(), runs.renew(opened)])
+  await Promise.all([detail.load(), runs.renew(run)])
   const isRead = detail.data !== before
   // Without signal the screen goes back to what was read last.
   if (!isRead) detail.redraw()
@@ -159,7 +164,7 @@ async function change(what: string, control: HTMLElement, send: () => Answer): P
   }
   if (!fault) return
   const reason = explain(fault).replace(/\.?$/, '.')
-  say('del-msg', `${what} wasn't saved: ${reason}${isRead ? ' The screen now shows what is saved.' : ''}`, 'err')
+  tell(run, `${what} wasn't saved: ${reason}${isRead ? ' The screen now shows what is saved.' : ''}`)
 }
 
 async function shipShort(item: string, { items }: Delivery, button: HTMLElement): Promise<void> {
@@ -191,8 +196,8 @@ async function step({ id, ref, job, customer, source, dispatched_at }: Delivery,
   }
   say('del-msg', 'Working…')
   const fault = await advance(id, status)
-  if (fault) say('del-msg', `Couldn't update: ${explain(fault)}`, 'err')
-  else say('del-msg')
+  if (fault) tell(id, `Couldn't update: ${explain(fault)}`)
+  else if (id === opened) say('del-msg')
   if (status === 'out_for_delivery') void refresh()
   return true
 }

@@ -161,9 +161,12 @@ function showPhotos(): void {
 
 /** Adds what the person has worked on the project and nobody has asked the customer for, as the clock knows it. */
 async function addHours(): Promise<void> {
-  const job = $<HTMLSelectElement>('wo-project-sel')!.value
+  const project = $<HTMLSelectElement>('wo-project-sel')!
+  const [order, job] = [id, project.value]
   if (!job) return say('wo-msg', 'Pick a project first.', 'err')
   const { data, error } = await supa.rpc('own_hours', { p_job: job }).retry(false)
+  // They belong neither to the next order nor to another project.
+  if (order !== id || job !== project.value) return
   if (error)
     return say('wo-msg', 'Your hours could not be read. Type them in, or try again when there is signal.', 'err')
   const all = data as Clocked[]
