@@ -14,6 +14,7 @@ import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { _imgRef } from '../field'
 import { REOPENED, stepsOf } from './task'
+import { isStored } from './triage'
 
 /** Shows the office what somebody did, to accept it or to have it done again. `changed` runs after either. */
 export async function openTaskReview(id: string, changed: () => unknown): Promise<void> {
@@ -53,7 +54,9 @@ export async function openTaskReview(id: string, changed: () => unknown): Promis
   const store = async (columns: object) => {
     const write = supa.from('worker_tasks').update(columns).eq('id', id).eq('status', 'done').select('id')
     const { data, error } = await write
-    const fault = error ? explain(error.message) : !data.length && 'Somebody else has reopened this task meanwhile.'
+    // Reopened once more after a lost answer, it is as it should be.
+    const isDone = !error && (data.length > 0 || (await isStored(id, columns)))
+    const fault = error ? explain(error.message) : !isDone && 'Somebody else has reopened this task meanwhile.'
     if (fault) say(dialog.querySelector('.msg'), fault, 'err')
     else dialog.close()
     await changed()

@@ -97,8 +97,15 @@ test('a task goes from the office to a phone and back, and the next of a repeati
   await office.getByRole('button', { name: 'Mark reviewed' }).click()
   await office.locator('#wt-list').getByText('Reviewed by Priya Nair').waitFor()
   await office.locator('#wt-list').getByRole('button', { name: 'Review' }).click()
-  await office.getByRole('button', { name: 'Reopen task' }).click()
-  await office.getByRole('button', { name: 'Continue' }).click()
+  await loseNextAnswer(office, /worker_tasks/)
+  const reopen = async () => {
+    await office.getByRole('button', { name: 'Reopen task' }).click()
+    await office.getByRole('button', { name: 'Continue' }).click()
+  }
+  await reopen()
+  await office.getByText('the connection dropped').waitFor()
+  await reopen()
+  await office.locator('dialog[open]').waitFor({ state: 'detached' })
   await expect.poll(() => office.locator('#wt-list').getByText('to do').count()).toBe(2)
   expect(await backend.sql(`select reviewed_at, photo_after from worker_tasks where done_at is not null`)).toEqual([])
 

@@ -108,8 +108,8 @@ async function send(task: Task, worker: string): Promise<string | undefined> {
     : 'somebody else has dispatched this request meanwhile. Close this and look at the list.'
 }
 
-/** Whoever was sent may have begun by now. */
-async function isStored(id: string, { status: _sent, ...columns }: Partial<Task>): Promise<boolean> {
+/** Whether a task is as somebody wanted it; whoever was sent may have begun by now. */
+export async function isStored(id: string, { status: _sent, ...columns }: Partial<Task>): Promise<boolean> {
   const { data } = await supa.from('worker_tasks').select('*').eq('id', id).maybeSingle()
   return Boolean(data) && !Object.keys(changesTo(data as Partial<Task>, columns)).length
 }
