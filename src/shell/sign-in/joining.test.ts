@@ -57,8 +57,14 @@ test('whoever was archived a moment ago signs in again, and comes back by the li
   await archive('crew')
   await page.goto(`${backend.url}/app/${await invite('owner', 'crew')}`)
   await signIn(page, 'crew')
+  const join = page.getByRole('button', { name: 'Join' })
+  await join.waitFor()
+  // Also while the question stands there.
+  await backend.sql('delete from auth.sessions where user_id = $1', [idOf('crew')])
+  await join.click()
+  await signIn(page, 'crew')
   await page.getByRole('heading', { name: 'Come back to Bow & Elbow' }).waitFor()
-  await page.getByRole('button', { name: 'Join' }).click()
+  await join.click()
   await page.waitForURL('**/app/worker.html*')
 })
 

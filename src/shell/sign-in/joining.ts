@@ -39,12 +39,8 @@ export function agreeOnTheWay(): void {
 export async function settleInvitation({ isHeld = false } = {}): Promise<Next> {
   if (!invitation) return 'home'
   const { data, error } = await supa.rpc('open_invitation', { p_id: invitation })
-  if (error && !personOnDevice()) {
-    // Whoever was archived meanwhile is logged out. The page begins anew, with its form.
-    window.location.reload()
-    await untilGone()
-  }
   if (error) {
+    await leaveIfLoggedOut()
     const again = await ask({
       title: 'Your invitation',
       text: html`<p>It could not be read: ${explain(error.message)}</p>`,
@@ -94,8 +90,18 @@ async function settle(invited: Invited, isHeld: boolean): Promise<Next> {
 
 async function answer(joins: boolean): Promise<Invited> {
   const { data, error } = await supa.rpc('answer_invitation', { p_id: invitation!, p_join: joins })
-  if (error) throw error
+  if (error) {
+    await leaveIfLoggedOut()
+    throw error
+  }
   return data as unknown as Invited
+}
+
+/** Whoever was archived meanwhile is nobody here any more: the page begins anew, with its form. */
+async function leaveIfLoggedOut(): Promise<void> {
+  if (personOnDevice()) return
+  window.location.reload()
+  await untilGone()
 }
 
 const GETS = {
