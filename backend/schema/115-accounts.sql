@@ -102,7 +102,7 @@ create or replace function wf.rate_on(person private.profiles, day date default 
 $$;
 
 -- A salary ends when somebody is archived, and begins again with the pay period in which they come back. What lies between has
--- terms without one.
+-- terms without one. What was planned for a later day still begins then.
 create or replace function wf.note_leaving() returns trigger language plpgsql as $$
 declare
   today date := wf.today(new.employer);
@@ -116,7 +116,9 @@ begin
   then
     new.earlier_pay := wf.held_until(old.earlier_pay, wf.fields(to_jsonb(old),
       '{pay_type, pay_rate, salary_amount, salary_basis, pay_cadence}'), old.left_on + 1)
-      || jsonb_build_object('pay_rate', old.pay_rate, 'until', back);
+      || jsonb_build_object('pay_rate', old.pay_rate, 'until', back)
+      || (select coalesce(jsonb_agg(term order by term ->> 'until'), '[]') from jsonb_array_elements(old.earlier_pay) term
+        where (term ->> 'until')::date > back);
   end if;
   new.left_on := case when not new.active then today end;
   return new;

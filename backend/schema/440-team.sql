@@ -89,6 +89,8 @@ begin
     salary_basis = coalesce(nullif(lower(p_salary_basis), ''), salary_basis),
     pay_cadence = coalesce(nullif(lower(p_pay_cadence), ''), pay_cadence), pay_rate = coalesce(p_pay_rate, pay_rate)
   where id = p_worker;
+  -- Agreed since they were invited, it outlives the rate in the invitation.
+  if p_pay_rate is not null then update worker_invites set pay_rate = null where person = p_worker; end if;
 end $$;
 
 -- The shifts of a business that began in a time, or one person's of them, as the office's views need them, the newest first.

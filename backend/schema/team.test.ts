@@ -141,34 +141,55 @@ test('new terms of pay hold from their day on, and a correction reaches back', a
   expect(await profile(worker)).toMatchObject({ salary_amount: '4800', pay_cadence: 'weekly' })
 })
 
-test('a raise that holds from a later day shows nowhere before, and outlives the invitation of who gets it', async () => {
-  const marc = idOf('marc')
-  await payAlways(backend, { pay_type: 'Hourly', pay_rate: 30 }, marc)
+/** Somebody without a login, at $30 an hour, and how they get one by an invitation that was filled in with that. */
+async function keepAndInvite(name: string) {
+  const [person, login] = [idOf(name), idOf(`${name} login`)]
   await backend.sql(
-    `insert into warehouse_staff (employer, user_id, name, role, pay_rate) values ($1, $2, 'Marc', 'picker', 30)`,
-    [firm, marc],
+    `insert into private.profiles (id, role, employer, managed, full_name, pay_type, pay_rate) values ($1, 'worker', $2, true, $3, 'Hourly', 30)`,
+    [person, firm, name],
+  )
+  const invite = () =>
+    backend.sql('insert into worker_invites (employer, email, person, pay_rate) values ($1, $2, $3, 30)', [
+      firm,
+      `${name}@crew.test`,
+      person,
+    ])
+  const join = async () => {
+    await backend.sql('insert into auth.users (id, email, email_confirmed_at) values ($1, $2, now())', [
+      login,
+      `${name}@crew.test`,
+    ])
+    return profile(login)
+  }
+  const raise = async (p_from: string) => {
+    const terms = { p_worker: person, p_pay_rate: 35, p_from }
+    expect((await backend.client('bookkeeper').rpc('employer_set_worker_pay', terms)).error).toBeNull()
+  }
+  return { person, invite, join, raise }
+}
+
+test('a raise that holds from a later day shows nowhere before, and outlives the invitation of who gets it', async () => {
+  const { person, invite, join, raise } = await keepAndInvite('lee')
+  await backend.sql(
+    `insert into warehouse_staff (employer, user_id, name, role, pay_rate) values ($1, $2, 'Lee', 'picker', 30)`,
+    [firm, person],
   )
   const [{ later }] = (await backend.sql('select (wf.today($1) + 30)::text as later', [firm])) as [{ later: string }]
-  const raise = { p_worker: marc, p_pay_rate: 35, p_from: later }
-  expect((await backend.client('bookkeeper').rpc('employer_set_worker_pay', raise)).error).toBeNull()
+  await raise(later)
   const roster = (await backend.client('bookkeeper').rpc('warehouse_crew')).data as any[]
-  expect(roster.find(({ user_id }) => user_id === marc).pay_rate).toBe(30)
-  const all = { p_owner: null as any, p_today: later, p_asked: { search: (await profile(marc))!.full_name } }
+  expect(roster.find(({ user_id }) => user_id === person).pay_rate).toBe(30)
+  const all = { p_owner: null as any, p_today: later, p_asked: { search: 'lee' } }
   const { data } = await backend.client('admin').rpc('list_all_workers', all)
   expect((data as any).rows.map(({ pay_rate }: any) => pay_rate)).toEqual([30])
+  await invite()
+  expect(await join()).toMatchObject({ pay_rate: '35', earlier_pay: [{ pay_rate: 30, until: later }] })
+})
 
-  const [{ id }] = (await backend.sql(
-    `insert into worker_invites (employer, email, person, pay_rate) values ($1, 'marc@demo.test', $2, 30) returning id`,
-    [firm, marc],
-  )) as [{ id: string }]
-  await backend.sql(
-    `insert into auth.users (id, email, email_confirmed_at, raw_user_meta_data) values ($1, 'marc@demo.test', now(), $2)`,
-    [idOf('marc login'), { invitation: id }],
-  )
-  expect(await profile(idOf('marc login'))).toMatchObject({
-    pay_rate: '35',
-    earlier_pay: [{ pay_rate: 30, until: later }],
-  })
+test('a raise that is given after the invitation outlives it, whatever day it holds from', async () => {
+  const { invite, join, raise } = await keepAndInvite('ida')
+  await invite()
+  await raise('2026-11-02')
+  expect(await join()).toMatchObject({ pay_rate: '35', earlier_pay: [{ pay_rate: 30, until: '2026-11-02' }] })
 })
 
 test('a salary ends when the office archives somebody, and goes on when they come back', async () => {
@@ -197,6 +218,18 @@ test('a salary ends when the office archives somebody, and goes on when they com
   expect(await owed()).toBe(16_000)
   await backend.sql('update private.profiles set salary_amount = 5000 where id = $1', [idOf('ravi')])
   expect(await owed(), 'a raise comes with the next month').toBe(16_000)
+
+  await backend.sql(`update private.profiles set ${terms} where id = $1`, [idOf('ravi')])
+  const [{ later }] = (await backend.sql('select (wf.today($1) + 40)::text as later', [firm])) as [{ later: string }]
+  const raise = { p_worker: idOf('ravi'), p_salary_amount: 5000, p_salary_basis: 'monthly', p_from: later }
+  expect((await backend.client('bookkeeper').rpc('employer_set_worker_pay', raise)).error).toBeNull()
+  await leftOn(false)
+  await backend.sql('update private.profiles set left_on = left_on - 60 where id = $1', [idOf('ravi')])
+  await leftOn(true)
+  expect((await profile(idOf('ravi')))!.earlier_pay.at(-1), 'a planned raise waits for its day').toMatchObject({
+    until: later,
+    salary_amount: 4000,
+  })
 })
 
 test('a period is approved at once, but for what needs a look of its own', async () => {
