@@ -1,5 +1,6 @@
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
+import { isSame } from '../../core/changes'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { currencySign, money } from '../../core/format'
@@ -66,7 +67,8 @@ export async function _payAdjEditor(worker: string, ledger: Ledger): Promise<voi
       .map((line) => ({ ...line, label: line.label || 'Adjustment' }))
     const now = await readStored(worker)
     if (!now) return
-    if (JSON.stringify(now) !== JSON.stringify(stored)) {
+    // Saved again after a lost answer it is stored already.
+    if (!isSame(now, stored) && !isSame(now, kept)) {
       return say(message, 'Somebody changed these adjustments meanwhile. Close this and open them again.', 'err')
     }
     const answer = await supa.from('profiles').update({ pay_adjustments: kept }).eq('id', worker).select('id')

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { crewWithoutLogin, firm, idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { payAlways, startBackend, type TestBackend } from '../../../tests/backend'
-import { openPage, PHONE } from '../../../tests/browser'
+import { loseNextAnswer, openPage, PHONE } from '../../../tests/browser'
 
 const [sam, marc] = [idOf('crew'), crewWithoutLogin.marc.id]
 
@@ -87,7 +87,10 @@ test('what the office keeps of a person without a login reaches their phone, and
   )
   await backend.sql('insert into worker_payments (employer, worker, amount) values ($1, $2, 100)', [firm, marc])
   await backend.sql('update private.profiles set email = null where id = $1', [marc])
-  const page = await openPage(backend, 'dashboard.html#view-team-payroll', { as: 'owner' })
+  const page = await openPage(backend, 'dashboard.html#view-team-payroll', {
+    as: 'owner',
+    expectedErrors: /ERR_FAILED/,
+  })
   const row = page.locator('#payroll-list tr', { hasText: 'Marc Tremblay' })
   const act = async (name: string) => {
     await row.getByText('Actions').click()
@@ -104,6 +107,9 @@ test('what the office keeps of a person without a login reaches their phone, and
   await page.getByRole('button', { name: 'CPP' }).click()
   await page.fill('.adjustment [name="value"]', '5')
   await page.getByText('Earned to date $160.00 → net $152.00').waitFor()
+  await loseNextAnswer(page, '**/rest/v1/profiles*')
+  await page.getByRole('button', { name: 'Save adjustments' }).click()
+  await page.getByText('the connection dropped').waitFor()
   await page.getByRole('button', { name: 'Save adjustments' }).click()
   await page.locator('.adjustments').waitFor({ state: 'detached' })
   const [{ pay_adjustments }] = (await backend.sql('select pay_adjustments from profiles where id = $1', [marc])) as any
