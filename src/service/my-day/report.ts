@@ -121,7 +121,7 @@ async function file(
   }
   const answer = openDialog({
     ...dialog,
-    keptAs: ['wf_report', job.id, p_stage, job.isOver && job.scheduled_date].filter(Boolean).join('_'),
+    keptAs: ['wf_report', job.id, p_stage, job.scheduled_date].filter(Boolean).join('_'),
     async save(entered) {
       const p_at = rightNow().toISOString()
       const [photo_before, photo_after] = await Promise.all([store(entered.before), store(entered.after)])

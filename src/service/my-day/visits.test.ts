@@ -243,6 +243,25 @@ test('whoever was there reports of their day also once the next one is planned, 
   await expect.poll(reports).toEqual([{ next: null, report: { notes: 'Tiled the first', materials: 'Grout' } }])
 })
 
+test('what was written at the end of a day is kept for that day when the work goes on on another one', async () => {
+  const [{ id }] = (await backend.sql(
+    `insert into private.jobs (employer, name, lead_worker, scheduled_date, arrived_at) values ($1, 'Three bathrooms', $2, $3, now() - interval '1 day') returning id`,
+    [firm, idOf('crew'), day(-1)],
+  )) as [{ id: string }]
+  const page = await openPage(backend, 'worker.html#view-schedule', options)
+  const cards = page.locator(`#sched-root [data-id="${id}"]`)
+  await cards.getByRole('button', { name: 'Done — wrap up' }).click()
+  await page.getByLabel('What was done').fill('Tiled the first')
+  // The phone closes the app, and the office plans today.
+  await backend.sql('update private.jobs set scheduled_date = $2 where id = $1', [id, day(0)])
+  await page.reload()
+  await page
+    .locator(`#sched-root [data-id="${id}"][data-day="${day(-1)}"]`)
+    .getByRole('button', { name: 'Finish report' })
+    .click()
+  expect(await page.getByLabel('What was done').inputValue()).toBe('Tiled the first')
+})
+
 test('whoever forgot to finish yesterday has today’s visit before them, and ends that day with its report or without one', async () => {
   const [{ id }] = (await backend.sql(
     `with visit as (insert into private.jobs (employer, name, lead_worker, scheduled_date) values ($1, 'Long drain', $2, $3) returning *)
