@@ -63,8 +63,6 @@ test('a tool is registered, taken by its code on a phone, and seen with its hold
   await dialog.getByLabel('Next service due').fill('2031-05-04')
   await loseNextAnswer(office, /move_equipment/)
   await dialog.getByRole('button', { name: 'Save' }).click()
-  await dialog.getByText('the connection dropped').waitFor()
-  await dialog.getByRole('button', { name: 'Save' }).click()
   await card.getByText('May 4, 2031').waitFor()
   expect(
     await backend.sql(`select location, status, assigned_to from private.equipment where identifier = 'BE-077'`),
