@@ -43,8 +43,9 @@ test('what is done with an order concerns that one, also once somebody has opene
   await page.locator('.toast').getByText('created for').waitFor()
   expect(await title.textContent()).toBe('Cap the old gas line')
   expect(await page.locator('#wo-q-msg').textContent()).toBe('')
-  const [told] = await backend.sql(`select target_label from admin_audit where action = 'convert_workorder'`)
-  expect(told!.target_label).toMatch(/^Temporary water/)
+  await expect
+    .poll(() => backend.sql(`select target_label from admin_audit where action = 'convert_workorder'`))
+    .toEqual([{ target_label: expect.stringMatching(/^Temporary water/) }])
 })
 
 test('an open work order says no more that a line is invoiced once its invoice is deleted', async () => {
