@@ -630,8 +630,9 @@ create policy "The office works on work orders" on work_orders
 create policy "The crew raises unpriced work orders" on work_orders for insert
   with check (employer = (select wf.crew_of()) and created_by = any ((select wf.selves())::uuid[])
     and status = 'pending_review' and not jsonb_path_exists(line_items, '$[*] ? (@.rate != null)'));
+-- Those of an estimate have its prices.
 create policy "The crew reads its work orders until the office prices them" on work_orders for select
-  using (employer = (select wf.crew_of()) and created_by = any ((select wf.selves())::uuid[])
+  using (employer = (select wf.crew_of()) and created_by = any ((select wf.selves())::uuid[]) and source_estimate_id is null
     and status = 'pending_review' and not jsonb_path_exists(line_items, '$[*] ? (@.rate != null)'));
 
 -- What the office hands over is for the whole crew of its job.

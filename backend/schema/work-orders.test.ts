@@ -256,6 +256,21 @@ test('one that was made before it kept what it was made from goes by what it say
   expect(await rates(renamed)).toEqual([27.5, 138, 145])
 })
 
+test('whoever of the crew names an estimate in an order of their own reads no rates there', async () => {
+  const { offer, id } = await Order.of(GAS)
+  const crew = backend.client('crew')
+  const line = { id: `li_${id.slice(0, 8)}1`, description: 'Gas line', qty: 24, rate: null }
+  const row = {
+    id: crypto.randomUUID(),
+    employer: firm,
+    created_by: idOf('crew'),
+    line_items: [line],
+    source_estimate_id: offer,
+  }
+  await crew.from('work_orders').insert(row).throwOnError()
+  expect((await crew.from('work_orders').select('line_items').eq('id', row.id)).data).toEqual([])
+})
+
 test('the work order of the demonstration uses its estimate up', async () => {
   const order = Object.assign(new Order(), { id: idOf('work order Mixing valves'), offer: idOf('estimate 201') })
   await order.bill()
