@@ -135,8 +135,11 @@ export function linesBy({ template, business, taxes, isKnown, unknown }: LineRul
       const waits = early.has(field) && !amountIn(control(row, 'r').value)
       markNew(field)
       if (waits) takeKnown(field)
-      const price = knownItem(business(), row.dataset.item ?? '')?.rate
-      if (price != null) offer(control(row, 'r'), String(price))
+      if (!row.dataset.item) continue
+      // Another business has an item of its own under that name.
+      const item = knownItem(business(), row.dataset.item) ?? knownItem(business(), field.value)
+      row.dataset.item = item?.id ?? row.dataset.item
+      if (item?.rate != null) offer(control(row, 'r'), String(item.rate))
     }
   }
 

@@ -779,7 +779,8 @@ test('while an invoice is being saved nobody begins the next one in its place', 
 test('on the operator’s form the account decides about number, rates, texts and draft', async () => {
   await backend.sql(`insert into jobs (employer, name) values ($1, 'Back yard')`, [otherFirm])
   await backend.sql(`insert into customers (owner, name, email) values ($1, 'Ivy Oak', 'ivy@oak.test')`, [otherFirm])
-  const page = await openInvoices(backend)
+  await backend.sql(`insert into items (owner, name, rate) values ($1, 'Mowing', 95)`, [secondFirm])
+  const page = await openInvoices(backend, { as: 'admin' })
   await page.evaluate(
     ([own, other]) => {
       window.__clientSettings = {
@@ -820,6 +821,7 @@ test('on the operator’s form the account decides about number, rates, texts an
   expect(await shown()).toEqual(['000001', '0', 'Thanks for your business.', 'Ivy Oak'])
   expect(await page.isVisible('#ib-taxnote')).toBe(true)
   expect(await page.isVisible('#ib-draftbar')).toBe(false)
+  await expect.poll(() => page.inputValue('.ib-r')).toBe('95')
   await page.selectOption('#ib-client', 'Sorensen')
   await page.getByText('You have an unfinished invoice').waitFor()
 })
