@@ -146,7 +146,21 @@ test('a repeating invoice keeps what a colleague has changed meanwhile, and asks
   await choose(watch, 'Resume')
   await watch.getByText('Mar 20, 2030').waitFor()
 
-  await move('2030-05-05')
+  // A colleague has billed this period, and deleted its invoice since, or has set another date.
+  await move('2030-04-20')
+  await choose(watch, 'Run & send')
+  await press(page, 'Continue')
+  await page.getByText('This period has been billed by now, or has another date').waitFor()
+  await watch.getByText('Apr 20, 2030').waitFor()
+  await choose(watch, 'Edit')
+  await page.fill('#rec-next', '2030-04-25')
+  await move('2030-05-20')
+  await page.click('#rec-submit')
+  await page.getByText('the next one is May 20, 2030').waitFor()
+  await page.fill('#rec-next', '2030-05-05')
+  await page.click('#rec-submit')
+  await watch.getByText('May 5, 2030').waitFor()
+
   await choose(watch, 'Run & send')
   await page.locator('dialog[open]').getByText('$100.00').waitFor()
   await backend.sql(`update recurring_invoices set amount = 130 where subject = 'Kiln care'`)

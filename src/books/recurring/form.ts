@@ -4,10 +4,11 @@ import { salesTax } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { changesTo } from '../../core/changes'
+import { supa } from '../../core/client'
 import { put, textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
 import { whyUnsaved } from '../../core/failure'
-import { today10 } from '../../core/format'
+import { fmtDate, today10 } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { $, say } from '../../core/page'
 import { saveNew } from '../../core/save-new'
@@ -143,6 +144,15 @@ async function add(id: string, entered: Partial<Template>): Promise<string | und
 async function change(stored: Template, entered: Partial<Template>): Promise<string | undefined> {
   const changes = changesTo(stored, entered)
   if (Object.keys(changes).length === 0) return
+  if (changes.next_run) {
+    const { data, error } = await supa.from('recurring_invoices').select('next_run').eq('id', stored.id).maybeSingle()
+    if (error) return whyUnsaved('recurring invoice', error)
+    if (data && ![stored.next_run, changes.next_run].includes(data.next_run)) {
+      // Whoever presses it again knows that.
+      stored.next_run = data.next_run
+      return `Meanwhile this period was billed, or got another date: the next one is ${fmtDate(data.next_run)}. If yours holds, press the button again.`
+    }
+  }
   const written = await writeResilient('recurring_invoices', changes, { id: stored.id, attempts: 5 })
   if (written.error) return whyUnsaved('recurring invoice', written.error)
   if (!written.id) return 'Nothing was saved: it has been deleted, or you may not change it.'

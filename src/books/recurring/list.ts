@@ -48,7 +48,7 @@ function offerActions(template: Template): Promise<unknown> {
     { label: '✏️ Edit', run: async () => editTemplate(await stored(id)) },
     // The period stays the one that is shown: whoever has billed it meanwhile has done what is asked here.
     { label: '📤 Run & send', run: () => runAndSend(() => stored(id), next_run) },
-    { label: active ? '⏳ Pause' : '🔄 Resume', run: async () => turn({ ...(await stored(id)), active }) },
+    { label: active ? '⏳ Pause' : '🔄 Resume', run: async () => turn(await stored(id), !active) },
     { label: '🗑️ Delete', run: () => remove(template), danger: true, apart: true },
   ])
 }
@@ -72,15 +72,16 @@ async function stored(id: string): Promise<Template> {
   return data
 }
 
-/** What passed while it was paused is billed to nobody. */
-function turn(template: Template): Promise<boolean> {
-  const { id, active } = template
+/** What passed while it was paused is billed to nobody. What has come due since a colleague resumed it is. */
+async function turn(template: Template, active: boolean): Promise<boolean> {
+  if (template.active === active) return true
+  const { id } = template
   const { run_day } = rhythmOf(template)
-  const next = !active && { next_run: periodFrom(today10(), template), run_day }
+  const next = active && { next_run: periodFrom(today10(), template), run_day }
   return hasChanged(
     supa
       .from('recurring_invoices')
-      .update({ active: !active, ...next })
+      .update({ active, ...next })
       .eq('id', id)
       .select('id'),
   )

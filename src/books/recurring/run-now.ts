@@ -30,10 +30,9 @@ export async function runAndSend(read: () => Promise<Template>, shown: string | 
     const today = today10()
     const period = shown ?? today
     const template = await withCustomer(stored)
-    const invoice = await writeInvoice(template, period, today)
-    // Somebody may have set another date meanwhile: that one is billed now, too.
-    if (invoice) await moveOn(template, template.next_run ?? today)
-    else await moveOn({ ...template, next_run: shown }, period)
+    // Another date may mean that a colleague has billed this period, also where they have deleted its invoice since.
+    const invoice = stored.next_run === shown && (await writeInvoice(template, period, today))
+    await moveOn({ ...template, next_run: shown }, period)
     toast(invoice ? `Invoice ${invoice.number} created${await mail(invoice, template)} ✓` : BILLED)
     window.__reloadInvoices?.()
   } catch (error) {
@@ -53,7 +52,8 @@ async function questionFor(template: Template) {
   }
 }
 
-const BILLED = 'This period has been billed by now, so nothing was created or emailed. Its invoice is under Invoices.'
+const BILLED =
+  'This period has been billed by now, or has another date, so nothing was created or emailed. Look at its next run, and under Invoices.'
 
 /** Answers what became of the letter, as the end of a sentence. */
 async function mail(invoice: Invoice, { customer_id, customer_name, subject }: Template): Promise<string> {

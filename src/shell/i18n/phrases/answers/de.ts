@@ -589,8 +589,10 @@ export const phrases: Phrases = {
   'written: {p} (# on hand)': '{p} (# vorrätig)',
   'Walk-in customer': 'Laufkunde',
   'SR-1001 (optional)': 'SR-1001 (freiwillig)',
-  'This period has been billed by now, so nothing was created or emailed. Its invoice is under Invoices.':
-    'Dieser Zeitraum ist inzwischen abgerechnet, darum entstand nichts und ging nichts hinaus. Die Rechnung steht unter „Rechnungen“.',
+  'This period has been billed by now, or has another date, so nothing was created or emailed. Look at its next run, and under Invoices.':
+    'Dieser Zeitraum ist inzwischen abgerechnet oder hat ein anderes Datum, darum entstand nichts und ging nichts hinaus. Sehen Sie beim nächsten Lauf und unter „Rechnungen“ nach.',
+  'Meanwhile this period was billed, or got another date: the next one is {d}. If yours holds, press the button again.':
+    'Dieser Zeitraum wurde inzwischen abgerechnet oder bekam ein anderes Datum: Der nächste Lauf ist am {d}. Gilt Ihr Datum, drücken Sie noch einmal.',
   'this recurring invoice has been deleted meanwhile.': 'diese wiederkehrende Rechnung wurde inzwischen gelöscht.',
   'Monthly retainer': 'Monatspauschale',
   '(preview unavailable)': '(keine Vorschau)',

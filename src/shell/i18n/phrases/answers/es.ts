@@ -583,8 +583,10 @@ export const phrases: Phrases = {
   'written: {p} (# on hand)': '{p} (# en existencia)',
   'Walk-in customer': 'Cliente de mostrador',
   'SR-1001 (optional)': 'SR-1001 (opcional)',
-  'This period has been billed by now, so nothing was created or emailed. Its invoice is under Invoices.':
-    'Este período ya se facturó, así que no se creó ni se envió nada. Su factura está en Facturas.',
+  'This period has been billed by now, or has another date, so nothing was created or emailed. Look at its next run, and under Invoices.':
+    'Este período ya se facturó o tiene otra fecha, así que no se creó ni se envió nada. Mira su próxima fecha y en Facturas.',
+  'Meanwhile this period was billed, or got another date: the next one is {d}. If yours holds, press the button again.':
+    'Mientras tanto este período se facturó o cambió de fecha: la próxima es el {d}. Si vale la tuya, pulsa otra vez.',
   'this recurring invoice has been deleted meanwhile.': 'esta factura recurrente se eliminó mientras tanto.',
   'Monthly retainer': 'Iguala mensual',
   '(preview unavailable)': '(vista previa no disponible)',

@@ -590,8 +590,10 @@ export const phrases: Phrases = {
   'written: {p} (# on hand)': '{p} (# en stock)',
   'Walk-in customer': 'Client de passage',
   'SR-1001 (optional)': 'SR-1001 (facultatif)',
-  'This period has been billed by now, so nothing was created or emailed. Its invoice is under Invoices.':
-    'Cette période est déjà facturée : rien n’a été créé ni envoyé. Sa facture est sous « Factures ».',
+  'This period has been billed by now, or has another date, so nothing was created or emailed. Look at its next run, and under Invoices.':
+    'Cette période est déjà facturée ou a une autre date : rien n’a été créé ni envoyé. Regardez sa prochaine date, et sous « Factures ».',
+  'Meanwhile this period was billed, or got another date: the next one is {d}. If yours holds, press the button again.':
+    'Entre-temps, cette période a été facturée ou a changé de date : la prochaine est le {d}. Si la vôtre est la bonne, appuyez de nouveau.',
   'this recurring invoice has been deleted meanwhile.': 'cette facture récurrente a été supprimée entre-temps.',
   'Monthly retainer': 'Forfait mensuel',
   '(preview unavailable)': '(aperçu indisponible)',

@@ -555,8 +555,10 @@ export const phrases: Phrases = {
   'written: {p} (# on hand)': '{p} (# स्टॉक में)',
   'Walk-in customer': 'काउंटर ग्राहक',
   'SR-1001 (optional)': 'SR-1001 (वैकल्पिक)',
-  'This period has been billed by now, so nothing was created or emailed. Its invoice is under Invoices.':
-    'इस अवधि का बिल बन चुका है, इसलिए कुछ बनाया या भेजा नहीं गया। इसका बिल “बिल” में है।',
+  'This period has been billed by now, or has another date, so nothing was created or emailed. Look at its next run, and under Invoices.':
+    'इस अवधि का बिल बन चुका है या इसकी तारीख बदल गई है, इसलिए कुछ बनाया या भेजा नहीं गया। इसकी अगली तारीख और “बिल” में देखें।',
+  'Meanwhile this period was billed, or got another date: the next one is {d}. If yours holds, press the button again.':
+    'इस बीच इस अवधि का बिल बन गया या इसकी तारीख बदल गई: अगली तारीख {d} है। अगर आपकी तारीख सही है, तो बटन फिर दबाएँ।',
   'this recurring invoice has been deleted meanwhile.': 'यह आवर्ती बिल इस बीच मिटा दिया गया।',
   'Monthly retainer': 'मासिक शुल्क',
   '(preview unavailable)': '(झलक उपलब्ध नहीं)',

@@ -570,8 +570,10 @@ export const phrases: Phrases = {
   'written: {p} (# on hand)': '{p} (в наличии #)',
   'Walk-in customer': 'Клиент с улицы',
   'SR-1001 (optional)': 'SR-1001 (необязательно)',
-  'This period has been billed by now, so nothing was created or emailed. Its invoice is under Invoices.':
-    'Этот период уже выставлен, поэтому ничего не создано и не отправлено. Счёт — в разделе «Счета».',
+  'This period has been billed by now, or has another date, so nothing was created or emailed. Look at its next run, and under Invoices.':
+    'Этот период уже выставлен или у него другая дата, поэтому ничего не создано и не отправлено. Посмотрите его следующую дату и раздел «Счета».',
+  'Meanwhile this period was billed, or got another date: the next one is {d}. If yours holds, press the button again.':
+    'Тем временем этот период выставлен или получил другую дату: следующая — {d}. Если верна ваша, нажмите ещё раз.',
   'this recurring invoice has been deleted meanwhile.': 'этот регулярный счёт тем временем удалён.',
   'Monthly retainer': 'Ежемесячная оплата',
   '(preview unavailable)': '(просмотр недоступен)',

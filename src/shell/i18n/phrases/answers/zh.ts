@@ -534,8 +534,10 @@ export const phrases: Phrases = {
   'written: {p} (# on hand)': '{p}（现有 #）',
   'Walk-in customer': '散客',
   'SR-1001 (optional)': 'SR-1001（选填）',
-  'This period has been billed by now, so nothing was created or emailed. Its invoice is under Invoices.':
-    '此期间已开票，因此未创建或发送任何内容。发票在“发票”中。',
+  'This period has been billed by now, or has another date, so nothing was created or emailed. Look at its next run, and under Invoices.':
+    '此期间已开票或日期已更改，因此未创建或发送任何内容。请查看其下次运行日期和“发票”。',
+  'Meanwhile this period was billed, or got another date: the next one is {d}. If yours holds, press the button again.':
+    '在此期间，该期已开票或日期已更改：下次为 {d}。如果以您的日期为准，请再按一次按钮。',
   'this recurring invoice has been deleted meanwhile.': '此定期发票在此期间已被删除。',
   'Monthly retainer': '每月服务费',
   '(preview unavailable)': '（无法预览）',
