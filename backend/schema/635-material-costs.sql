@@ -45,8 +45,8 @@ begin
   on conflict (id) do update set job_id = excluded.job_id, vendor = excluded.vendor, amount = excluded.amount, note = excluded.note
   where cost_requests.employer = excluded.employer and cost_requests.status = 'waiting';
   if found then return; end if;
-  select status into stands from cost_requests where id = p_id and employer = business
-    and (job_id, vendor, amount, note) is distinct from (p_job, nullif(trim(p_vendor), ''), round(p_amount, 2), nullif(trim(p_note), ''));
+  select status into stands from cost_requests where id = p_id and employer = business and (status = 'rejected'
+    or (job_id, vendor, amount, note) is distinct from (p_job, nullif(trim(p_vendor), ''), round(p_amount, 2), nullif(trim(p_note), '')));
   if stands = 'approved' then raise exception 'This receipt was approved meanwhile, as you had sent it before. Correct it under Expenses.' using errcode = '42501';
   elsif stands is not null then raise exception 'This receipt was rejected meanwhile, as you had sent it before. Cancel, and scan it again.' using errcode = '42501';
   end if;

@@ -5,7 +5,7 @@ import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { pickPhotos } from '../../core/device/photos'
-import { explain } from '../../core/failure'
+import { explain, isConnectionLost } from '../../core/failure'
 import { money } from '../../core/format'
 import { callFunction } from '../../core/functions'
 import { draw, html, type Markup } from '../../core/html'
@@ -96,7 +96,7 @@ function review(bill: Bill & { notice?: string }, photo: string | null, business
     unanswered = { id, content }
     isSent = true
     const { error } = await supa.rpc('request_receipt_cost', { ...entered, p_receipt: photo, p_id: id })
-    if (!error) unanswered = { id: '', content: '' }
+    if (!error || !isConnectionLost(error.message)) unanswered = { id: '', content: '' }
     return error ? refuse(`Couldn't save: ${explain(error.message)}`) : true
   }
   return new Promise((resolve) => {

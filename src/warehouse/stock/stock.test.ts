@@ -205,7 +205,10 @@ test('a photographed receipt becomes a cost of its job once the office agrees', 
 })
 
 test('a receipt whose answer got lost is one request, also when it is scanned again', async () => {
-  const page = await openPage(backend, 'dashboard.html#view-warehouse', { as: 'office', expectedErrors: /ERR_FAILED/ })
+  const page = await openPage(backend, 'dashboard.html#view-warehouse', {
+    as: 'office',
+    expectedErrors: /ERR_FAILED|status of 403/,
+  })
   await openTab(page, 'Costing')
   const form = page.getByRole('dialog', { name: 'Receipt → cost request' })
   const scan = async () => {
@@ -224,9 +227,21 @@ test('a receipt whose answer got lost is one request, also when it is scanned ag
   await request.waitFor()
   await scan()
   await form.waitFor({ state: 'detached' })
-  expect(await backend.sql(`select status from cost_requests where vendor = 'Elbow Hardware'`)).toEqual([
-    { status: 'waiting' },
-  ])
+  const requests = () => backend.sql(`select status from cost_requests where vendor = 'Elbow Hardware' order by status`)
+  expect(await requests()).toEqual([{ status: 'waiting' }])
+
+  // Rejected before it is scanned again, it needs a request of its own.
+  await loseNextAnswer(page, '**/rpc/request_receipt_cost')
+  await scan()
+  await form.getByText('the connection dropped').waitFor()
+  await form.getByRole('button', { name: 'Cancel' }).click()
+  await backend.sql(`update cost_requests set status = 'rejected' where vendor = 'Elbow Hardware'`)
+  await scan()
+  await form.getByText('This receipt was rejected meanwhile').waitFor()
+  await form.getByRole('button', { name: 'Cancel' }).click()
+  await scan()
+  await form.waitFor({ state: 'detached' })
+  expect(await requests()).toEqual([{ status: 'rejected' }, { status: 'rejected' }, { status: 'waiting' }])
 })
 
 test('“Select all” is for all that is found, drawn or not, and a decision for none that a search leaves out', async () => {
