@@ -244,8 +244,8 @@ begin
   p_method := coalesce(p_method, held.payment_method);
   p_paid_on := coalesce(p_paid_on, held.paid_on);
   if held.amount_paid is distinct from p_before then
-    -- Sent again after a lost answer, it is stored already.
-    if held.amount_paid = received and (received = 0 or (p_method, p_paid_on) is not distinct from (held.payment_method, held.paid_on)) then return; end if;
+    -- Sent again after a lost answer, it is stored already. More may be a colleague's payment of the same amount.
+    if received < p_before and held.amount_paid = received and (received = 0 or (p_method, p_paid_on) is not distinct from (held.payment_method, held.paid_on)) then return; end if;
     raise exception 'Another payment was recorded for this invoice meanwhile. Cancel, and look at the list again before you correct it.';
   elsif received >= 0 is not true or p_amount > held.amount + 0.005 then
     raise exception 'Enter an amount between 0 and the invoice total.';

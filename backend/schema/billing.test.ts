@@ -233,6 +233,12 @@ test('a correction that is sent again after a lost answer counts as saved', asyn
   expect([(await correct()).error, (await correct()).error]).toEqual([null, null])
   expect((await correct({ p_paid_on: '2026-02-05' })).error?.message).toContain('Another payment was recorded')
   expect(await received(id)).toMatchObject({ paid: 50, ledger: [50], on: '2026-02-03' })
+
+  // Somebody may have entered the same amount of other money.
+  const other = { p_payment: crypto.randomUUID(), p_amount: 30, p_method: 'Cheque', p_paid_on: '2026-02-03' }
+  await office.rpc('record_invoice_payment', { p_invoice: id, ...other })
+  const more = await office.rpc('correct_received', { p_invoice: id, p_before: 50, p_amount: 80 })
+  expect(more.error?.message).toContain('Another payment was recorded')
 })
 
 test('a correction undoes no payment that came in meanwhile, and takes no more than was asked for', async () => {
