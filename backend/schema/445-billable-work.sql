@@ -53,7 +53,7 @@ $$;
 
 -- The invoice for hours and materials, in one step with what it bills, so that nothing is billed twice. `p_invoice` is the draft under the
 -- page's own id: sent again after a lost answer, it is written once. Its first lines are for `p_time`, the rows of `unbilled_time` that it
--- bills, the others for `p_expenses`, the ids and amounts of the expenses. Answers false, and writes nothing, when some of it has been
+-- bills, the others for `p_expenses`, the ids, amounts and taxes of the expenses. Answers false, and writes nothing, when some of it has been
 -- billed, changed or deleted meanwhile. Shifts that have ended since wait for the next invoice.
 create or replace function bill_work(p_invoice jsonb, p_time jsonb, p_expenses jsonb) returns boolean
 language plpgsql security definer set search_path = public as $$
@@ -90,8 +90,11 @@ begin
   into billed_shifts, places, changed;
   if changed then return false; end if;
   billed_expenses := array(
-    select e.id from expenses e join jsonb_to_recordset(p_expenses) as shown(id uuid, amount numeric) on e.id = shown.id
-    where client_id = draft.owner and e.amount = shown.amount and billable and approved is not false and not wf.is_billed('expense', e.id));
+    select e.id from expenses e join jsonb_to_recordset(p_expenses) as shown(id uuid, amount numeric, tax_amount numeric) on e.id = shown.id
+    where client_id = draft.owner and e.amount = shown.amount
+      -- An older page doesn't say which tax it took off.
+      and coalesce(e.tax_amount, 0) = coalesce(shown.tax_amount, e.tax_amount, 0)
+      and billable and approved is not false and not wf.is_billed('expense', e.id));
   if cardinality(billed_expenses) < jsonb_array_length(p_expenses) then return false; end if;
 
   draft := wf.make_invoice(draft);

@@ -23,6 +23,7 @@ const draft = (fields = {}) => ({
 interface Bought {
   id: string
   amount: number
+  tax_amount?: number
 }
 
 /** Each has a job of its own, so that its hours are a row of their own. */
@@ -91,6 +92,7 @@ test('when some of it is gone or was corrected, or the number is taken, nothing 
   const invoice = draft()
   expect((await bill(invoice, time, [expense, { ...expense, id: crypto.randomUUID() }])).data).toBe(false)
   expect((await bill(invoice, time, [{ ...expense, amount: 19 }])).data).toBe(false)
+  expect((await bill(invoice, time, [{ ...expense, tax_amount: 1 }])).data, 'its price leaves the tax out').toBe(false)
   await backend.sql(`update time_entries set clock_out = clock_out - interval '1 hour' where id = $1`, [shift])
   expect((await bill(invoice, time, [expense])).data).toBe(false)
   expect(await backend.sql('select id from invoices where id = $1', [invoice.id])).toEqual([])

@@ -42,7 +42,7 @@ export async function createInvoice(work: View<Work>): Promise<void> {
     const text = `No bill rate for: ${[...new Set(rateless)].join(', ')}. Set their bill rate in Worker details, a default labor markup in Settings, or a charge‑out rate above.`
     return say(MESSAGE, text, 'err')
   }
-  const expenses = materials.map(({ id, amount }) => ({ id, amount }))
+  const expenses = materials.map(({ id, amount, tax_amount }) => ({ id, amount, tax_amount: Number(tax_amount) }))
   const create = async () => {
     const customer_id = await customerIn($('bt-customer')!, work.business)
     if (customer_id === undefined) return say(MESSAGE, NOBODY_MEANT, 'err')
@@ -94,7 +94,7 @@ async function bill(
   work: View<Work>,
   draft: Draft,
   labour: Labour[],
-  expenses: Pick<Material, 'id' | 'amount'>[],
+  expenses: Pick<Material, 'id' | 'amount' | 'tax_amount'>[],
 ): Promise<void> {
   const worked = labour.map(({ time }) => time)
   const { data: billed, error } = await supa.rpc('bill_work', {
