@@ -117,6 +117,8 @@ async function store(modal: HTMLDialogElement, saved?: () => unknown): Promise<v
   const opening = opened
   say('jb-msg', 'Saving…')
   const changes = changesHere()
+  // The answer may get lost: what was tried counts as changed from now on, also once it is what it was before.
+  for (const code of Object.keys(changes.codes)) before[code] = -1
   const now = await read(jobId)
   const budget = changed(now.data?.[0] ?? NONE, changes)
   const { data, error } = now.error ? now : await supa.from('jobs').update(budget).eq('id', jobId).select('id')

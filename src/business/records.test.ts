@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { idOf, startBackend, type TestBackend } from '../../tests/backend'
+import { loseNextAnswer } from '../../tests/browser'
 import { workbench } from '../../tests/workbench'
 
 let backend: TestBackend
@@ -131,7 +132,7 @@ test('a labour budget that could not be read can’t be overwritten', async () =
     [job, idOf('owner')],
   )
   const markup = readFileSync('src/business/budgets.html', 'utf8')
-  const page = await workbench(backend, { as: 'owner', markup, expectedErrors: /status of 500/ })
+  const page = await workbench(backend, { as: 'owner', markup, expectedErrors: /status of 500|ERR_FAILED/ })
   const open = () =>
     page.evaluate(async (id) => {
       await load('/src/business/index.ts')
@@ -175,4 +176,16 @@ test('a labour budget that could not be read can’t be overwritten', async () =
   await page.getByText('Saved ✓ — 100 h total').waitFor()
   const [both] = await backend.sql('select budget_by_code, budget_hours::float from jobs where id = $1', [job])
   expect(both).toEqual({ budget_by_code: { 'Rough-In': 50, Finishing: 20, General: 5 }, budget_hours: 100 })
+
+  // A slip whose answer got lost is put right.
+  await open()
+  await loseNextAnswer(page, '**/rest/v1/jobs*')
+  await page.fill('[data-code="General"]', '15')
+  await page.click('text=Save budgets')
+  await page.getByText("Couldn't save").waitFor()
+  await page.fill('[data-code="General"]', '5')
+  await page.click('text=Save budgets')
+  await page.getByText('Saved ✓').waitFor()
+  const [corrected] = await backend.sql('select budget_by_code, budget_hours::float from jobs where id = $1', [job])
+  expect(corrected).toEqual(both)
 })
