@@ -99,6 +99,32 @@ test('after a reload people hear once that the record from before is stored, and
   expect(await stored()).toHaveLength(3)
 })
 
+test('of money that was entered in another form people hear first: two equal receipts of one day are two', async () => {
+  const receipt = { client_id: firm, vendor: 'once', category: 'Parking', amount: 5, spent_on: '2026-05-04' }
+  const enter = (amount: number) =>
+    page.evaluate(
+      async (row) => {
+        const { saveNew } = await load('/src/core/save-new.ts')
+        return saveNew('expenses', row)
+      },
+      { ...receipt, id: crypto.randomUUID(), amount },
+    )
+  const amounts = async () =>
+    (await backend.sql(`select amount::int from expenses where vendor = 'once' order by created_at`)).map(
+      ({ amount }) => amount,
+    )
+  for (const [first, next] of [
+    [5, 5],
+    [6, 7],
+  ] as const) {
+    await page.route('**/rest/v1/expenses*', loseAnswer, { times: 1 })
+    expect((await enter(first)).error).toBeTruthy()
+    expect((await enter(next)).error?.message).toMatch(/saved after all/)
+    expect((await enter(next)).error).toBeNull()
+  }
+  expect(await amounts()).toEqual([5, 5, 6, 7])
+})
+
 test('a draft that another page has sent is corrected by what stands in it now', async () => {
   const id = crypto.randomUUID()
   await onceThrough(loseAnswer)

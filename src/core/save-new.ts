@@ -30,6 +30,16 @@ const NOT_MAILED: Failure = {
     'An invitation that you sent before was saved after all, but no mail went out. Delete it in the list, and press the button again.',
 }
 
+/** Money and hours. Two that say the same may be two, such as parking in the morning and at noon: only who enters them can tell. */
+const COUNTED = new Set<Name>([
+  'expenses',
+  'mileage_logs',
+  'recurring_invoices',
+  'sales_receipts',
+  'time_entries',
+  'worker_payments',
+])
+
 /** What was sent and not answered yet, by the record's id: it may be stored. */
 const unanswered = new Map<string, string>()
 
@@ -48,7 +58,8 @@ const sentFromTab = (): Sent[] => JSON.parse(tab.recall(SENT) ?? '[]')
  *   if (error) return say('mt-msg', explain(error.message), 'err')   // the id stays for the next try
  *   id = uuid()                                                      // the form is for the next record
  *
- * A dialog is gone by the time its answer gets lost: the same entered again is then the same record. `entered` says
+ * A dialog is gone by the time its answer gets lost: the same entered again is then the same record. Of money and hours
+ * people hear first that they are stored, and say by pressing again that this is another one. `entered` says
  * what to go by where the row holds more than that, such as a photo, which has another name at each try. The answer
  * names the id under which the record is stored, and the columns that the database lacks.
  *
@@ -60,10 +71,10 @@ export async function saveNew<Table extends Name>(
   entered: object = row,
 ): Promise<{ error: Failure | null; id: string; dropped: string[] }> {
   const id = sentBefore(table, entered) ?? row.id
-  if (!unanswered.has(id)) {
-    const error = await arrived(table, ([, sent]) => sent !== id && !unanswered.has(sent))
-    if (error) return { error, id, dropped: [] }
-  }
+  const error = await arrived(table, ([, sent]) =>
+    COUNTED.has(table) ? sent !== row.id : sent !== id && !unanswered.has(id) && !unanswered.has(sent),
+  )
+  if (error) return { error, id, dropped: [] }
   keepInTab(table, id)
   const answer = await saveAlong(table, row, entered)
   if (!answer.error || !isConnectionLost(answer.error.message)) leaveTab(id)
@@ -91,7 +102,9 @@ export async function saveAlong<Table extends Name>(
       ;({ error, dropped } = isRefused ? { error: first ? STANDS : null, dropped } : changed)
     }
   }
-  if (!error || (error !== STANDS && !isConnectionLost(error.message))) unanswered.delete(id)
+  // They know of it by then: what says the same in the next dialog is another one.
+  if (error === STANDS) unanswered.set(id, '[]')
+  else if (!error || !isConnectionLost(error.message)) unanswered.delete(id)
   return { error, id, dropped }
 }
 

@@ -264,7 +264,16 @@ test('the kilometres of a drive are those between its addresses, also once one w
     expect(await phone.locator('#dlg-km').count(), `after press ${press}`).toBe(1)
   }
   await phone.locator('dialog[open] .dlg-cancel').click()
-  await phone.locator('#fx-mi-list').getByText('120.0 km').waitFor()
+  const drives = phone.locator('#fx-mi-list').getByText('120.0 km')
+  await drives.waitFor()
+
+  // The way back is as long.
+  await phone.getByRole('button', { name: 'Log a drive' }).click()
+  await phone.locator('#dlg-from').fill('24 Alder Row, Calgary')
+  await phone.locator('#dlg-to').fill('12 Nowhere Street')
+  await km.fill('120')
+  await phone.locator('.dlg-ok').click()
+  await expect.poll(() => drives.count()).toBe(2)
 })
 
 test('what a drive is worth is the database’s to say, and each is paid back once', async () => {

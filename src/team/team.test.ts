@@ -5,7 +5,7 @@ import { insert } from '../../backend/seed/insert'
 import { crewWithoutLogin, firm, known, otherFirm } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { hideMoney, idOf, startBackend, type TestBackend } from '../../tests/backend'
-import { type OpenOptions, openPage, PHONE } from '../../tests/browser'
+import { loseNextAnswer, type OpenOptions, openPage, PHONE } from '../../tests/browser'
 import { workbench } from '../../tests/workbench'
 import type {} from '.'
 
@@ -240,6 +240,30 @@ test('the office enters a shift that nobody clocked', async () => {
   const dates = `select clock_in::date::text as day from time_entries where clock_out - clock_in = interval '2 hours'
     and clock_in between '2026-01-13' and '2026-01-15' order by clock_in`
   await expect.poll(() => backend.sql(dates)).toEqual([{ day: '2026-01-13' }, { day: '2026-01-14' }])
+})
+
+test('the next shift doesn’t take the place of one whose answer got lost', async () => {
+  const page = await open('view-team-time', { timezoneId: 'America/Edmonton', expectedErrors: /ERR_FAILED/ })
+  const enter = async (worker: string) => {
+    await page.click('text=+ Log time manually')
+    await page.selectOption('#mt-worker', { label: worker })
+    for (const [field, value] of Object.entries({ date: '2026-01-19', start: '08:00', end: '11:00' })) {
+      await page.fill(`#mt-${field}`, value)
+    }
+    await page.click('text=Add time entry')
+  }
+  await loseNextAnswer(page, '**/rest/v1/time_entries*')
+  await enter('Lena Fuchs')
+  await page.getByText("The shift wasn't saved: the connection dropped").waitFor()
+  await page.click('#view-team-time .cat-back')
+  await enter('Sam Okafor')
+  await page.getByText('what you entered before was saved after all').waitFor()
+  await page.click('text=Add time entry')
+  await page.getByText('Time entry added ✓ (3.00 h)').waitFor()
+  const shifts = await backend.sql(
+    `select full_name from time_entries join private.profiles p on p.id = worker where clock_in = '2026-01-19T15:00Z' order by 1`,
+  )
+  expect(shifts).toEqual([{ full_name: 'Lena Fuchs' }, { full_name: 'Sam Okafor' }])
 })
 
 test('office people who see no money enter shifts and see nothing else', async () => {

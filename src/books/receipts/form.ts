@@ -34,6 +34,8 @@ export function wireForm(receipts: View<unknown>): void {
     .closest('.panel')!
     .addEventListener('click', ({ target }) => {
       if (!(target as Element).closest('.cat-add')) return
+      // The last one may be stored, though its answer got lost: this one must not take its place.
+      id = uuid()
       say(MESSAGE)
       renewDay($<HTMLInputElement>('sr-date')!)
       $('sr-customer')!.focus({ preventScroll: true })

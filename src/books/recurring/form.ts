@@ -45,6 +45,8 @@ export function wireForm(view: View<Template[]>): void {
       if (!(target as Element).closest('.cat-add')) return
       // An edit that was given up must not turn the next new template into a change of the old one.
       if (subject.stored) begin()
+      // The last one may be stored, though its answer got lost: this one must not take its place.
+      else subject = { id: uuid() }
       say(MESSAGE)
       $('rec-customer')!.focus({ preventScroll: true })
     })

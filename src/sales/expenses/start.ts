@@ -1,6 +1,7 @@
 import { whenWritten } from '../../business/customers/customers'
 import { busy } from '../../core/busy'
 import { renewDay } from '../../core/controls'
+import { uuid } from '../../core/device/ids'
 import { $, say } from '../../core/page'
 import { lazyView } from '../../core/views'
 import { mountCustomerPicker } from '../pickers/customers'
@@ -67,6 +68,8 @@ function wire(form: HTMLFormElement): void {
     if (!(target as Element).closest('.cat-add')) return
     // An edit that was given up must not turn the next new expense into a change of the old one.
     if (writing.edited) form.reset()
+    // The last one may be stored, though its answer got lost: this one must not take its place.
+    writing.newId = uuid()
     renewDay($<HTMLInputElement>(idOf('date'))!)
     say(idOf('msg'))
     offerJobs()

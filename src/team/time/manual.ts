@@ -34,8 +34,12 @@ export async function initManualTime(user: { id: string }): Promise<void> {
       btnClass: 'cat-add',
       btnStyle: '',
     })
-    // Whoever joined since the page was opened is there to be chosen.
-    page?.addBtn.addEventListener('click', offerWorkers)
+    page?.addBtn.addEventListener('click', () => {
+      // The last shift may be stored, though its answer got lost: this one must not take its place.
+      id = uuid()
+      // Whoever joined since the page was opened is there to be chosen.
+      void offerWorkers()
+    })
     if (page) $('te-range')?.append(page.addBtn)
   }
   await offerWorkers()
