@@ -138,6 +138,19 @@ test('an app whose signal comes back doesn’t open for the last person while so
   await who.waitFor()
 })
 
+test('an app opens for whoever is signed in, though the browser has filled in somebody else’s address', async () => {
+  const page = await openPage(await backendForTest(), 'trade-app.html', { as: 'owner' })
+  const who = page.locator('#tr-who', { hasText: 'Maren Holt' })
+  await who.waitFor()
+  await page.addInitScript(() =>
+    document.addEventListener('DOMContentLoaded', () => {
+      document.querySelector<HTMLInputElement>('#tr-email')!.value = 'other@demo.test'
+    }),
+  )
+  await page.reload()
+  await who.waitFor()
+})
+
 test('a required field that was left empty comes out from behind the bar', async () => {
   const page = await openPage(await backendForTest(), 'trade-app.html', { as: 'owner', ...PHONE })
   await page.click('#tr-tabs >> text=Tasks')

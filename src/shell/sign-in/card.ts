@@ -53,8 +53,9 @@ export async function openByCard(prefix: string, enter: () => Promise<unknown>):
   await open()
 }
 
-/** Whether somebody else than the last person is typing their address. */
+/** Whether somebody else than the last person is typing their address. The browser may have filled in one by itself. */
 export function isForAnother(prefix: string): boolean {
+  if (!$(`${prefix}auth-form`)!.contains(document.activeElement)) return false
   const address = $<HTMLInputElement>(`${prefix}email`)!.value.trim().toLowerCase()
   return Boolean(address) && address !== personOnDevice()?.email?.toLowerCase()
 }
