@@ -223,6 +223,36 @@ test('a number that is saved with Enter shows in its total at once, and what is 
   expect(await shown()).toEqual(['2', '34'])
   await page.keyboard.press('Enter')
   await expect.poll(shown).toEqual(['34', '34'])
+  // Whoever thinks better of it meanwhile has nothing left to save.
+  await page.keyboard.type('5')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('6')
+  await page.waitForTimeout(600)
+  await page.keyboard.press('Backspace')
+  await page.locator('#new').focus()
+  await expect.poll(shown).toEqual(['5', '5'])
+})
+
+test('half a date stays as it is typed while its list is read', async () => {
+  const page = await workbench(backend, { markup: MARKUP })
+  await page.evaluate(async () => {
+    const { view } = await load('/src/core/view.ts')
+    const { draw, html } = await load('/src/core/html.ts')
+    const tools = view({
+      id: 'view-tools',
+      ofRecord: true,
+      read: async () => [],
+      draw: () => draw(document.getElementById('tools'), html`<li data-id="1"><input type="date" data-do="due"></li>`),
+    })
+    document.getElementById('view-tools')!.classList.add('active')
+    await tools.open('1')
+    Object.assign(window, { tools })
+  })
+  await page.focus('#tools input')
+  await page.keyboard.type('05')
+  await page.evaluate(() => (window as any).tools.load())
+  await page.keyboard.type('042031')
+  expect(await page.inputValue('#tools input')).toBe('2031-05-04')
 })
 
 test('a new release waits for what somebody has entered until that is saved', async () => {

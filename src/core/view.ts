@@ -139,7 +139,7 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
       const field = element.querySelector<HTMLInputElement>('[data-id] input[data-do]:focus')
       if (field && isBeingTyped(field)) {
         // Somebody is typing in a row. What they enter is saved and then drawn with the others.
-        field.addEventListener('blur', () => isUnsaved(field) || self.redraw(), { once: true })
+        field.addEventListener('blur', () => queueMicrotask(() => isLeft(field) && self.redraw()), { once: true })
         return
       }
       keepPlace(element, () => declared.draw(data as Data, element))
@@ -260,11 +260,11 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
     }
     const all = data
     await busy(control, async () => {
+      let isStored = false
       try {
-        let isStored = false
         do {
           corrected.delete(control)
-          storing.set(control, (control as HTMLInputElement).value)
+          sent.set(control, (control as HTMLInputElement).value)
           if ((await act(record, all, control)) === true) isStored = true
         } while (corrected.has(control))
         // What was chosen is stored by now, and keeps nothing new from the page.
@@ -273,7 +273,7 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
       } catch (error) {
         toast(`That didn't work: ${explain((error as Error).message)}`)
       } finally {
-        storing.delete(control)
+        if (!isStored) sent.delete(control)
       }
     })
   }
@@ -354,17 +354,22 @@ function controlsIn(element: HTMLElement, { dataset }: HTMLElement, record?: str
   return [...element.querySelectorAll<HTMLElement>(`${row}[data-do="${dataset.do}"]`)]
 }
 
-/** A tick is saved at once, and nobody types in it. */
-function isUnsaved({ type, value, defaultValue }: HTMLInputElement): boolean {
-  return !['checkbox', 'radio'].includes(type) && value !== defaultValue
+/** A tick is saved at once, and nobody types in it. Half a date has no value yet. */
+function isUnsaved({ type, value, defaultValue, validity }: HTMLInputElement): boolean {
+  return !['checkbox', 'radio'].includes(type) && (value !== defaultValue || validity.badInput)
 }
 
-/** What fields say that are being stored, as after Enter, which leaves the cursor where it is. */
-const storing = new WeakMap<Element, string>()
+/** What fields said when they were stored, as by Enter, which leaves the cursor where it is. */
+const sent = new WeakMap<Element, string>()
 
 /** Whether somebody is in the middle of an entry, which a new drawing would take away. */
 function isBeingTyped(field: HTMLInputElement): boolean {
-  return isUnsaved(field) && storing.get(field) !== field.value
+  return isUnsaved(field) && sent.get(field) !== field.value
+}
+
+/** Whether nothing of it is still to be saved. A field that is drawn anew is left, too. */
+function isLeft(field: HTMLInputElement): boolean {
+  return field.isConnected && !isBeingTyped(field)
 }
 
 /** Ticks and choices that somebody changed again while they were being saved. */
