@@ -194,7 +194,11 @@ test('a number that is saved with Enter shows in its total at once, and what is 
     const tools = view({
       id: 'view-tools',
       ofRecord: true,
-      read: async () => ({ ...stored }),
+      async read() {
+        const now = { ...stored }
+        await new Promise((done) => setTimeout(done, 300))
+        return now
+      },
       draw: ({ price }: typeof stored) =>
         draw(
           document.getElementById('tools'),
@@ -219,7 +223,7 @@ test('a number that is saved with Enter shows in its total at once, and what is 
   await page.keyboard.type('3')
   await page.keyboard.press('Enter')
   await page.keyboard.type('4')
-  await page.waitForTimeout(600)
+  await page.waitForTimeout(900)
   expect(await shown()).toEqual(['2', '34'])
   await page.keyboard.press('Enter')
   await expect.poll(shown).toEqual(['34', '34'])
@@ -227,10 +231,17 @@ test('a number that is saved with Enter shows in its total at once, and what is 
   await page.keyboard.type('5')
   await page.keyboard.press('Enter')
   await page.keyboard.type('6')
-  await page.waitForTimeout(600)
+  await page.waitForTimeout(900)
   await page.keyboard.press('Backspace')
   await page.locator('#new').focus()
   await expect.poll(shown).toEqual(['5', '5'])
+  // The first one is stored, and the list is being read.
+  await page.fill('#tools input', '7')
+  await page.keyboard.press('Enter')
+  await page.waitForTimeout(400)
+  await page.keyboard.type('8')
+  await page.keyboard.press('Enter')
+  await expect.poll(shown).toEqual(['78', '78'])
 })
 
 test('half a date stays as it is typed while its list is read', async () => {

@@ -265,11 +265,12 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
         do {
           corrected.delete(control)
           sent.set(control, (control as HTMLInputElement).value)
-          if ((await act(record, all, control)) === true) isStored = true
+          if ((await act(record, data ?? all, control)) === true) isStored = true
+          if (corrected.has(control)) continue
+          // What was chosen is stored by now, and keeps nothing new from the page.
+          if (event.type === 'change') forget(control as HTMLInputElement)
+          if (isStored) await renewed(record)
         } while (corrected.has(control))
-        // What was chosen is stored by now, and keeps nothing new from the page.
-        if (event.type === 'change') forget(control as HTMLInputElement)
-        if (isStored) await renewed(record)
       } catch (error) {
         toast(`That didn't work: ${explain((error as Error).message)}`)
       } finally {
@@ -369,10 +370,10 @@ function isBeingTyped(field: HTMLInputElement): boolean {
 
 /** Whether nothing of it is still to be saved. A field that is drawn anew is left, too. */
 function isLeft(field: HTMLInputElement): boolean {
-  return field.isConnected && !isBeingTyped(field)
+  return field.isConnected && !isBusy(field) && !isBeingTyped(field)
 }
 
-/** Ticks and choices that somebody changed again while they were being saved. */
+/** What somebody changed again while it was being saved, or its list read anew. */
 const corrected = new WeakSet<Element>()
 
 /** Presses that a view within another has answered. */
