@@ -270,13 +270,18 @@ test('what was typed, chosen, looked for and answered for one client is gone onc
   expect(await page.inputValue('#m-rate-Journeyman')).toBe('34')
 })
 
-test('a question about one client’s pay isn’t asked once another client is open', async () => {
+test('nothing is asked or told of one client’s people once another client is open', async () => {
   const page = await openPage(backend, 'admin.html#view-clients', { as: 'admin' })
   const manage = (client: string) => choose(page.locator(`#clients-list [data-id="${client}"]`), 'Team & pay')
   const sam = page.locator('#m-payroll-list tr', { hasText: 'Sam Okafor' })
+  const invite = async () => {
+    await page.fill('#m-email', 'newhand@example.com')
+    await page.getByRole('button', { name: 'Invite worker' }).click()
+  }
   for (const [read, press] of [
     [/time_entries\?.*approved=eq.false/, () => page.click('#m-csv-btn-bulkappr')],
     [/list_paid_time/, () => choose(sam, 'Record payment')],
+    [/send-invitation/, invite],
   ] as const) {
     await manage(firm)
     await sam.waitFor()
@@ -293,7 +298,7 @@ test('a question about one client’s pay isn’t asked once another client is o
     answer()
     await answered
     await page.waitForTimeout(1000)
-    expect(await page.locator('.dlg:visible').count(), String(read)).toBe(0)
+    expect(await page.locator('.dlg:visible, #txtinv').count(), String(read)).toBe(0)
   }
 })
 

@@ -90,7 +90,7 @@ async function chooseDay(line: string, business: string): Promise<void> {
   const { error } = await supa.rpc('date_pay_rules', { p_business: business, p_from: values.day })
   if (!error) await readSettingsOf(business, { anew: true })
   await refresh()
-  say(line, error ? explain(error.message) : `Saved ✓ It holds from ${fmtDate(values.day)} on.`, error ? 'err' : 'ok')
+  answer(business, line, error, `Saved ✓ It holds from ${fmtDate(values.day)} on.`)
 }
 
 /** The changes that were made, one after the other: the last one stays. */
@@ -113,11 +113,13 @@ async function save(line: string, rules: Partial<SettingsRow>): Promise<boolean>
   // Another change is on its way, which the controls already show.
   if (saving !== write) return false
   await refresh()
-  // By now the page may show another client, whose rule this isn't.
-  if (manager.business !== business) {
-    if (error) toast(explain(error.message))
-    return false
-  }
-  say(line, error?.message ?? 'Saved ✓', error ? 'err' : 'ok')
-  return !error
+  return answer(business, line, error, 'Saved ✓')
+}
+
+/** By now the page may show another client, whose rule this isn't. Answers whether it is stored, and shown. */
+function answer(business: string, line: string, error: { message: string } | null, saved: string): boolean {
+  const isShown = manager.business === business
+  if (isShown) say(line, error ? explain(error.message) : saved, error ? 'err' : 'ok')
+  else if (error) toast(explain(error.message))
+  return isShown && !error
 }

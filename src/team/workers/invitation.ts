@@ -9,6 +9,7 @@ import { money } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $, say } from '../../core/page'
+import { toast } from '../../core/toast'
 import { element, load, manager } from '../manager'
 import { cardRate, type RateCards, readRates } from '../rates/cards'
 import { chosenRecord } from './known'
@@ -87,15 +88,14 @@ async function invite(form: HTMLFormElement): Promise<void> {
   load()
   const name = settingsOf(business).business_name || 'Your employer'
   const { ok } = await sendInviteEmail(id)
-  await _offerTextInvite(email, name, id)
   const host = window.location.host
-  say(
-    element('inviteMsg'),
-    ok
-      ? `Invited ✓ — emailed sign-up instructions to ${email}`
-      : `Invited ✓, but the email didn't send — ask them to sign up at ${host}/app with ${email}`,
-    'ok',
-  )
+  const told = ok
+    ? `Invited ✓ — emailed sign-up instructions to ${email}`
+    : `Invited ✓, but the email didn't send — ask them to sign up at ${host}/app with ${email}`
+  // The operator may have gone on to another client.
+  if (manager.business !== business) return toast(told)
+  await _offerTextInvite(email, name, id)
+  say(element('inviteMsg'), told, 'ok')
 }
 
 /** A ready-made text message that the office sends from its own phone: crews read those sooner than e-mails. */
