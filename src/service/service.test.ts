@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { day, firm, idOf, known } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { addLooker, keepDays, startBackend, type TestBackend } from '../../tests/backend'
-import { choose, openPage, PHONE } from '../../tests/browser'
+import { choose, loseNextAnswer, openPage, PHONE } from '../../tests/browser'
 import { weekdayOf } from '../business/visits/dates'
 import { fmtDate } from '../core/format'
 
@@ -20,7 +20,10 @@ beforeAll(async () => {
 afterAll(() => backend?.close())
 
 test('a weekly plan makes its visits, and what was done is billed once', async () => {
-  const page = await openPage(backend, 'dashboard.html#view-services', { as: 'owner' })
+  const page = await openPage(backend, 'dashboard.html#view-services', {
+    as: 'owner',
+    expectedErrors: /service_visits/,
+  })
   const view = page.locator('#view-services')
   const tab = (name: string) => view.getByRole('tab', { name }).click()
   await view.getByText('No recurring services yet').waitFor()
@@ -44,7 +47,13 @@ test('a weekly plan makes its visits, and what was done is billed once', async (
     await page.getByRole('button', { name: 'Save' }).click()
     await page.locator('dialog[open]').waitFor({ state: 'detached' })
   }
-  await move(day(2))
+  // An answer that gets lost is nobody else's doing.
+  await loseNextAnswer(page, /service_visits/)
+  await first.getByRole('button', { name: 'Edit' }).click()
+  await page.locator('dialog[open]').getByLabel('Visit date').fill(day(2))
+  await page.getByRole('button', { name: 'Save' }).click()
+  await page.getByText('the connection dropped').waitFor()
+  await page.getByRole('button', { name: 'Save' }).click()
   await first.getByText('moved from').waitFor()
   expect(await record()).toEqual([{ moved_to: day(2), worker: idOf('crew'), status: 'planned', price: null }])
   // Whom a colleague sends meanwhile still goes.

@@ -109,7 +109,7 @@ export async function undoVisit({ record, plan }: Upcoming): Promise<boolean> {
 }
 
 /** Writes only over what the office has seen: since then the crew may have finished the visit, or a colleague moved it or sent somebody else. */
-async function write({ plan, date, record }: Standing, change: Partial<Visit>): Promise<string | undefined> {
+async function write({ key, plan, date, record }: Standing, change: Partial<Visit>): Promise<string | undefined> {
   const visits = supa.from('service_visits')
   const { data, error } = await (record
     ? asSeen(visits.update(change).match({ id: record.id, status: record.status }), {
@@ -117,8 +117,11 @@ async function write({ plan, date, record }: Standing, change: Partial<Visit>): 
         ...('worker' in change && { worker: record.worker }),
       }).select('id')
     : visits.insert({ employer: plan.employer, schedule_id: plan.id, visit_date: date, ...change }).select('id'))
-  if (error) return error.code === '23505' ? CHANGED : explain(error.message)
-  return data.length ? undefined : CHANGED
+  if (error && error.code !== '23505') return explain(error.message)
+  if (data?.length) return
+  // It may be this person's own doing, whose answer got lost.
+  const stored = await supa.from('service_visits').select('*').match(visitOf(key)).maybeSingle()
+  return stored.data && !Object.keys(changesTo(stored.data, change)).length ? undefined : CHANGED
 }
 
 /** Not one that was billed since: done again, it would be billed again. */
