@@ -507,7 +507,8 @@ create or replace trigger before_70_keep_read before insert or update of client_
 -- is known by its place, as long as that is the same option with no fewer lines, and none of them has moved. Any other line has no rate there.
 create or replace function wf.quoted(work_order work_orders, offer estimates) returns jsonb language plpgsql stable as $$
 declare
-  came constant jsonb := coalesce(work_order.made_from -> 'lines', work_order.line_items);
+  came constant jsonb := coalesce(work_order.made_from -> 'lines',
+    jsonb_path_query_array(work_order.line_items, '$[*] ? (@.id like_regex "^li_[0-9a-f]{8}[0-9]{1,3}$")'));
   sold constant jsonb := (wf.sold(offer)).line_items;
   has_places constant boolean := jsonb_array_length(sold) >= jsonb_array_length(came) and wf.agreed_option(offer) ->> 'label' is not distinct from
     coalesce(work_order.made_from, offer.options -> coalesce(offer.working_option, offer.chosen_option, 0)) ->> 'label';
@@ -519,7 +520,7 @@ begin
   for pair in
     with old as materialized (
       select line ->> 'id' as id, substr(line ->> 'id', 12)::integer as place, line ->> 'description' as name, line -> 'qty' as qty, line -> 'rate' as rate
-      from jsonb_array_elements(came) line where line ->> 'id' ~ '^li_[0-9a-f]{8}\d{1,3}$'),
+      from jsonb_array_elements(came) line),
     now as materialized (select place, wf.line_name(line) as name, line from jsonb_array_elements(sold) with ordinality l (line, place))
     select id, old.place as before, now.place, line, old.name = now.name as is_named from old join now
       on old.name = now.name or old.place = now.place and has_places

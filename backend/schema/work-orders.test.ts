@@ -246,14 +246,17 @@ test('one that was made before it kept what it was made from goes by what it say
     await Order.of(GAS, 'Boiler 1×440, Permit 1×145, Pipe 3×5'),
     await Order.of(GAS),
   ]
+  await renamed.rename(undefined, 'Two men')
+  // What the office has added is none of its lines.
+  const added = `update work_orders set line_items = line_items || '[{"id": "li_abcdefg", "rate": 50}]' where id = $1`
+  await backend.sql(added, [renamed.id])
   await backend.sql('update work_orders set made_from = null')
   await lost.offers(GAS)
   await chosen.choose(1)
-  await renamed.rename(undefined, 'Two men')
   const rates = async (order: Order) => (await order.read()).line_items.map(({ rate }) => rate)
   expect(await rates(lost)).toEqual([null, 27.5, 138, 145])
   expect(await rates(chosen)).toEqual([null, null, 145])
-  expect(await rates(renamed)).toEqual([27.5, 138, 145])
+  expect(await rates(renamed)).toEqual([27.5, 138, 145, 50])
 })
 
 test('whoever of the crew names an estimate in an order of their own reads no rates there', async () => {
