@@ -407,7 +407,7 @@ begin
     raise exception 'Several visits, plans or work orders share the price of this estimate. Without it they would be billed again, so it stays.';
   end if;
   insert into wf.deleted_estimates select old.id, old.owner, jsonb_strip_nulls(to_jsonb(wf.sold(old)) || jsonb_build_object('id', old.id, 'owner', old.owner,
-    'options', jsonb_build_array(wf.agreed_option(old)), 'number', old.number, 'job_id', old.job_id, 'customer_id', old.customer_id));
+    'options', case when old.options <> '[]' then jsonb_build_array(wf.agreed_option(old)) end, 'number', old.number, 'job_id', old.job_id, 'customer_id', old.customer_id));
   return old;
 end $$;
 
