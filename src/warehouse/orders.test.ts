@@ -207,7 +207,9 @@ test('the crew adds to a work order the hours that nobody has asked the customer
   ])
   const add = async () => {
     await page.getByRole('button', { name: 'Add my clocked hours' }).click()
-    return page.locator('#wo-msg:not(:empty)').textContent()
+    // Until then it may be what was said before.
+    await page.locator('#wo-add-hours:not([aria-busy])').waitFor()
+    return page.locator('#wo-msg').textContent()
   }
   const begin = async () => {
     await page.reload()
