@@ -96,10 +96,32 @@ export async function choose(record: Locator, action: string): Promise<void> {
   await record.page().locator('.sheet').getByRole('button', { name: action }).click()
 }
 
-/** For `page.route`: the backend gets what the page sends, and the page no answer. */
-export async function loseAnswer(route: Route): Promise<void> {
+/** For `page.route`: the backend gets what the page sends, and the page no answer. The signal is back at once. */
+export async function dropAnswer(route: Route): Promise<void> {
   await route.fetch()
   await route.abort()
+}
+
+/** The same without signal for what the page asks at once because of that. */
+export async function loseAnswer(route: Route): Promise<void> {
+  await loseQuestion(route)
+  await dropAnswer(route)
+}
+
+/** What the page sends once more by itself. Of a record that it made it asks whether that is there. */
+const SENT_AGAIN = /record_invoice_payment|bill_estimate_deposit/
+
+export async function loseQuestion(route: Route): Promise<void> {
+  const request = route.request()
+  const { origin, pathname } = new URL(request.url())
+  const id = request.method() === 'POST' && request.postDataJSON()?.id
+  const question = SENT_AGAIN.test(pathname) ? request.url() : `${origin}${pathname}?select=id&id=eq.${id}`
+  const page = request.frame().page()
+  await page.route(
+    ({ href }) => href === question,
+    (asked) => asked.abort(),
+    { times: 1 },
+  )
 }
 
 /** Does that to the next thing that the page writes there. What it reads meanwhile, as others' work goes on, gets through. */

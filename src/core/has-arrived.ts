@@ -9,6 +9,14 @@ export async function hasArrived(table: Table, id: string, error: { message: str
   return error !== null && isConnectionLost(error.message) && isStored(table, id)
 }
 
+/** For a call that is carried out once however often it is sent: without an answer it is sent once more. */
+export async function answered<Answer extends { error: { message: string } | null }>(
+  call: () => PromiseLike<Answer>,
+): Promise<Answer> {
+  const answer = await call()
+  return answer.error && isConnectionLost(answer.error.message) ? call() : answer
+}
+
 /** Without an answer nobody knows. */
 export async function isStored(table: Table, id: string): Promise<boolean> {
   const { data } = await supa

@@ -127,12 +127,16 @@ function sendOnce(recent: Memo, key: string | null, send: () => Promise<Answer>)
   return entry.sent
 }
 
+/** What may have been lost on its way to this table is there by now. */
+export function tellNoMore(table: string): void {
+  if ($('money-err')?.dataset.lost === table) $('money-err')!.remove()
+}
+
 async function reported(table: string, operation: string, sent: Promise<Answer>, again: boolean): Promise<Answer> {
   try {
     const answer = await sent
     const { error } = answer
-    // What was sent again after its answer got lost is there by now.
-    if ((!error || isStored(error)) && $('money-err')?.dataset.lost === table) $('money-err')!.remove()
+    if (!error || isStored(error)) tellNoMore(table)
     if (error && !isStored(error) && !(again && missingColumn(error.message ?? '')))
       showFailure(table, operation, error)
     return answer

@@ -2,7 +2,7 @@ import type { Page, Route } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { firm } from '../../backend/seed/world'
 import { startBackend, type TestBackend } from '../../tests/backend'
-import { loseAnswer, loseNextAnswer } from '../../tests/browser'
+import { dropAnswer, loseAnswer, loseNextAnswer, loseQuestion } from '../../tests/browser'
 import { sessionFor } from '../../tests/session'
 import { workbench } from '../../tests/workbench'
 
@@ -24,6 +24,7 @@ const save = (row: object) =>
 const onceThrough = (handler: (route: Route) => Promise<unknown>) =>
   page.route('**/rest/v1/invoices*', handler, { times: 1 })
 async function loseAnswerOnTheWay(route: Route) {
+  await loseQuestion(route)
   await route.fetch()
   const headers = { 'access-control-allow-origin': '*' }
   await route.fulfill({ status: 504, headers, contentType: 'text/html', body: '<h1>504 Gateway Time-out</h1>' })
@@ -51,6 +52,15 @@ test('a second press on a slow server is for the same record', async () => {
   // Beyond the time within which the page itself holds a repetition back.
   await page.waitForTimeout(2600)
   expect([(await save(row)).error, (await first).error, await stored()]).toEqual([null, null, [{ number: '2' }]])
+})
+
+test('with signal again the page finds out by itself that a record is stored, and nobody is alarmed', async () => {
+  const id = crypto.randomUUID()
+  // What can't be read of earlier ones keeps nobody from saving.
+  await page.evaluate(() => sessionStorage.setItem('wf_unanswered', '{'))
+  await onceThrough(dropAnswer)
+  expect(await save({ ...draft, id, number: '12' })).toEqual({ error: null, dropped: [], id })
+  expect([await stored(), await page.locator('#money-err').count()]).toEqual([[{ number: '12' }], 0])
 })
 
 test.each([
@@ -130,6 +140,8 @@ test('a draft that another page has sent is corrected by what stands in it now',
   await onceThrough(loseAnswer)
   await save({ ...draft, id, number: '11' })
   await page.reload()
+  // Lost once more, the answer would have said that it is there, which it isn't as it stands now.
+  await onceThrough(dropAnswer)
   expect(await save({ ...draft, id, number: '12' })).toEqual({ error: null, dropped: [], id })
   expect(await stored()).toEqual([{ number: '12' }])
 })

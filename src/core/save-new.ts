@@ -3,7 +3,7 @@ import { uuid } from './device/ids'
 import { isConnectionLost } from './failure'
 import { hasArrived } from './has-arrived'
 import { tab } from './memory'
-import { isStored } from './money-guard'
+import { isStored, tellNoMore } from './money-guard'
 import { personOnDevice } from './person'
 import type { Failure } from './sync/queue'
 import type { Database } from './tables'
@@ -46,7 +46,15 @@ const unanswered = new Map<string, string>()
 /** The same for the page after a reload, without words: they hold pay and injuries. */
 const SENT = 'wf_unanswered'
 type Sent = [table: Name, id: string, person: string | undefined]
-const sentFromTab = (): Sent[] => JSON.parse(tab.recall(SENT) ?? '[]')
+
+/** What can't be read counts as none. */
+function sentFromTab(): Sent[] {
+  try {
+    return JSON.parse(tab.recall(SENT) ?? '[]').filter(Array.isArray)
+  } catch {
+    return []
+  }
+}
 
 /**
  * Saves a record that a person has just made. It has its id from the moment its form opened, so that pressed twice,
@@ -75,17 +83,22 @@ export async function saveNew<Table extends Name>(
     COUNTED.has(table) ? sent !== row.id : sent !== id && !unanswered.has(id) && !unanswered.has(sent),
   )
   if (error) return { error, id, dropped: [] }
+  const isFirst = !sentFromTab().some(([, sent]) => sent === id)
   keepInTab(table, id)
-  const answer = await saveAlong(table, row, entered)
+  const answer = await saveAlong(table, row, entered, isFirst)
   if (!answer.error || !isConnectionLost(answer.error.message)) leaveTab(id)
   return answer
 }
 
-/** Saves what comes along with something else, or shows by itself once it is stored: after a reload nobody hears of it. */
+/**
+ * Saves what comes along with something else, or shows by itself once it is stored: after a reload nobody hears of it. `isFirst`: no
+ * page of this tab has sent it before.
+ */
 export async function saveAlong<Table extends Name>(
   table: Table,
   row: Tables[Table]['Insert'] & { id: string },
   entered: object = row,
+  isFirst = true,
 ): Promise<{ error: Failure | null; id: string; dropped: string[] }> {
   const content = contentOf(table, entered)
   const id = sentBefore(table, entered) ?? row.id
@@ -93,10 +106,14 @@ export async function saveAlong<Table extends Name>(
   const first = unanswered.get(id)
   unanswered.set(id, first ?? content)
   let { error, dropped }: Stored = await writeResilient(table, { ...row, id })
-  if (isStored(error)) {
+  // Mostly the signal is back at once.
+  const hasJustCome = !first && (await hasArrived(table, id, error))
+  if (hasJustCome || isStored(error)) {
     // What was changed since the first try belongs into the record, too.
-    if (first === content) error = null
-    else {
+    if (first === content || (hasJustCome && isFirst)) {
+      error = null
+      tellNoMore(table)
+    } else {
       const changed: Stored = await writeResilient(table, { ...row, id }, { id })
       const isRefused = changed.error ? /row-level security|permission denied/.test(changed.error.message) : !changed.id
       ;({ error, dropped } = isRefused ? { error: first ? STANDS : null, dropped } : changed)

@@ -7,6 +7,7 @@ import { uuid } from '../../core/device/ids'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
 import { money } from '../../core/format'
+import { answered } from '../../core/has-arrived'
 import { money2 } from '../../core/money'
 import { $ } from '../../core/page'
 import { toast } from '../../core/toast'
@@ -84,12 +85,8 @@ export async function billDeposit(estimate: WholeEstimate): Promise<boolean> {
     async save({ pct }) {
       await linkCustomer(estimate)
       const p_pct = Math.round(Number(pct) * 100) / 100
-      const { data, error } = await supa.rpc('bill_estimate_deposit', {
-        p_estimate: estimate.id,
-        p_pct,
-        p_invoice,
-        p_shown: total,
-      })
+      const deposit = { p_estimate: estimate.id, p_pct, p_invoice, p_shown: total }
+      const { data, error } = await answered(() => supa.rpc('bill_estimate_deposit', deposit))
       if (error) return `Couldn't create the deposit invoice: ${explain(error.message)}`
       made = data
     },

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf } from '../../../backend/seed/world'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { loseAnswer, loseNextAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+import { dropAnswer, loseAnswer, loseNextAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -78,12 +78,7 @@ test('a lost answer and a second press leave one new estimate', async () => {
   await page.click('text=+ New estimate')
   await page.fill('#eb-customer', 'Ivy Oak')
   await page.fill('.eb-opt .ib-d', 'Labour, journeyman')
-  let tries = 0
-  await page.route('**/rest/v1/estimates*', async (route) => {
-    if (route.request().method() !== 'POST' || ++tries > 1) return route.continue()
-    await route.fetch()
-    return route.abort()
-  })
+  await loseNextAnswer(page, '**/rest/v1/estimates*')
   await page.click('#eb-save')
   await page.getByText("The estimate wasn't saved because the connection dropped.").waitFor()
   await page.fill('#eb-subject', 'Fence')
@@ -183,11 +178,13 @@ test('a deposit says what is left, and the work order of an estimate has its rat
   await owner.rpc('bill_estimate_deposit', { p_estimate, p_pct: 30 }).throwOnError()
   const p_order = crypto.randomUUID()
   await owner.rpc('estimate_to_work_order', { p_estimate, p_option: 0, p_order }).throwOnError()
-  const page = await openEstimates({ expectedErrors: /status of 400.*convert_workorder/ })
+  const page = await openEstimates({ expectedErrors: /ERR_FAILED|status of 400.*convert_workorder/ })
   await act(page, '198', 'deposit')
   await page.getByText(/ already billed · .* left\. Bill a percentage now/).waitFor()
   expect(await page.getAttribute('#dlg-pct', 'placeholder')).toBe('up to 70')
   await page.fill('#dlg-pct', '70')
+  // The answer gets lost, and the page asks again by itself.
+  await page.route('**/rpc/bill_estimate_deposit', dropAnswer, { times: 1 })
   await page.click('dialog[open] .dlg-ok')
   // It is the estimate's own invoice.
   await page.getByText(/^Deposit invoice INV-\d+ for .* created ✓ — review & send it from Invoices\.$/).waitFor()

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { otherFirm } from '../../../backend/seed/world'
 import { startBackend, type TestBackend } from '../../../tests/backend'
-import { loseNextAnswer } from '../../../tests/browser'
+import { dropAnswer, loseNextAnswer } from '../../../tests/browser'
 import { addInvoice, openInvoices } from '../../../tests/fixtures/invoices'
 
 let backend: TestBackend
@@ -103,12 +103,20 @@ test('a payment counts once: sent again after a lost answer, or entered by two p
   await page.locator('dialog[open]').waitFor({ state: 'detached' })
   expect(await stateOf(id)).toMatchObject({ paid: 40 })
 
+  // With signal again it is sent once more by itself.
+  await page.route('**/rpc/record_invoice_payment', dropAnswer, { times: 1 })
   await act('ONCE-1', 'Record payment')
-  await page.getByText('Balance due $60.00').waitFor()
-  await backend.sql(`select wf.record_payment($1, 60, 'Cheque')`, [id])
+  await page.fill('#dlg-amount', '10')
+  await press('Save payment')
+  await page.locator('dialog[open]').waitFor({ state: 'detached' })
+  expect(await stateOf(id)).toMatchObject({ paid: 50 })
+
+  await act('ONCE-1', 'Record payment')
+  await page.getByText('Balance due $50.00').waitFor()
+  await backend.sql(`select wf.record_payment($1, 50, 'Cheque')`, [id])
   await press('Save payment')
   await page.getByText('Another payment was recorded for this invoice meanwhile, and $0.00 is left to pay.').waitFor()
-  expect(await page.inputValue('#dlg-amount')).toBe('60.00')
+  expect(await page.inputValue('#dlg-amount')).toBe('50.00')
   await press('Cancel')
   await page.locator('#invoices-body tr', { hasText: 'ONCE-1' }).locator('.pill.paid').waitFor()
   expect(await stateOf(id)).toMatchObject({ paid: 100 })

@@ -8,6 +8,7 @@ import { uuid } from '../../core/device/ids'
 import { type Field, openDialog } from '../../core/dialog'
 import { explain, isConnectionLost } from '../../core/failure'
 import { currencySign, invMoney, today10 } from '../../core/format'
+import { answered } from '../../core/has-arrived'
 import { doubtIn } from '../../core/money'
 import type { Database } from '../../core/tables'
 import { toast } from '../../core/toast'
@@ -32,7 +33,7 @@ export async function recordPayment(invoice: WholeInvoice): Promise<boolean> {
     amount: balance,
     method: await usualMethod(invoice),
     async save(entered) {
-      const { error } = await supa.rpc('record_invoice_payment', { ...payment, ...entered })
+      const { error } = await answered(() => supa.rpc('record_invoice_payment', { ...payment, ...entered }))
       return error && (isConnectionLost(error.message) ? LOST : `Couldn't record the payment: ${error.message}`)
     },
   })
