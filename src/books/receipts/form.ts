@@ -5,6 +5,7 @@ import { readSettingsOf } from '../../business/read-settings'
 import { salesTax } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
+import { isSame } from '../../core/changes'
 import { renewDay, textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
 import { whyUnsaved } from '../../core/failure'
@@ -44,38 +45,44 @@ export function wireForm(receipts: View<unknown>): void {
 
 async function save(receipts: View<unknown>): Promise<void> {
   say(MESSAGE, 'Saving…')
+  // By the time that it is stored the form may be about the next one.
+  const about = id
+  const typed = receiptInForm(receipts.business)
+  const { treatment, ...receipt } = typed
+  const customer_id = await customerIn($('sr-customer')!, receipt.owner)
+  if (customer_id === undefined) return say(MESSAGE, NOBODY_MEANT, 'err')
   try {
     // The taxes in it are those of today, however long the page has been open.
-    await readSettingsOf(receipts.business, { anew: true })
+    await readSettingsOf(receipt.owner, { anew: true })
   } catch (error) {
     return say(MESSAGE, whyUnsaved('receipt', error as Error), 'err')
   }
-  const receipt = receiptInForm(receipts.business)
-  const customer_id = await customerIn($('sr-customer')!, receipt.owner)
-  if (customer_id === undefined) return say(MESSAGE, NOBODY_MEANT, 'err')
   const [customer] = await customers.byId([customer_id], ['tax_exempt']).catch(() => [])
   // No tax lies in what an exempt customer pays, whatever the form begins with.
-  if (customer?.tax_exempt) Object.assign(receipt, splitOf(receipt.amount, 'exempt', { gst: 0, pst: 0 }))
-  const { error, id: stored } = await saveNew('sales_receipts', { ...receipt, id, ...(customer_id && { customer_id }) })
+  const taxes = customer?.tax_exempt ? 'exempt' : treatment
+  const split = splitOf(receipt.amount, taxes, salesTax(settingsOf(receipt.owner)))
+  const row = { ...receipt, ...split, id: about, ...(customer_id && { customer_id }) }
+  const { error, id: stored } = await saveNew('sales_receipts', row)
   if (error) return say(MESSAGE, whyUnsaved('receipt', error), 'err')
   logAudit('receipt', 'created', stored, () => `${receipt.customer_name ?? 'Receipt'} · ${money(receipt.amount)}`)
-  id = uuid()
-  $<HTMLFormElement>('sr-form')!.reset()
-  $('sr-customer')!.dataset.custId = ''
-  say(MESSAGE, 'Receipt added ✓', 'ok')
+  if (id === about || isSame(receiptInForm(receipt.owner), typed)) {
+    id = uuid()
+    $<HTMLFormElement>('sr-form')!.reset()
+    $('sr-customer')!.dataset.custId = ''
+    say(MESSAGE, 'Receipt added ✓', 'ok')
+  }
   await receipts.load()
 }
 
 function receiptInForm(owner: string) {
-  const amount = Number(textIn('sr-amount')) || 0
   return {
     owner,
     customer_name: text('customer'),
-    amount,
+    amount: Number(textIn('sr-amount')) || 0,
     received_on: text('date'),
     method: text('method'),
     number: text('number'),
     note: text('note'),
-    ...splitOf(amount, textIn('sr-taxclass'), salesTax(settingsOf(owner))),
+    treatment: textIn('sr-taxclass'),
   }
 }

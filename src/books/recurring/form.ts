@@ -3,7 +3,7 @@ import { customerIn } from '../../business/customers/whom'
 import { salesTax } from '../../business/sales-tax'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
-import { changesTo } from '../../core/changes'
+import { changesTo, isSame } from '../../core/changes'
 import { supa } from '../../core/client'
 import { put, textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
@@ -93,7 +93,8 @@ async function save(): Promise<void> {
   const entered = { ...typed, customer_id }
   const fault = about.stored ? await change(about.stored, entered) : await add(about.id, entered)
   if (fault) return say(MESSAGE, fault, 'err')
-  if (subject === about) {
+  // Whoever has begun the next one keeps it, unless the form still says what was saved.
+  if (subject === about || isSame(templateInForm(about.stored), typed)) {
     begin()
     say(MESSAGE)
     window.__recReveal?.collapseForm?.()

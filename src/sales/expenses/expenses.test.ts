@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { addLooker, startBackend, type TestBackend } from '../../../tests/backend'
-import { choose, loseNextAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
+import { choose, holdNext, loseNextAnswer, type OpenOptions, openPage, PHONE } from '../../../tests/browser'
 import type {} from './start'
 
 let backend: TestBackend
@@ -223,6 +223,45 @@ test('a half-written expense waits while another is copied, corrected or saved',
   expect(await form.getByLabel('Vendor').inputValue()).toBe('Half Written Ltd')
   expect(await unfinished.isVisible()).toBe(false)
   await backend.sql(`delete from expenses where note = 'Copied'`)
+})
+
+test('an expense whose photo takes its time is stored as it was sent, and the next one is another', async () => {
+  const page = await openExpenses()
+  const form = page.locator('#c-exp-form')
+  const begin = () => page.locator('#view-expenses .cat-add').click()
+  const back = () => page.getByRole('button', { name: '← Back to list' }).click()
+  const send = () => form.getByRole('button', { name: 'Add expense' }).click()
+  const write = async (vendor: string, tax: string) => {
+    await form.getByLabel('Vendor').fill(vendor)
+    await form.getByLabel('Category').selectOption({ index: 1 })
+    await form.getByLabel('Amount').fill('50')
+    await page.fill('#c-exp-tax', tax)
+  }
+  await begin()
+  await write('Slow Photo', '2')
+  await page.setInputFiles('#c-exp-file', await drawnBill(page))
+  const sendPhoto = await holdNext(page, '**/storage/v1/object/**')
+  await send()
+  await back()
+  await begin()
+  await write('Next Photo', '3')
+  await sendPhoto()
+  await rowOf(page, 'Slow Photo').waitFor({ state: 'attached' })
+  await send()
+  await page.getByText('Expense added ✓').waitFor()
+  expect(await stored('Slow Photo')).toMatchObject({ tax_amount: '2', receipt_path: expect.stringContaining('bill') })
+  expect(await stored('Next Photo')).toMatchObject({ tax_amount: '3', receipt_path: null })
+
+  // Where nothing else was typed the form is emptied, or the next press would store the same again.
+  await write('Slow Alone', '1')
+  const save = await holdNext(page, '**/rest/v1/expenses*')
+  await send()
+  await back()
+  await begin()
+  await save()
+  await page.getByText('Expense added ✓').waitFor()
+  expect(await form.getByLabel('Vendor').inputValue()).toBe('')
+  await backend.sql(`delete from expenses where vendor in ('Slow Photo', 'Next Photo', 'Slow Alone')`)
 })
 
 test('a new expense is of today, though the page was opened yesterday', async () => {

@@ -1,5 +1,5 @@
 import { customerIn, NOBODY_MEANT } from '../../business/customers/whom'
-import { changesTo } from '../../core/changes'
+import { changesTo, isSame } from '../../core/changes'
 import { supa } from '../../core/client'
 import { explain, whyUnsaved } from '../../core/failure'
 import { $, say } from '../../core/page'
@@ -22,10 +22,18 @@ export async function saveExpense(): Promise<void> {
   const fault = faultInForm()
   if (fault) return showFault(fault)
   const { edited, newId } = writing
+  const typed = rowInForm()
+  const photo = $<HTMLInputElement>(idOf('file'))!
+  const file = photo.files?.[0]
+  // Sending a receipt takes a while: by then the form may be about another expense.
+  const isAbout = () => writing.newId === newId || isSame(rowInForm(), typed)
+  // That one doesn't get the photo of this one.
+  const clearPhoto = () => {
+    if (!isAbout() && photo.files?.[0] === file) photo.value = ''
+  }
   try {
-    await write(edited, newId)
-    // Sending a receipt takes a while: by now the form may be about another expense.
-    if (writing.newId === newId) {
+    await write(typed, file, edited, newId).finally(clearPhoto)
+    if (isAbout()) {
       if (!edited && !desk.businesses) clearDraft()
       expenseForm()!.reset()
       say(idOf('msg'), edited ? 'Expense updated ✓' : 'Expense added ✓', 'ok')
@@ -48,17 +56,19 @@ function showFault([text, field]: [text: string, field: string]): void {
   $(field)!.focus()
 }
 
-async function write(edited: WholeExpense | null, newId: string): Promise<void> {
-  const entered = rowInForm()
-  const file = $<HTMLInputElement>(idOf('file'))!.files?.[0]
-  const receipt = file
-    ? { receipt_path: await store(file, entered.client_id) }
-    : await movedReceipt(edited, entered.client_id)
-  // The operator's form asks for less. What the business entered besides stays.
-  const row = { ...entered, ...(!desk.businesses && (await costedTo(edited))), ...receipt }
+async function write(
+  typed: ReturnType<typeof rowInForm>,
+  file: File | undefined,
+  edited: WholeExpense | null,
+  newId: string,
+): Promise<void> {
+  const owner = typed.client_id
+  const entered = { ...typed, ...(!desk.businesses && (await billedTo(edited))) }
+  const receipt = file ? { receipt_path: await store(file, owner) } : await movedReceipt(edited, owner)
+  const row = { ...entered, ...receipt }
   const person = personOnDevice()?.id ?? null
   if (!edited) {
-    const { error } = await saveNew('expenses', { ...row, id: newId, created_by: person ?? business() })
+    const { error } = await saveNew('expenses', { ...row, id: newId, created_by: person ?? owner })
     if (error) throw error
     return
   }
@@ -77,21 +87,21 @@ function rowInForm() {
     amount: Number(textIn(idOf('amount'))),
     spent_on: textIn(idOf('date')),
     note: textIn(idOf('note')).trim() || null,
+    // The operator's form asks for less. What the business entered besides stays.
+    ...(!desk.businesses && {
+      tax_amount: Number(textIn(idOf('tax'))),
+      billable: $<HTMLInputElement>(idOf('billable'))!.checked,
+      customer_name: textIn(idOf('customer')).trim() || null,
+      job_id: textIn(idOf('job')) || null,
+    }),
   }
 }
 
-/** Its job, and the customer whom it is billed to again. */
-async function costedTo(edited: WholeExpense | null) {
-  const customer_name = textIn(idOf('customer')).trim() || null
+/** The record of the customer whom it is billed to again. */
+async function billedTo(edited: WholeExpense | null) {
   const customer_id = await customerIn($(idOf('customer'))!, business(), edited)
   if (customer_id === undefined) throw new Error(NOBODY_MEANT)
-  return {
-    tax_amount: Number(textIn(idOf('tax'))),
-    billable: $<HTMLInputElement>(idOf('billable'))!.checked,
-    customer_name,
-    customer_id,
-    job_id: textIn(idOf('job')) || null,
-  }
+  return { customer_id }
 }
 
 /** A receipt lies in the folder of its business, where no other can read it: it moves along with its expense. */
