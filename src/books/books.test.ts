@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { firm, idOf, known } from '../../backend/seed/world'
 import { expectAccessible } from '../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../tests/backend'
-import { choose, openPage } from '../../tests/browser'
+import { choose, holdNext, openPage } from '../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -177,9 +177,15 @@ test('a repeating invoice keeps what a colleague has changed meanwhile, and asks
 })
 
 test('two weeks of hours and a job’s materials are one invoice, and what others billed meanwhile bills nothing', async () => {
+  await backend.sql(
+    `insert into expenses (client_id, vendor, category, amount, spent_on, billable) values ($1, 'Roofer', 'Materials', 70, current_date, true)`,
+    [firm],
+  )
   const page = await open('view-billtime')
   await page.locator('#bt-list [data-id]').first().waitFor()
   await expectAccessible(page, '#view-billtime')
+  // Somebody else's, which also stays unticked when the lists are read again.
+  await row(page, 'Roofer').getByRole('checkbox').uncheck()
   const create = page.getByRole('button', { name: 'Create invoice from selected' })
   await create.click()
   await page.locator('#bt-number').fill('INV-WORK')
@@ -337,6 +343,46 @@ test('a payment is corrected and taken back, and a sale on the spot gets its rec
   await page.getByText('+ New receipt').click()
   expect(await form.getByLabel('Date').inputValue()).toBe(tomorrow.toLocaleDateString('en-CA'))
   await backend.sql(`delete from invoices where number like 'OLD-%'`)
+})
+
+test('a form that still says what was saved is emptied, and a sale that was begun meanwhile stays', async () => {
+  const page = await open('view-recurring')
+  const beginAgain = async (label: string) => {
+    await page.locator('.view.active .cat-back').click()
+    await page.getByText(label).click()
+  }
+  await page.getByText('+ New recurring').click()
+  await page.fill('#rec-subject', 'Slow pump')
+  await page.fill('#rec-amount', '100')
+  await page.fill('#rec-next', '2030-06-01')
+  const saveTemplate = await holdNext(page, '**/rest/v1/recurring_invoices*')
+  await page.click('#rec-submit')
+  await beginAgain('+ New recurring')
+  await saveTemplate()
+  await page.getByText('Recurring invoice saved ✓').waitFor()
+  expect(await page.inputValue('#rec-subject')).toBe('')
+
+  await page.evaluate(() => window.__showView!('view-receipts'))
+  await page.getByText('+ New receipt').click()
+  await page.fill('#sr-customer', 'Slow Gus')
+  await page.fill('#sr-amount', '10')
+  const saveReceipt = await holdNext(page, '**/rest/v1/sales_receipts*')
+  await page.click('#sr-submit')
+  await beginAgain('+ New receipt')
+  await page.fill('#sr-customer', 'Next')
+  await page.fill('#sr-amount', '20')
+  await saveReceipt()
+  await row(page, 'Slow Gus').waitFor({ state: 'attached' })
+  await page.click('#sr-submit')
+  await page.getByText('Receipt added ✓').waitFor()
+  expect(
+    await backend.sql(
+      `select customer_name, amount::float from sales_receipts where customer_name in ('Slow Gus', 'Next') order by amount`,
+    ),
+  ).toEqual([
+    { customer_name: 'Slow Gus', amount: 10 },
+    { customer_name: 'Next', amount: 20 },
+  ])
 })
 
 test('a customer’s profile tells everything, bills a visit once and takes in what nobody had linked', async () => {

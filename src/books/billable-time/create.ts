@@ -11,7 +11,7 @@ import { hasGoodNumbers } from '../../core/number-fields'
 import { $, say } from '../../core/page'
 import type { View } from '../../core/view'
 import { readRates } from './reading'
-import { chosen, recalc, type Work } from './selection'
+import { chosen, readKeepingTicks, recalc, type Work } from './selection'
 import { restartTaxes, startTaxes, taxIn } from './taxes'
 import { invoiceOf, type Labour, labourIn, type Material, priceOf } from './work'
 
@@ -104,14 +104,15 @@ async function bill(
   })
   if (error) return say(MESSAGE, isConnectionLost(error.message) ? LOST : error.message, 'err')
   unanswered = { content: '', id: '' }
-  if (billed) {
-    for (const field of ['number', 'customer', 'rate']) $<HTMLInputElement>(`bt-${field}`)!.value = ''
-    $('bt-customer')!.dataset.custId = ''
-    restartTaxes(work.business)
-    window.__reloadInvoices?.()
+  if (!billed) {
+    await readKeepingTicks(work)
+    return say(MESSAGE, GONE, 'err')
   }
+  for (const field of ['number', 'customer', 'rate']) $<HTMLInputElement>(`bt-${field}`)!.value = ''
+  $('bt-customer')!.dataset.custId = ''
+  restartTaxes(work.business)
+  window.__reloadInvoices?.()
   await work.load()
-  if (!billed) return say(MESSAGE, GONE, 'err')
   const shifts = worked.reduce((sum, time) => sum + time.shifts, 0)
   const [time, material] = [counted(shifts, 'time entry', 'time entries'), counted(expenses.length, 'material')]
   say(MESSAGE, `Invoice ${draft.number} created — ${time} + ${material} billed ✓`, 'ok')

@@ -3,9 +3,20 @@ import { money } from '../../core/format'
 import { amountIn } from '../../core/money'
 import { entered } from '../../core/number-fields'
 import { $ } from '../../core/page'
+import type { View } from '../../core/view'
 import { billRate, type Labour, type Unbilled, worthOf } from './work'
 
 export type Work = Unbilled & { labour: Labour[] }
+
+/** Reads the lists again. What somebody has unticked stays so: it may be another customer's. */
+export async function readKeepingTicks(work: View<Work>): Promise<void> {
+  const boxes = () => [...$('bt-work')!.querySelectorAll<HTMLInputElement>('[data-id] input')]
+  const idOf = (box: HTMLElement) => box.closest<HTMLElement>('[data-id]')!.dataset.id
+  const left = new Set(boxes().flatMap((box) => (box.checked ? [] : idOf(box))))
+  await work.load()
+  for (const box of boxes()) if (left.has(idOf(box))) box.checked = false
+  if (work.data) recalc(work.data)
+}
 
 /** What of it is ticked, with the rate of each person. */
 export function chosen({ labour, materials, markup }: Work) {
