@@ -90,7 +90,10 @@ begin
     pay_cadence = coalesce(nullif(lower(p_pay_cadence), ''), pay_cadence), pay_rate = coalesce(p_pay_rate, pay_rate)
   where id = p_worker;
   -- Agreed since they were invited, it outlives the rate in the invitation.
-  if p_pay_rate is not null then update worker_invites set pay_rate = null where person = p_worker; end if;
+  if p_pay_rate is not null then
+    update worker_invites i set pay_rate = null from private.profiles p
+    where p.id = p_worker and (i.person = p.id or i.employer = p.employer and lower(trim(i.email)) = lower(trim(p.email)));
+  end if;
 end $$;
 
 -- The shifts of a business that began in a time, or one person's of them, as the office's views need them, the newest first.

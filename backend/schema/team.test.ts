@@ -192,6 +192,26 @@ test('a raise that is given after the invitation outlives it, whatever day it ho
   expect(await join()).toMatchObject({ pay_rate: '35', earlier_pay: [{ pay_rate: 30, until: '2026-11-02' }] })
 })
 
+test('a raise outlives the invitation of somebody who had a login and comes back, and no other employer’s', async () => {
+  const login = idOf('jo login')
+  const email = 'jo@crew.test'
+  await backend.sql('insert into auth.users (id, email, email_confirmed_at) values ($1, $2, now())', [login, email])
+  await backend.sql(
+    `update private.profiles set employer = $2, role = 'worker', pay_type = 'Hourly', pay_rate = 30, active = false where id = $1`,
+    [login, firm],
+  )
+  const invite = async (employer: string, address: string) => {
+    const row = 'insert into worker_invites (employer, email, pay_rate) values ($1, $2, 32) returning id'
+    return (await backend.sql(row, [employer, address]))[0]!.id
+  }
+  const [invitation, other] = [await invite(firm, 'Jo@crew.test '), await invite(otherFirm, email)]
+  const raise = { p_worker: login, p_pay_rate: 35 }
+  expect((await backend.client('bookkeeper').rpc('employer_set_worker_pay', raise)).error).toBeNull()
+  await backend.sql('select wf.take_in(u, $1) from auth.users u where id = $2', [invitation, login])
+  expect(await profile(login)).toMatchObject({ active: true, pay_rate: '35' })
+  expect(await backend.sql('select pay_rate from worker_invites where id = $1', [other])).toEqual([{ pay_rate: '32' }])
+})
+
 test('a salary ends when the office archives somebody, and goes on when they come back', async () => {
   const leftOn = async (active: boolean) => {
     await backend.client('office').from('profiles').update({ active }).eq('id', idOf('ravi'))

@@ -130,6 +130,18 @@ test('a raise that holds from a later day is shown with it, and is paid from the
   await page.locator('#wd-job_title').fill('Foreman')
   expect(await save()).toEqual(['36', [[30, later]]])
 
+  // A salary that is planned and taken back leaves no day for the next raise to wait for.
+  await open()
+  await page.selectOption('#wd-pay_type', 'Salary')
+  await page.fill('#wd-salary_amount', '4000')
+  await save()
+  await open()
+  await page.selectOption('#wd-pay_type', 'Hourly')
+  await rate.fill('30')
+  await save()
+  await open()
+  expect(await day.inputValue()).not.toBe(later)
+
   await page.evaluate(() => window.__showView?.('view-team-payroll'))
   await page.locator('#payroll-list tr', { hasText: 'Sam Okafor' }).getByText('$30.00/hr').waitFor()
   const phone = await openPage(backend, 'worker.html', { as: 'crew' })

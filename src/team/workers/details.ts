@@ -1,12 +1,12 @@
 import { managesBusiness } from '../../business/managing'
-import { cadenceOf } from '../../business/pay'
+import { cadenceOf, rateOf } from '../../business/pay'
 import { settingsOf, todayAt } from '../../business/settings'
-import { plannedFrom, termsNow } from '../../business/terms'
+import { type PayTerms, plannedFrom, termsNow } from '../../business/terms'
 import { busy, isBusy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
 import { currencySign, displayName } from '../../core/format'
-import { draw, html, type Markup } from '../../core/html'
+import { draw, html, type Markup, theirs } from '../../core/html'
 import { $, say } from '../../core/page'
 import { run } from '../../shell/areas'
 import { load, manager } from '../manager'
@@ -124,14 +124,17 @@ export function wireDetails(): void {
 export function openWorkerDetails(person: Person): void {
   open = person
   fields = person.managed ? [NAME, ...FIELDS] : FIELDS
-  planned = plannedFrom(person, settingsOf(manager.business))
+  const settings = settingsOf(manager.business)
+  // What was planned and taken back has left its day behind.
+  const isPlanned = agreedIn(person) !== agreedIn(termsNow(person, settings))
+  planned = isPlanned ? plannedFrom(person, settings) : undefined
   const values = {
     ...person,
     pay_cadence: cadenceOf(person),
     salary_basis: person.salary_basis?.toLowerCase(),
     pay_from: planned ?? todayAt(manager.business),
   }
-  $('wd-title')!.textContent = `Worker details — ${displayName(person)}`
+  draw($('wd-title'), html`Worker details — ${theirs(displayName(person))}`)
   draw($('wd-fields'), html`${fields.map((field) => fieldMarkup(field, values))}`)
   before = entered()
   control('resume').value = ''
@@ -144,6 +147,9 @@ export function openWorkerDetails(person: Person): void {
   $('wd-title')!.focus({ preventScroll: true })
   $('wd-panel')!.scrollIntoView({ behavior: 'smooth' })
 }
+
+/** What somebody is paid, in short: a salary that was agreed once stays beside an hourly rate. */
+const agreedIn = (terms: PayTerms) => [terms.pay_type || 'Hourly', rateOf(terms), cadenceOf(terms)].join()
 
 function fieldMarkup({ name, label, kind, choices, usual, terms, hint }: Field, values: object): Markup {
   const value = (values as Record<string, unknown>)[name] ?? usual ?? ''
