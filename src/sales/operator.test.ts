@@ -43,7 +43,10 @@ async function openView(area: 'estimates' | 'expenses'): Promise<Page> {
 }
 
 test('the operator writes an estimate for any business and converts it with that one’s numbers', async () => {
-  await backend.sql(`insert into items (owner, name, rate) values ($1, 'Mowing', 80)`, [otherFirm])
+  await backend.sql(`insert into items (owner, name, rate) values ($1, 'Mowing', 80), ($2, 'Mowing', 50)`, [
+    otherFirm,
+    firm,
+  ])
   await backend.sql(
     `update client_settings set estimate_prefix = 'Q-', next_estimate_no = 7, province = 'BC' where client_id = $1`,
     [otherFirm],
@@ -54,10 +57,12 @@ test('the operator writes an estimate for any business and converts it with that
   await page.click('text=+ New estimate')
   await page.click('#eb-save')
   await page.getByText('Pick an account (client) first.').first().waitFor()
-  await page.selectOption('#eb-client', 'Sorensen')
+  await page.selectOption('#eb-client', 'Bow')
   await page.fill('.ib-d', 'Mowing')
   await page.focus('.ib-q')
-  // Both taxes of British Columbia, whose business it is now.
+  await expect.poll(() => page.innerText('.eb-total')).toBe('$52.50')
+  await page.selectOption('#eb-client', 'Sorensen')
+  // Its own price, and both taxes of British Columbia, whose business it is now.
   await expect.poll(() => page.innerText('.eb-total')).toBe('$89.60')
   await page.click('#eb-save')
   const row = page.locator('#est-list tr', { hasText: 'Q-000007' })

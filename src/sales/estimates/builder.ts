@@ -74,7 +74,7 @@ export function estimateBuilder(options: EstimateBuilderOptions): void {
   const typed = TYPED_FIRST.map((id) => [id, textIn(id)] as const)
   resetNew()
   for (const [id, text] of typed) if (text) put(id, text)
-  keepUpToDate({ place: () => form, again: () => writing.estimate || writing.saving || followRates() })
+  keepUpToDate({ place: () => form, again: addUp })
   // Nobody waits for the catalogue before the form is on the screen.
   lazyView(mount, readSuggestions)
 }
@@ -99,8 +99,11 @@ function offerBusinesses(options: string): void {
 }
 
 async function readSuggestions(): Promise<void> {
-  await Promise.allSettled([readCatalogue(writing.business()).then(applyCatalogue), fillJobs()])
+  await Promise.allSettled([readCatalogue(writing.business()).then(applyCatalogue).then(addUp), fillJobs()])
 }
+
+/** What a new estimate comes to by now. One that is being saved says by itself when that has changed. */
+const addUp = () => writing.estimate || writing.saving || followRates()
 
 const fillJobs = () => offerJobsOf('eb', writing.business())
 

@@ -822,6 +822,7 @@ test('on the operator’s form the account decides about number, rates, texts an
   expect(await page.isVisible('#ib-taxnote')).toBe(true)
   expect(await page.isVisible('#ib-draftbar')).toBe(false)
   await expect.poll(() => page.inputValue('.ib-r')).toBe('95')
+  expect(await page.innerText('#ib-total')).toBe('$99.75')
   await page.selectOption('#ib-client', 'Sorensen')
   await page.getByText('You have an unfinished invoice').waitFor()
 })

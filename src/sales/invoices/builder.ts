@@ -110,8 +110,11 @@ function forgetRecords(): void {
 
 async function readSuggestions(): Promise<void> {
   const business = writing.business()
-  const reading = readCatalogue(business).then(() => followCatalogue(itemTable()))
-  await Promise.allSettled([reading, offerSalespeople(business), fillJobs()])
+  const follow = () => {
+    followCatalogue(itemTable())
+    recalc()
+  }
+  await Promise.allSettled([readCatalogue(business).then(follow), offerSalespeople(business), fillJobs()])
 }
 
 function answerForm(form: HTMLElement): void {
