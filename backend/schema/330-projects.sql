@@ -98,7 +98,8 @@ begin
   update private.change_orders c set status = 'approved', signer_name = signer, signed_at = now()
   where share_token = tok and status = 'pending_client' and signer_name is null and signer is not null
     and wf.version_of(c) = coalesce(p_version, wf.version_of(c));
-  select signer_name = signer into signed from private.change_orders where share_token = tok;
+  select signer_name = signer and wf.version_of(c) = coalesce(p_version, wf.version_of(c)) into signed
+  from private.change_orders c where share_token = tok;
   return jsonb_build_object('ok', coalesce(signed, false));
 end $$;
 

@@ -89,6 +89,15 @@ test('nobody signs a price that they never saw, nor what the office turned down'
   await change(order, { status: 'rejected' })
   expect(await sign('extra', 'Ann', second.version)).toEqual({ ok: false })
   expect(await contractOf(job)).toBe(10000)
+
+  // Signed in another tab, it isn't what this one still shows.
+  await changeOrder(job, { share_token: 'tabs', amount: 700 })
+  const { version } = await read('tabs')
+  expect(await sign('tabs', 'Ann', version)).toEqual({ ok: true })
+  expect([await sign('tabs', 'Ann', 'older'), await sign('tabs', 'Ann', version)]).toEqual([
+    { ok: false },
+    { ok: true },
+  ])
 })
 
 test('a draw bills what is done and not drawn yet, once', async () => {
