@@ -520,7 +520,7 @@ begin
   for pair in
     with old as materialized (
       select line ->> 'id' as id, substr(line ->> 'id', 12)::integer as place, line ->> 'description' as name, line -> 'qty' as qty, line -> 'rate' as rate
-      from jsonb_array_elements(came) line),
+      from jsonb_array_elements(came) line where line ->> 'id' ~ '^li_[0-9a-f]{8}[0-9]{1,9}$'),
     now as materialized (select place, wf.line_name(line) as name, line from jsonb_array_elements(sold) with ordinality l (line, place))
     select id, old.place as before, now.place, line, old.name = now.name as is_named from old join now
       on old.name = now.name or old.place = now.place and has_places

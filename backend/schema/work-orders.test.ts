@@ -259,6 +259,13 @@ test('one that was made before it kept what it was made from goes by what it say
   expect(await rates(renamed)).toEqual([27.5, 138, 145, 50])
 })
 
+test('a line that it was made from and whose id says no place leaves the office its list of orders', async () => {
+  const order = await Order.of(GAS)
+  const odd = `update work_orders set made_from = jsonb_set(made_from, '{lines,1,id}', '"li_of-somebody"') where id = $1`
+  await backend.sql(odd, [order.id])
+  expect((await order.read()).line_items.map(({ rate }) => rate)).toEqual([27.5, null, 145])
+})
+
 test('whoever of the crew names an estimate in an order of their own reads no rates there', async () => {
   const { offer, id } = await Order.of(GAS)
   const crew = backend.client('crew')
