@@ -26,11 +26,13 @@ const catalogue: View<Listed> = view<Listed>({
     async level(id, { materials }, control) {
       const field = control as HTMLInputElement
       const material = materials.find((one) => one.id === id)!
-      const reorder_level = Math.max(0, Number(field.value) || 0)
+      const typed = field.value
+      const reorder_level = Math.max(0, Number(typed) || 0)
       const answer = await supa.from('materials').update({ reorder_level }).eq('id', id).select('id')
       if (answer.error) return toast(`Couldn't save: ${explain(answer.error.message)}`)
       if (await hasChanged(answer)) material.reorder_level = reorder_level
-      field.value = String(material.reorder_level || '')
+      // Somebody may be typing the next one.
+      if (field.value === typed) field.value = String(material.reorder_level || '')
     },
     async remove(id, { materials }) {
       const answer = await supa.from('materials').delete().eq('id', id).select('id')

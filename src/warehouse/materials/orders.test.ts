@@ -269,7 +269,12 @@ test('the office keeps the list of materials, and what is short of its level is 
   await page.locator('#mat-form').getByRole('button', { name: 'Add' }).click()
   await page.locator('#mat-filter').fill('zip')
   const level = list.getByLabel('Reorder Zip ties at')
+  const save = await holdNext(page, '**/rest/v1/materials*')
+  await level.fill('3')
+  await level.press('Enter')
   await level.fill('5')
+  await save()
+  await page.waitForFunction(() => !document.querySelector('#mat-list [aria-busy]'))
   await level.blur()
   await expect
     .poll(() => backend.sql(`select unit, reorder_level from materials where name = 'Zip ties'`))
