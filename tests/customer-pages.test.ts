@@ -76,6 +76,7 @@ test('an invoice that was corrected or paid meanwhile is shown as it is now inst
   const corrected = `update invoices set amount = amount_paid + 19.99, pay_url = 'https://pay.test/' where id = $1`
   await backend.sql(corrected, [idOf('invoice 468')])
   await page.locator('#pay').click()
+  await page.getByText('This invoice was changed while you were reading it.').waitFor()
   await page.getByRole('button', { name: 'Pay $19.99 now' }).waitFor()
   await backend.sql(
     `update invoices set amount_paid = amount, status = 'paid', pay_url = 'https://pay.test/' where id = $1`,

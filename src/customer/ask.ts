@@ -35,6 +35,3 @@ export function ask({ question, verb, danger, fields, record }: Question): HTMLD
   sure.addEventListener('click', () => busy(sure, answer, 'Saving…'))
   return dialog
 }
-
-/** Why an answer wasn't taken: what it was given to says something else by now. */
-export const warning = (text: string) => html`<p class="msg warn returned" role="alert">${text}</p>`

@@ -52,3 +52,6 @@ export function hideBrokenImages(root: HTMLElement): void {
 export function dayText(date: string | null | undefined): string {
   return documentDate(date, dateFormat)
 }
+
+/** Why an answer or a payment wasn't taken: what it was given to says something else by now. */
+export const warning = (text: string) => html`<p class="msg warn returned" role="alert">${text}</p>`

@@ -3,8 +3,8 @@ import { invMoney } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { say } from '../../core/page'
 import type { PlainClient } from '../../core/plain-client'
-import { ask, warning } from '../ask'
-import { footer } from '../company'
+import { ask } from '../ask'
+import { footer, warning } from '../company'
 import { content, openLink, showNotice } from '../link'
 
 interface ChangeOrder {

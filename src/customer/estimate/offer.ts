@@ -3,8 +3,7 @@ import { depositOf, type EstimateOption, optionName, partsOf } from '../../busin
 import { lineText, type StoredLine } from '../../business/lines'
 import { figure, invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
-import { warning } from '../ask'
-import { type Company, companyBlock, dayText, footer } from '../company'
+import { type Company, companyBlock, dayText, footer, warning } from '../company'
 import { signingFields } from './signing'
 
 /** What a customer may see of an estimate. */

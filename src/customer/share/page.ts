@@ -2,7 +2,7 @@ import { isSettled } from '../../business/owed'
 import { draw, html } from '../../core/html'
 import { $ } from '../../core/page'
 import type { PlainClient } from '../../core/plain-client'
-import { type Company, hideBrokenImages, wear } from '../company'
+import { type Company, hideBrokenImages, warning, wear } from '../company'
 import { content, link, openLink, showNotice } from '../link'
 import { invoiceView, receiptView, type SharedInvoice, type SharedReceipt } from './document'
 import { confirmPayment, pay } from './pay'
@@ -18,6 +18,8 @@ const TEXTS = {
   notFound: 'Sorry, this document could not be found. The link may have expired.',
 }
 
+const CHANGED = 'This invoice was changed while you were reading it. Please look at it again before you pay.'
+
 /** One document that a business shared, and the way to pay it when it is an invoice. */
 export function openSharedDocument(): void {
   hideBrokenImages(content)
@@ -26,7 +28,7 @@ export function openSharedDocument(): void {
   showDocument()
 }
 
-async function showDocument(): Promise<void> {
+async function showDocument(isChanged = false): Promise<void> {
   clearTimeout(look)
   let received = false
   const opened = await openLink<Shared>(TEXTS, async (client, token) => {
@@ -42,7 +44,8 @@ async function showDocument(): Promise<void> {
   if (type === 'receipt') return draw(content, receiptView(doc, company ?? {}))
   const returned = link.get('paid') === '1'
   received ||= isSettled(doc)
-  draw(content, invoiceView(doc, company ?? {}, returned, received))
+  draw(content, html`${isChanged && warning(CHANGED)}${invoiceView(doc, company ?? {}, returned, received)}`)
+  if (isChanged) window.scrollTo(0, 0)
   if (returned && !received) awaitPayment(client, token)
   $('pay')?.addEventListener('click', () => pay(client, token, doc, showDocument))
   await showFiles(client, token)

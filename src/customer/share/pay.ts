@@ -35,7 +35,7 @@ export async function pay(
   client: PlainClient,
   token: string,
   invoice: SharedInvoice,
-  showAgain: () => void,
+  showAgain: (isChanged?: boolean) => void,
 ): Promise<void> {
   const button = $('pay')!
   // A second press would open another payment page and close the one that the first leads to.
@@ -52,7 +52,7 @@ export async function pay(
     const { data, error, status } = await client.invoke<Checkout>('create-checkout', { token, balance })
     // Nobody answered, which says nothing about whether the business takes cards.
     if (!status) throw error
-    if (data?.settled || data?.changed) return showAgain()
+    if (data?.settled || data?.changed) return showAgain(data.changed)
     const address = data?.url || (!data?.underway && ownPage)
     if (address) return leaveFor(address)
     if (data?.underway || data?.tooSmall) {

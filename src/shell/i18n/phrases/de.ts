@@ -1054,6 +1054,8 @@ export const phrases: Phrases = {
   'How to pay': 'So bezahlen Sie',
   'Loading files': 'Dateien werden geladen',
   'Payment received — thank you!': 'Zahlung erhalten – vielen Dank!',
+  'This invoice was changed while you were reading it. Please look at it again before you pay.':
+    'Diese Rechnung wurde geändert, während Sie sie lasen. Bitte sehen Sie sie noch einmal an, bevor Sie zahlen.',
   'Your payment is being confirmed.': 'Ihre Zahlung wird gerade bestätigt.',
   'Item & description': 'Position und Beschreibung',
   Rate: 'Preis',

@@ -1038,6 +1038,8 @@ export const phrases: Phrases = {
   'How to pay': 'Cómo pagar',
   'Loading files': 'Cargando archivos',
   'Payment received — thank you!': 'Pago recibido. ¡Gracias!',
+  'This invoice was changed while you were reading it. Please look at it again before you pay.':
+    'La factura cambió mientras la leías. Mírala de nuevo antes de pagar.',
   'Your payment is being confirmed.': 'Estamos confirmando tu pago.',
   'Item & description': 'Concepto y descripción',
   Rate: 'Precio',

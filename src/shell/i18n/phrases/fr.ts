@@ -1050,6 +1050,8 @@ export const phrases: Phrases = {
   'How to pay': 'Comment payer',
   'Loading files': 'Chargement des fichiers',
   'Payment received — thank you!': 'Paiement reçu — merci !',
+  'This invoice was changed while you were reading it. Please look at it again before you pay.':
+    'Cette facture a été modifiée pendant votre lecture. Relisez-la avant de payer.',
   'Your payment is being confirmed.': 'Votre paiement est en cours de confirmation.',
   'Item & description': 'Poste et description',
   Rate: 'Prix',

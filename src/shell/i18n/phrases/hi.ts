@@ -1006,6 +1006,8 @@ export const phrases: Phrases = {
   'How to pay': 'भुगतान कैसे करें',
   'Loading files': 'फ़ाइलें लोड हो रही हैं',
   'Payment received — thank you!': 'भुगतान मिल गया — धन्यवाद!',
+  'This invoice was changed while you were reading it. Please look at it again before you pay.':
+    'आपके पढ़ते समय यह बिल बदल गया। भुगतान करने से पहले इसे फिर देखें।',
   'Your payment is being confirmed.': 'आपके भुगतान की पुष्टि हो रही है।',
   'Item & description': 'मद और विवरण',
   Rate: 'दर',

@@ -1026,6 +1026,8 @@ export const phrases: Phrases = {
   'How to pay': 'Как оплатить',
   'Loading files': 'Загружаем файлы',
   'Payment received — thank you!': 'Оплата получена — спасибо!',
+  'This invoice was changed while you were reading it. Please look at it again before you pay.':
+    'Счёт изменился, пока вы его читали. Посмотрите ещё раз, прежде чем платить.',
   'Your payment is being confirmed.': 'Ваш платёж подтверждается.',
   'Item & description': 'Позиция и описание',
   Rate: 'Цена',

@@ -979,6 +979,8 @@ export const phrases: Phrases = {
   'How to pay': '付款方式',
   'Loading files': '正在加载文件',
   'Payment received — thank you!': '已收到付款——谢谢！',
+  'This invoice was changed while you were reading it. Please look at it again before you pay.':
+    '您阅读时发票已更改。请重新查看后再付款。',
   'Your payment is being confirmed.': '正在确认您的付款。',
   'Item & description': '项目与说明',
   Rate: '单价',
