@@ -207,7 +207,7 @@ test('who is called Bill, and a job “Complete kitchen”, keep their names in 
   const id = '3f0c1d52-77aa-4d0e-9a51-0b1f5a6c2d10'
   const page = await workbench(backend, {
     markup: `<button class="btn">Bill</button><select id="who" aria-label="Worker"><option value="">Today</option>
-      ${['Bill', 'Complete kitchen', 'Today (driver)', 'Bill · no login', 'Worker'].map((name) => `<option value="${id}">${name}</option>`).join('')}</select>
+      ${['Bill', 'Complete kitchen', 'Today (driver)', 'Bill · no login', 'Worker', 'The job it is on now'].map((name) => `<option value="${id}">${name}</option>`).join('')}</select>
       <button aria-label="Actions for Today">…</button><p data-no-tr>Bill</p><p data-no-tr>Unassigned</p><p>Completed by Today</p>`,
     expectedErrors: /translation/,
   })
@@ -229,6 +229,7 @@ test('who is called Bill, and a job “Complete kitchen”, keep their names in 
     'Today (chauffeur)',
     'Bill · sans accès',
     'Salarié',
+    'Le chantier actuel',
   ])
   expect(await page.locator('p').allInnerTexts()).toEqual(['Bill', 'Non affecté', 'Faite par Today'])
 })

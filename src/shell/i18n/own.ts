@@ -1,7 +1,7 @@
 import { isLanguage, type Language } from '../../core/language'
 import { DICT } from './dictionary'
 import { everywhere, type PhraseFiles } from './phrase-files'
-import { type Phrasebook, phrasebook } from './phrasebook'
+import { NAMELESS, type Phrasebook, phrasebook } from './phrasebook'
 import { WRITTEN } from './runs'
 import { en } from './texts/en'
 
@@ -15,13 +15,6 @@ interface Books {
   /** From how many files that is. */
   files: number
 }
-
-/** What stands in the place of a name that nobody has given. */
-const NAMELESS = new Set(
-  'Worker,(removed worker),Crew,Crew row,Field,Unassigned,Customer,Client,Job,Visit,Service visit,Task,Work order,Note,As before'.split(
-    ',',
-  ),
-)
 
 const books = new Map<string, Books>()
 const loading = new Map<string, Promise<void>>()

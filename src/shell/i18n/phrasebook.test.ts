@@ -63,6 +63,8 @@ test.each([
   ['Join Acme?', 'Acme beitreten?'],
   ['By June · Today', 'Von June · Heute'],
   ['Hi Today,', 'Guten Tag Today,'],
+  ['By the site · Today', 'Von der Baustelle · Heute'],
+  ['By The site · Today', 'Von The site · Heute'],
   // Somebody's own words stay whole.
   ['Everybody left', undefined],
   ['Open the trench', undefined],

@@ -14,6 +14,19 @@ import { dayIn } from './days'
  */
 export type Phrases = Record<string, string>
 
+/** What stands in the place of a name that nobody has given. */
+export const NAMELESS = new Set(
+  'Worker,(removed worker),Crew,Crew row,Field,Unassigned,Customer,Client,Job,Visit,Service visit,Task,Work order,Note,As before,The job it is on now'.split(
+    ',',
+  ),
+)
+/** The same in the middle of a sentence. Alone these may be what somebody wrote. */
+const NAMELESS_WITHIN = new Set(
+  'the site,this job,recurring,the client,the customer,this customer,customer,the work,extra work,work order,the warehouse,the office,field,visit,this visit,another visit,this request,this invoice,this estimate,expense,Callback,Warranty,Office,Somebody,Crew member,This crew member,This worker,this Team person,Your employer,Your company'.split(
+    ',',
+  ),
+)
+
 const VALUE = /\{\w+\}/g
 const NAME = /^\{[p-r]\}$/
 /** A day may end with a point of its own: “25. Dez.”, “2026 г.” */
@@ -96,7 +109,8 @@ export function phrasebook(phrases: Iterable<readonly [string, string]>, languag
       const fillings = new Map(
         values.map((name, at) => {
           const value = found[at]!
-          const own = NAME.test(name) ? value : look(value)
+          const isName = NAME.test(name) && !NAMELESS.has(value) && !NAMELESS_WITHIN.has(value)
+          const own = isName ? value : look(value)
           return [name, own ?? (name[1] === 'n' ? figureIn(value, language) : value)]
         }),
       )

@@ -580,6 +580,9 @@ export const phrases: Phrases = {
   Report: 'Bericht',
   'Adjust the report (office edit)': 'Bericht ändern (durch das Büro)',
   'Email the visit report to the customer': 'Einsatzbericht an den Kunden mailen',
+  'Sent ✓ — the visit report is on its way to {0}.': 'Gesendet ✓ – der Einsatzbericht ist unterwegs an {0}.',
+  "No email on the client's file — add one on the customer, then try again.":
+    'Beim Kunden steht keine E-Mail-Adresse. Tragen Sie dort eine ein und versuchen Sie es dann noch einmal.',
   'CAD — Canadian dollar': 'CAD – Kanadischer Dollar',
   'USD — US dollar': 'USD – US-Dollar',
   'EUR — Euro': 'EUR – Euro',

@@ -574,6 +574,9 @@ export const phrases: Phrases = {
   Report: 'Informe',
   'Adjust the report (office edit)': 'Ajustar el informe (desde la oficina)',
   'Email the visit report to the customer': 'Enviar el informe de la visita al cliente',
+  'Sent ✓ — the visit report is on its way to {0}.': 'Enviado ✓ El informe de la visita va en camino a {0}.',
+  "No email on the client's file — add one on the customer, then try again.":
+    'El cliente no tiene correo en su ficha. Añádelo allí e inténtalo de nuevo.',
   'CAD — Canadian dollar': 'CAD: dólar canadiense',
   'USD — US dollar': 'USD: dólar estadounidense',
   'EUR — Euro': 'EUR: euro',

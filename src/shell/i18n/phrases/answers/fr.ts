@@ -581,6 +581,9 @@ export const phrases: Phrases = {
   Report: 'Rapport',
   'Adjust the report (office edit)': 'Corriger le rapport (par le bureau)',
   'Email the visit report to the customer': 'Envoyer le rapport de visite au client',
+  'Sent ✓ — the visit report is on its way to {0}.': 'Envoyé ✓ — le rapport de visite est en route vers {0}.',
+  "No email on the client's file — add one on the customer, then try again.":
+    'Ce client n’a pas d’e-mail dans sa fiche. Ajoutez-en un, puis réessayez.',
   'CAD — Canadian dollar': 'CAD — Dollar canadien',
   'USD — US dollar': 'USD — Dollar américain',
   'EUR — Euro': 'EUR — Euro',

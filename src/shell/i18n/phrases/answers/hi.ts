@@ -546,6 +546,9 @@ export const phrases: Phrases = {
   Report: 'रिपोर्ट',
   'Adjust the report (office edit)': 'रिपोर्ट बदलें (कार्यालय से)',
   'Email the visit report to the customer': 'विज़िट रिपोर्ट ग्राहक को ईमेल करें',
+  'Sent ✓ — the visit report is on its way to {0}.': 'भेज दिया ✓ — विज़िट रिपोर्ट {0} को जा रही है।',
+  "No email on the client's file — add one on the customer, then try again.":
+    'ग्राहक का ईमेल दर्ज नहीं है — ग्राहक में ईमेल जोड़ें, फिर कोशिश करें।',
   'CAD — Canadian dollar': 'CAD — कनाडाई डॉलर',
   'USD — US dollar': 'USD — अमेरिकी डॉलर',
   'EUR — Euro': 'EUR — यूरो',

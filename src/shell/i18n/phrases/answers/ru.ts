@@ -561,6 +561,9 @@ export const phrases: Phrases = {
   Report: 'Отчёт',
   'Adjust the report (office edit)': 'Исправить отчёт (правка офиса)',
   'Email the visit report to the customer': 'Отправить отчёт о выезде клиенту',
+  'Sent ✓ — the visit report is on its way to {0}.': 'Отправлено ✓ — отчёт о выезде уже в пути: {0}.',
+  "No email on the client's file — add one on the customer, then try again.":
+    'У клиента не указана почта. Добавьте адрес в карточке клиента и попробуйте ещё раз.',
   'CAD — Canadian dollar': 'CAD — канадский доллар',
   'USD — US dollar': 'USD — доллар США',
   'EUR — Euro': 'EUR — евро',

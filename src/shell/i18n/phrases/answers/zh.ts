@@ -525,6 +525,9 @@ export const phrases: Phrases = {
   Report: '报告',
   'Adjust the report (office edit)': '调整报告（办公室修改）',
   'Email the visit report to the customer': '将上门报告发给客户',
+  'Sent ✓ — the visit report is on its way to {0}.': '已发送 ✓——上门报告正在发往 {0}。',
+  "No email on the client's file — add one on the customer, then try again.":
+    '该客户没有邮箱。请在客户资料中添加，然后重试。',
   'CAD — Canadian dollar': 'CAD — 加元',
   'USD — US dollar': 'USD — 美元',
   'EUR — Euro': 'EUR — 欧元',
