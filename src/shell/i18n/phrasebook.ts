@@ -22,7 +22,7 @@ export const NAMELESS = new Set(
 )
 /** The same in the middle of a sentence. Alone these may be what somebody wrote. */
 const NAMELESS_WITHIN = new Set(
-  'the site,this job,recurring,the client,the customer,this customer,customer,the work,extra work,work order,the warehouse,the office,field,visit,this visit,another visit,this request,this invoice,this estimate,expense,Callback,Warranty,Office,Somebody,Crew member,This crew member,This worker,this Team person,Your employer,Your company'.split(
+  "the site,this job,recurring,the client,the customer,this customer,customer,the work,extra work,work order,the warehouse,field,visit,this visit,another visit,this request,this invoice,this estimate,expense,General / today's route,Office,You,Somebody,Crew member,This crew member,This worker,this Team person,Your employer,Your company".split(
     ',',
   ),
 )

@@ -141,6 +141,14 @@ test('a raise that holds from a later day is shown with it, and is paid from the
   await save()
   await open()
   expect(await day.inputValue()).not.toBe(later)
+  // After a month at another rate the old one comes back: that is planned, too.
+  const month = `update private.profiles set earlier_pay = jsonb_build_array(
+    jsonb_build_object('pay_type', 'Hourly', 'pay_rate', 30, 'until', wf.today(employer) + 10),
+    jsonb_build_object('pay_type', 'Hourly', 'pay_rate', 35, 'until', $2::text)) where id = $1`
+  await backend.sql(month, [idOf('crew'), later])
+  await page.reload()
+  await open()
+  expect(await day.inputValue()).toBe(later)
 
   await page.evaluate(() => window.__showView?.('view-team-payroll'))
   await page.locator('#payroll-list tr', { hasText: 'Sam Okafor' }).getByText('$30.00/hr').waitFor()

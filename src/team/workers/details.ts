@@ -124,10 +124,9 @@ export function wireDetails(): void {
 export function openWorkerDetails(person: Person): void {
   open = person
   fields = person.managed ? [NAME, ...FIELDS] : FIELDS
-  const settings = settingsOf(manager.business)
+  const last = (person.earlier_pay as PayTerms[] | null)?.at(-1)
   // What was planned and taken back has left its day behind.
-  const isPlanned = agreedIn(person) !== agreedIn(termsNow(person, settings))
-  planned = isPlanned ? plannedFrom(person, settings) : undefined
+  planned = last && agreedIn(last) !== agreedIn(person) ? plannedFrom(person, settingsOf(manager.business)) : undefined
   const values = {
     ...person,
     pay_cadence: cadenceOf(person),

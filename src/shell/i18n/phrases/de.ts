@@ -1629,7 +1629,7 @@ export const phrases: Phrases = {
   // Leading a crew
   Dispatching: 'Wird zugewiesen',
   'Enter a task name.': 'Geben Sie einen Namen für die Aufgabe ein.',
-  'Task dispatched to {p}': 'Aufgabe an {p} gesendet',
+  'Task dispatched to {p} ✓': 'Aufgabe an {p} gesendet ✓',
   'Blueprint is too large (max 20 MB).': 'Der Plan ist zu groß (höchstens 20 MB).',
   "The blueprint couldn't be sent. Try again, or take it out and dispatch the task without it.":
     'Der Plan wurde nicht gesendet. Versuchen Sie es noch einmal oder senden Sie die Aufgabe ohne ihn.',

@@ -1607,7 +1607,7 @@ export const phrases: Phrases = {
   // Leading a crew
   Dispatching: 'Enviando',
   'Enter a task name.': 'Escribe el nombre de la tarea.',
-  'Task dispatched to {p}': 'Tarea enviada a {p}',
+  'Task dispatched to {p} ✓': 'Tarea enviada a {p} ✓',
   'Blueprint is too large (max 20 MB).': 'El plano es demasiado grande (máx. 20 MB).',
   "The blueprint couldn't be sent. Try again, or take it out and dispatch the task without it.":
     'El plano no se pudo enviar. Inténtalo de nuevo o envía la tarea sin él.',

@@ -1621,7 +1621,7 @@ export const phrases: Phrases = {
   // Leading a crew
   Dispatching: 'Envoi',
   'Enter a task name.': 'Indiquez un nom de tâche.',
-  'Task dispatched to {p}': 'Tâche envoyée à {p}',
+  'Task dispatched to {p} ✓': 'Tâche envoyée à {p} ✓',
   'Blueprint is too large (max 20 MB).': 'Le plan est trop lourd (max. 20 Mo).',
   "The blueprint couldn't be sent. Try again, or take it out and dispatch the task without it.":
     'Le plan n’a pas été envoyé. Réessayez, ou envoyez la tâche sans lui.',

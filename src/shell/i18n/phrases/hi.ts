@@ -1558,7 +1558,7 @@ export const phrases: Phrases = {
   // Leading a crew
   Dispatching: 'भेजा जा रहा है',
   'Enter a task name.': 'कार्य का नाम लिखें।',
-  'Task dispatched to {p}': 'कार्य {p} को भेजा गया',
+  'Task dispatched to {p} ✓': 'कार्य {p} को भेजा गया ✓',
   'Blueprint is too large (max 20 MB).': 'ब्लूप्रिंट बहुत बड़ा है (अधिकतम 20 MB)।',
   "The blueprint couldn't be sent. Try again, or take it out and dispatch the task without it.":
     'ब्लूप्रिंट नहीं भेजा जा सका। फिर कोशिश करें, या इसके बिना कार्य भेजें।',

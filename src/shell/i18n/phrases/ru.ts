@@ -1589,7 +1589,7 @@ export const phrases: Phrases = {
   // Leading a crew
   Dispatching: 'Отправляем',
   'Enter a task name.': 'Введите название задачи.',
-  'Task dispatched to {p}': 'Задача отправлена: {p}',
+  'Task dispatched to {p} ✓': 'Задача отправлена: {p} ✓',
   'Blueprint is too large (max 20 MB).': 'Чертёж слишком большой (до 20 МБ).',
   "The blueprint couldn't be sent. Try again, or take it out and dispatch the task without it.":
     'Чертёж не отправился. Попробуйте ещё раз или отправьте задачу без него.',

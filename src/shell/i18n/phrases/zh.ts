@@ -1520,7 +1520,7 @@ export const phrases: Phrases = {
   // Leading a crew
   Dispatching: '正在派发',
   'Enter a task name.': '请输入任务名称。',
-  'Task dispatched to {p}': '任务已派发给 {p}',
+  'Task dispatched to {p} ✓': '任务已派发给 {p} ✓',
   'Blueprint is too large (max 20 MB).': '图纸太大（最大 20 MB）。',
   "The blueprint couldn't be sent. Try again, or take it out and dispatch the task without it.":
     '图纸无法发送。请重试，或去掉图纸后派发任务。',

@@ -548,7 +548,7 @@ export const phrases: Phrases = {
   'Email the visit report to the customer': 'विज़िट रिपोर्ट ग्राहक को ईमेल करें',
   'Sent ✓ — the visit report is on its way to {0}.': 'भेज दिया ✓ — विज़िट रिपोर्ट {0} को जा रही है।',
   "No email on the client's file — add one on the customer, then try again.":
-    'ग्राहक का ईमेल दर्ज नहीं है — ग्राहक में ईमेल जोड़ें, फिर कोशिश करें।',
+    'ग्राहक का ईमेल दर्ज नहीं है — ग्राहक की फ़ाइल में ईमेल जोड़ें, फिर कोशिश करें।',
   'CAD — Canadian dollar': 'CAD — कनाडाई डॉलर',
   'USD — US dollar': 'USD — अमेरिकी डॉलर',
   'EUR — Euro': 'EUR — यूरो',
