@@ -14,8 +14,8 @@ export async function readKeepingTicks(work: View<Work>): Promise<void> {
   const idOf = (box: HTMLElement) => box.closest<HTMLElement>('[data-id]')!.dataset.id
   const left = new Set(boxes().flatMap((box) => (box.checked ? [] : idOf(box))))
   await work.load()
-  for (const box of boxes()) if (left.has(idOf(box))) box.checked = false
-  if (work.data) recalc(work.data)
+  // As if somebody did it again: what the page reads by itself later leaves it alone, too.
+  for (const box of boxes()) if (box.checked && left.has(idOf(box))) box.click()
 }
 
 /** What of it is ticked, with the rate of each person. */

@@ -49,14 +49,15 @@ async function save(receipts: View<unknown>): Promise<void> {
   const about = id
   const typed = receiptInForm(receipts.business)
   const { treatment, ...receipt } = typed
-  const customer_id = await customerIn($('sr-customer')!, receipt.owner)
-  if (customer_id === undefined) return say(MESSAGE, NOBODY_MEANT, 'err')
+  let customer_id: string | null | undefined
   try {
+    const whom = customerIn($('sr-customer')!, receipt.owner)
     // The taxes in it are those of today, however long the page has been open.
-    await readSettingsOf(receipt.owner, { anew: true })
+    ;[customer_id] = await Promise.all([whom, readSettingsOf(receipt.owner, { anew: true })])
   } catch (error) {
     return say(MESSAGE, whyUnsaved('receipt', error as Error), 'err')
   }
+  if (customer_id === undefined) return say(MESSAGE, NOBODY_MEANT, 'err')
   const [customer] = await customers.byId([customer_id], ['tax_exempt']).catch(() => [])
   // No tax lies in what an exempt customer pays, whatever the form begins with.
   const taxes = customer?.tax_exempt ? 'exempt' : treatment

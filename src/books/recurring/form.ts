@@ -94,7 +94,7 @@ async function save(): Promise<void> {
   const fault = about.stored ? await change(about.stored, entered) : await add(about.id, entered)
   if (fault) return say(MESSAGE, fault, 'err')
   // Whoever has begun the next one keeps it, unless the form still says what was saved.
-  if (subject === about || isSame(templateInForm(about.stored), typed)) {
+  if (subject === about || (!subject.stored && isSame(templateInForm(), typed))) {
     begin()
     say(MESSAGE)
     window.__recReveal?.collapseForm?.()

@@ -26,10 +26,11 @@ export async function saveExpense(): Promise<void> {
   const photo = $<HTMLInputElement>(idOf('file'))!
   const file = photo.files?.[0]
   // Sending a receipt takes a while: by then the form may be about another expense.
-  const isAbout = () => writing.newId === newId || isSame(rowInForm(), typed)
+  const hasPhoto = () => photo.files?.[0] === file
+  const isAbout = () => writing.newId === newId || (!writing.edited && hasPhoto() && isSame(rowInForm(), typed))
   // That one doesn't get the photo of this one.
   const clearPhoto = () => {
-    if (!isAbout() && photo.files?.[0] === file) photo.value = ''
+    if (!isAbout() && hasPhoto()) photo.value = ''
   }
   try {
     await write(typed, file, edited, newId).finally(clearPhoto)
@@ -63,9 +64,11 @@ async function write(
   newId: string,
 ): Promise<void> {
   const owner = typed.client_id
-  const entered = { ...typed, ...(!desk.businesses && (await billedTo(edited))) }
-  const receipt = file ? { receipt_path: await store(file, owner) } : await movedReceipt(edited, owner)
-  const row = { ...entered, ...receipt }
+  const [billed, receipt_path] = await Promise.all([
+    desk.businesses ? null : billedTo(edited),
+    file ? store(file, owner) : movedReceipt(edited, owner),
+  ])
+  const row = { ...typed, ...billed, ...(receipt_path && { receipt_path }) }
   const person = personOnDevice()?.id ?? null
   if (!edited) {
     const { error } = await saveNew('expenses', { ...row, id: newId, created_by: person ?? owner })
@@ -105,15 +108,13 @@ async function billedTo(edited: WholeExpense | null) {
 }
 
 /** A receipt lies in the folder of its business, where no other can read it: it moves along with its expense. */
-async function movedReceipt(edited: WholeExpense | null, owner: string) {
+async function movedReceipt(edited: WholeExpense | null, owner: string): Promise<string | undefined> {
   const before = desk.businesses && edited ? await wholeExpense(edited.id) : null
   const path = before?.receipt_path
   if (!path || before.client_id === owner) return
   const { data, error } = await supa.storage.from('documents').download(path)
   if (error) throw new Error(`The receipt could not be moved: ${explain(error.message)}`)
-  return {
-    receipt_path: await store(new File([data], path.slice(path.lastIndexOf('/') + 1), { type: data.type }), owner),
-  }
+  return store(new File([data], path.slice(path.lastIndexOf('/') + 1), { type: data.type }), owner)
 }
 
 async function store(file: File, owner: string): Promise<string> {
