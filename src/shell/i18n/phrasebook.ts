@@ -20,12 +20,13 @@ export const NAMELESS = new Set(
     ',',
   ),
 )
-/** The same in the middle of a sentence. Alone these may be what somebody wrote. */
-const NAMELESS_WITHIN = new Set(
-  "the site,this job,recurring,the client,the customer,this customer,customer,the work,extra work,work order,the warehouse,field,visit,this visit,another visit,this request,this invoice,this estimate,expense,General / today's route,Office,You,Somebody,Crew member,This crew member,This worker,this Team person,Your employer,Your company".split(
+/** The same in the middle of a sentence. Alone the further ones may be what somebody wrote. */
+const NAMELESS_WITHIN = new Set([
+  ...NAMELESS,
+  ..."the site,this job,recurring,the client,the customer,this customer,customer,the work,extra work,work order,the warehouse,field,visit,this visit,another visit,this request,this invoice,this estimate,expense,General / today's route,Office,You,Somebody,Crew member,This crew member,This worker,this Team person,Your employer,Your company".split(
     ',',
   ),
-)
+])
 
 const VALUE = /\{\w+\}/g
 const NAME = /^\{[p-r]\}$/
@@ -109,7 +110,7 @@ export function phrasebook(phrases: Iterable<readonly [string, string]>, languag
       const fillings = new Map(
         values.map((name, at) => {
           const value = found[at]!
-          const isName = NAME.test(name) && !NAMELESS.has(value) && !NAMELESS_WITHIN.has(value)
+          const isName = NAME.test(name) && !NAMELESS_WITHIN.has(value)
           const own = isName ? value : look(value)
           return [name, own ?? (name[1] === 'n' ? figureIn(value, language) : value)]
         }),
