@@ -149,7 +149,10 @@ test('extra work is logged and approved on site, priced by the office, and bille
   expect(await office.locator('#wo-q-total').textContent()).toBe('$95.00')
   await expectAccessible(office, '#view-team-workorders')
   await office.locator('#wo-q-convert').click()
-  await message.getByText('created for $99.75 by Maren Holt').waitFor()
+  await message.getByText('created for $95.00 by Maren Holt').waitFor()
+  await expect
+    .poll(() => backend.sql(`select detail -> 'amount' as amount from admin_audit where action = 'convert_workorder'`))
+    .toEqual([{ amount: 95 }])
   await office.locator('#wo-q-billed').getByText('Moved the drain').waitFor()
 
   // Somebody else adds a line meanwhile.

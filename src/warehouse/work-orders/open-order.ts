@@ -245,8 +245,9 @@ async function bill(): Promise<boolean> {
     tell(about, `Couldn't convert: ${explain(error.message)}`, 'err')
     return false
   }
-  // Billed again after a lost answer, it is the invoice of the first time.
-  const { number, amount }: { number: string; amount: number } = data
+  const { number }: { number: string } = data
+  // What stood there as "Selected total": taxes come on top.
+  const amount = made.subtotal
   void logAdmin('convert_workorder', 'work_order', id, `${labelOf(about)} → ${number}`, { amount, invoice: number })
   window.__reloadInvoices?.()
   if (invoice === draft) invoice = uuid()
