@@ -153,7 +153,8 @@ test('a draft is sent, and its customer reminded at the address that was asked f
   await page.fill('#dlg-email', 'osei@example.com')
   await press('Send reminder')
   await toast('Reminder emailed to osei@example.com ✓')
-  expect(await stateOf(id)).toMatchObject({
+  const sent = await stateOf(id)
+  expect(sent).toMatchObject({
     status: 'unpaid',
     customer_email: 'osei@example.com',
     reminded_at: expect.any(Date),
@@ -173,7 +174,7 @@ test('a draft is sent, and its customer reminded at the address that was asked f
   expect([mails.length, (await outbox('kim@example.com')).length]).toEqual([2, 0])
   expect(mails[0]).toMatchObject({
     subject: 'Payment reminder — Invoice SEND-1',
-    body: expect.stringContaining('now past due'),
+    body: expect.stringMatching(new RegExp(`now past due[^]*href="http[^"]*/app/share.html\\?t=${sent.share_token}"`)),
   })
 })
 

@@ -32,13 +32,14 @@ test.each([
   ['without a date', { ...invoice, due_on: null }, '2026-03-01', '$1,000.00 is due —.'],
   ['without a name', { ...invoice, customer_name: null }, '2026-03-01', 'Hi,\n'],
 ])('a reminder of an invoice %s', (_case, row, today, text) => {
-  expect(unescaped(reminderMail(row, 'Bow Plumbing', today))).toContain(text)
+  expect(unescaped(reminderMail(row, 'Bow Plumbing', '', today))).toContain(text)
 })
 
-test('a reminder links only to an address of the web, and signs with a name that is known', () => {
-  const mail = (pay_url: string, business = '') => String(reminderMail({ ...invoice, pay_url }, business))
-  expect(mail('https://pay.example/7?a=1&b=2')).toContain('href="https://pay.example/7?a=1&amp;b=2"')
-  expect(mail('javascript:alert(1)')).not.toMatch(/href|alert/)
+test('a reminder links to where the invoice is paid, which is an address of the web, and signs with a name that is known', () => {
+  const mail = (pay_url: string, business = '') => String(reminderMail({ ...invoice, pay_url }, business, 'LINK'))
+  const links = (pay_url: string) => [...mail(pay_url).matchAll(/href="(.*?)"/g)].map(([, address]) => address)
+  expect(links('https://pay.example/7?a=1&b=2')).toEqual(['https://pay.example/7?a=1&amp;b=2'])
+  expect(links('javascript:alert(1)')).toEqual(['LINK'])
   expect([mail('').includes('— '), mail('', '<b>Bow</b>').includes('— &lt;b&gt;Bow')]).toEqual([false, true])
 })
 

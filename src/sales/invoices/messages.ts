@@ -13,14 +13,15 @@ type Told = Pick<
 
 const dueDay = ({ owner, due_on }: Told) => dayOn(settingsOf(owner), due_on)
 
-export function reminderMail(invoice: Told, business: string, today = today10()): Markup {
+/** Businesses with a payment page of their own send their customers there, others to `link`, where customers see the invoice. */
+export function reminderMail(invoice: Told, business: string, link = '', today = today10()): Markup {
   const late = effStatus(invoice, today) === 'overdue'
   const day = dueDay(invoice)
   const due = late ? `now past due (was due ${day})` : `due ${day}`
-  const link = webAddress(invoice.pay_url)
+  const page = webAddress(invoice.pay_url)
   return html`<p>Hi${invoice.customer_name && ` ${invoice.customer_name}`},</p>
 <p>This is a friendly reminder that invoice <b>${invoice.number}</b> for <b>${money(balanceOf(invoice))}</b> is ${due}.</p>
-${link && html`<p><a href="${link}">Pay this invoice</a></p>`}
+${page ? html`<p><a href="${page}">Pay this invoice</a></p>` : link && html`<p><a href="${link}">View &amp; pay your invoice</a></p>`}
 <p>Please arrange payment at your earliest convenience. Thank you!</p>
 ${business && html`<p class="muted">— ${business}</p>`}`
 }

@@ -7,7 +7,9 @@ import { html } from '../../core/html'
 import { pictured } from '../../core/label'
 import { offerBeside } from '../../core/lists/tools'
 import { toast } from '../../core/toast'
+import { webAddress } from '../../core/web-address'
 import type { Invoice, WholeInvoice } from './invoice'
+import { invoiceLink } from './link'
 import { reminderMail } from './messages'
 import { lineFor } from './naming'
 import { wholeInvoice } from './reading'
@@ -35,8 +37,11 @@ async function askEmail(invoice: Invoice): Promise<string> {
 /** `business` spares a batch reading its name each time. */
 async function sendInvReminder(invoice: WholeInvoice, email: string, business?: string): Promise<SendResult> {
   if (!email) return { ok: false, error: 'no email on file' }
+  const link = webAddress(invoice.pay_url) ?? (await invoiceLink(invoice).catch(() => null))
+  if (!link)
+    return { ok: false, error: "the customer's link could not be saved. Check your connection, then try again." }
   const sender = business ?? (await businessName(invoice.owner))
-  const message = () => reminderMail(invoice, sender)
+  const message = () => reminderMail(invoice, sender, link)
   const result = await notifyEmail(email, `Payment reminder — Invoice ${invoice.number ?? ''}`, message)
   if (result.ok) {
     const reminded_at = new Date().toISOString()
