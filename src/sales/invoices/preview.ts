@@ -41,13 +41,15 @@ export async function showPreview(id: string): Promise<void> {
   await showPayments(invoice, () => Promise.all([invoices.renew(id), showPreview(id)]))
 }
 
+const CHANGES = "The customer's link shows the change at once. Payments stay recorded; what they don't cover is owed."
+
 /** Opens an invoice in the form. What the customer already has is not changed unasked. */
-export async function editInvoice(id: string, warning: string): Promise<void> {
+export async function editInvoice(id: string): Promise<void> {
   const invoice = await open(id)
   if (!invoice) return
   const sent = invoice.status && invoice.status !== 'draft'
   const title = `Edit ${called(invoice)}? It was already sent to the client.`
-  if (sent && !(await openDialog({ title, note: warning, okText: 'Edit invoice' }))) return
+  if (sent && !(await openDialog({ title, note: CHANGES, okText: 'Edit invoice' }))) return
   showForm(invoice)
 }
 
@@ -92,11 +94,7 @@ function actionBar(invoice: Invoice): Markup {
 Object.assign(actions, {
   back: panes.showList,
   file: (path) => openStored('documents', path),
-  edit: (id) =>
-    editInvoice(
-      id,
-      'Editing it here changes your copy — it may no longer match the invoice they received. Its status and any recorded payments are kept.',
-    ),
+  edit: editInvoice,
   async send(id) {
     const invoice = await open(id)
     if (invoice && (await markSent(invoice))) panes.showList()

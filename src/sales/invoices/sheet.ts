@@ -27,7 +27,5 @@ function openInvoiceSheet(invoice: Invoice): void {
 
 function run(action: string, invoice: Invoice): unknown {
   if (action === 'view') return showPreview(invoice.id)
-  if (action !== 'edit') return invRowAction(action, invoice)
-  const warning = 'Editing changes your copy — its status and recorded payments are kept.'
-  return editInvoice(invoice.id, warning)
+  return action === 'edit' ? editInvoice(invoice.id) : invRowAction(action, invoice)
 }

@@ -141,10 +141,8 @@ export const phrases: Phrases = {
   'The invoice keeps its figures, because its books are locked. The refund has taken its taxes off your reports already.':
     'Die Rechnung behält ihre Beträge, weil ihre Bücher gesperrt sind. Die Steuern der Rückzahlung sind in Ihren Berichten schon abgezogen.',
   "Couldn't save that: {0}": 'Nicht gespeichert: {0}',
-  'Editing it here changes your copy — it may no longer match the invoice they received. Its status and any recorded payments are kept.':
-    'Sie ändern hier Ihre Fassung, die dann vielleicht nicht mehr der Rechnung beim Kunden entspricht. Stand und gebuchte Zahlungen bleiben.',
-  'Editing changes your copy — its status and recorded payments are kept.':
-    'Sie ändern Ihre Fassung. Stand und gebuchte Zahlungen bleiben.',
+  "The customer's link shows the change at once. Payments stay recorded; what they don't cover is owed.":
+    'Der Link des Kunden zeigt die Änderung sofort. Zahlungen bleiben gebucht; was sie nicht decken, ist offen.',
   'Mark the invoice as sent first — then you can text it.':
     'Kennzeichnen Sie die Rechnung erst als gesendet, dann können Sie sie per SMS schicken.',
   "Text messaging isn't switched on yet. It turns on once carrier (Twilio) setup is finished. For now, email the invoice or copy the share link.":

@@ -142,10 +142,8 @@ export const phrases: Phrases = {
   'The invoice keeps its figures, because its books are locked. The refund has taken its taxes off your reports already.':
     'La factura conserva sus cifras porque sus libros están cerrados. El reembolso ya restó sus impuestos de tus informes.',
   "Couldn't save that: {0}": 'No se guardó: {0}',
-  'Editing it here changes your copy — it may no longer match the invoice they received. Its status and any recorded payments are kept.':
-    'Aquí cambias tu copia: puede que ya no coincida con la factura que recibió el cliente. Su estado y los pagos anotados se conservan.',
-  'Editing changes your copy — its status and recorded payments are kept.':
-    'Cambias tu copia: su estado y los pagos anotados se conservan.',
+  "The customer's link shows the change at once. Payments stay recorded; what they don't cover is owed.":
+    'El enlace del cliente muestra el cambio enseguida. Los pagos siguen anotados; lo que no cubren queda pendiente.',
   'Mark the invoice as sent first — then you can text it.':
     'Marca primero la factura como enviada; después puedes mandarla por SMS.',
   "Text messaging isn't switched on yet. It turns on once carrier (Twilio) setup is finished. For now, email the invoice or copy the share link.":

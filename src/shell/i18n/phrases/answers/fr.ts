@@ -140,10 +140,8 @@ export const phrases: Phrases = {
   'The invoice keeps its figures, because its books are locked. The refund has taken its taxes off your reports already.':
     'La facture garde ses chiffres, car ses livres sont verrouillés. Le remboursement a déjà retiré ses taxes de vos rapports.',
   "Couldn't save that: {0}": 'Non enregistré : {0}',
-  'Editing it here changes your copy — it may no longer match the invoice they received. Its status and any recorded payments are kept.':
-    'Vous modifiez votre version : elle peut différer de la facture reçue par le client. Son état et les paiements notés sont gardés.',
-  'Editing changes your copy — its status and recorded payments are kept.':
-    'Vous modifiez votre version : son état et les paiements notés sont gardés.',
+  "The customer's link shows the change at once. Payments stay recorded; what they don't cover is owed.":
+    'Le lien du client montre aussitôt la modification. Les paiements restent notés ; ce qu’ils ne couvrent pas reste dû.',
   'Mark the invoice as sent first — then you can text it.':
     'Marquez d’abord la facture comme envoyée ; vous pourrez ensuite l’envoyer par SMS.',
   "Text messaging isn't switched on yet. It turns on once carrier (Twilio) setup is finished. For now, email the invoice or copy the share link.":

@@ -136,10 +136,8 @@ export const phrases: Phrases = {
   'The invoice keeps its figures, because its books are locked. The refund has taken its taxes off your reports already.':
     'खाते लॉक होने के कारण बिल के आँकड़े वही रहेंगे। रिफ़ंड का कर आपकी रिपोर्टों से पहले ही घट चुका है।',
   "Couldn't save that: {0}": 'सहेजा नहीं गया: {0}',
-  'Editing it here changes your copy — it may no longer match the invoice they received. Its status and any recorded payments are kept.':
-    'यहाँ बदलाव आपकी प्रति में होगा — ग्राहक को मिले बिल से अलग हो सकता है। स्थिति और दर्ज भुगतान बने रहेंगे।',
-  'Editing changes your copy — its status and recorded payments are kept.':
-    'बदलाव आपकी प्रति में होगा — स्थिति और दर्ज भुगतान बने रहेंगे।',
+  "The customer's link shows the change at once. Payments stay recorded; what they don't cover is owed.":
+    'ग्राहक के लिंक पर बदलाव तुरंत दिखता है। भुगतान दर्ज रहते हैं; जो उनसे पूरा नहीं होता, वह बकाया है।',
   'Mark the invoice as sent first — then you can text it.': 'पहले बिल को “भेजा गया” करें — फिर SMS कर सकते हैं।',
   "Text messaging isn't switched on yet. It turns on once carrier (Twilio) setup is finished. For now, email the invoice or copy the share link.":
     'SMS अभी चालू नहीं है। Twilio का सेटअप पूरा होते ही चालू होगा। तब तक बिल ईमेल करें या लिंक कॉपी करें।',

@@ -137,10 +137,8 @@ export const phrases: Phrases = {
   'The invoice keeps its figures, because its books are locked. The refund has taken its taxes off your reports already.':
     'Суммы счёта не меняются: его книги закрыты. Налоги с возврата уже вычтены из отчётов.',
   "Couldn't save that: {0}": 'Не сохранено: {0}',
-  'Editing it here changes your copy — it may no longer match the invoice they received. Its status and any recorded payments are kept.':
-    'Меняется ваша версия: она может разойтись со счётом у клиента. Статус и записанные платежи сохраняются.',
-  'Editing changes your copy — its status and recorded payments are kept.':
-    'Меняется ваша версия. Статус и записанные платежи сохраняются.',
+  "The customer's link shows the change at once. Payments stay recorded; what they don't cover is owed.":
+    'По ссылке клиент сразу увидит изменение. Платежи остаются записанными; что они не покрывают, остаётся к оплате.',
   'Mark the invoice as sent first — then you can text it.':
     'Сначала отметьте счёт как отправленный, затем его можно послать по SMS.',
   "Text messaging isn't switched on yet. It turns on once carrier (Twilio) setup is finished. For now, email the invoice or copy the share link.":

@@ -133,10 +133,8 @@ export const phrases: Phrases = {
   'The invoice keeps its figures, because its books are locked. The refund has taken its taxes off your reports already.':
     '账目已锁定，发票金额保持不变。退款的税额已从报表中扣除。',
   "Couldn't save that: {0}": '未保存：{0}',
-  'Editing it here changes your copy — it may no longer match the invoice they received. Its status and any recorded payments are kept.':
-    '此处修改的是您的版本，可能与客户收到的发票不一致。状态和已记录的付款会保留。',
-  'Editing changes your copy — its status and recorded payments are kept.':
-    '修改的是您的版本，状态和已记录的付款会保留。',
+  "The customer's link shows the change at once. Payments stay recorded; what they don't cover is owed.":
+    '客户的链接会立即显示修改。付款记录保留，未付清的部分仍为欠款。',
   'Mark the invoice as sent first — then you can text it.': '请先将发票标记为已发送，然后才能发短信。',
   "Text messaging isn't switched on yet. It turns on once carrier (Twilio) setup is finished. For now, email the invoice or copy the share link.":
     '短信功能尚未开通，完成运营商（Twilio）设置后即可使用。目前请用邮件发送发票或复制链接。',
