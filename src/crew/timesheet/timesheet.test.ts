@@ -112,7 +112,7 @@ test('without the backend the timesheet says what it doesn’t know', async () =
   expect(await tile(page, 'Period hours')).not.toBe('—')
 })
 
-test('a crew lead corrects the own shift', async () => {
+test('a crew lead corrects the own shift until it is approved', async () => {
   await backend.sql(`delete from time_entries where worker = $1`, [idOf('lead')])
   await backend.sql(
     `insert into time_entries (employer, worker, clock_in, clock_out) values ($1, $2, now() - interval '3 minutes', now())`,
@@ -126,6 +126,10 @@ test('a crew lead corrects the own shift', async () => {
   await dialog.getByRole('button', { name: 'Save changes' }).click()
   await page.getByText(/Office adjusted .*Parts run/).waitFor()
   expect(await page.locator('#timesheet').textContent()).toContain('Travel')
+  await backend.sql('update time_entries set approved = true where worker = $1', [idOf('lead')])
+  await page.reload()
+  await page.locator('#timesheet').getByText('approved').waitFor()
+  expect(await page.locator('#timesheet').getByRole('button', { name: 'Edit' }).count(), 'it would be refused').toBe(0)
 })
 
 test('hours in the warehouse count with the others of their day, as in the office', async () => {

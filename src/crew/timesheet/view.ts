@@ -120,7 +120,7 @@ function statusCell(shift: Shift): Markup {
     ${attested_at && html`<span class="pill paid">attested</span>`}
     ${asked && html`<span class="pill unpaid" title="You asked the office to fix this shift — waiting on them.">fix requested</span>`}
     <div class="acts">${mayDispute(shift) && html`<button type="button" class="mini" data-do="fix">fix</button>`}
-      ${crew.ledJobs.length > 0 && clock_out && html`<button type="button" class="mini" data-do="edit">Edit</button>`}</div>
+      ${crew.ledJobs.length > 0 && clock_out && !approved && html`<button type="button" class="mini" data-do="edit">Edit</button>`}</div>
     ${unsigned_at && html`<small class="wish">These hours changed after you signed them${approved ? '' : ' — please sign again'}.</small>`}
     ${added && html`<small>You added this shift. It counts toward your pay once the office approves it.</small>`}
     ${edited_at && status !== 'flagged' && html`<small title="The office corrected this shift.">Office adjusted ${fmtDate(edited_at)}${task_notes && ` · ${correctionIn(task_notes)}`}</small>`}`
