@@ -237,7 +237,7 @@ test('a project is neither saved nor completed with a warranty that can’t be s
   expect(await backend.sql(stored, [known.project.id])).toEqual([{ closed: true, warranty_months: 18 }])
 })
 
-test('a project that is on hold is at no risk', async () => {
+test('a project that is on hold is at no risk, and still lacks the log of a day on which somebody was there', async () => {
   const backend = await backendForTest()
   const { id, name } = known.project
   await backend.sql(
@@ -248,9 +248,16 @@ test('a project that is on hold is at no risk', async () => {
   const risky = page.locator('#jobs-banners p', { hasText: 'At-risk' })
   await risky.getByText(name).waitFor()
   await backend.sql(`update private.jobs set status = 'On Hold' where id = $1`, [id])
+  await backend.sql('insert into time_entries (employer, worker, job_id, clock_in) values ($1, $2, $3, now())', [
+    firm,
+    idOf('crew'),
+    id,
+  ])
   await page.reload()
-  await page.locator('#jobs-list [data-id]', { hasText: name }).getByText('On hold').waitFor()
+  const row = page.locator('#jobs-list [data-id]', { hasText: name })
+  await row.getByText('On hold').waitFor()
   expect(await risky.getByText(name).count()).toBe(0)
+  expect(await row.getByText('Missing site log').count()).toBe(1)
 })
 
 test('nobody approves extra work at a price that a colleague has changed meanwhile', async () => {

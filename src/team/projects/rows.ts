@@ -24,7 +24,7 @@ export const isUnderWay = (project: Project) => Boolean(project.active) && !isOn
 export function projectRow(project: Project, all: Projects): Markup {
   const { id, name, customer_name, active, phase, progress, target_completion_date: target } = project
   return html`<tr data-id="${id}" class="${!active && 'past'}">
-    <td class="ac-title"><div><b data-no-tr>${name}</b> ${isOnHold(project) && html`<span class="pill draft">On hold</span> `}${!active && html`<span class="pill draft">archived</span>`}${isUnderWay(project) && states(project, all)}${customer_name && html`<small data-no-tr>${customer_name}</small>`}</div></td>
+    <td class="ac-title"><div><b data-no-tr>${name}</b> ${isOnHold(project) && html`<span class="pill draft">On hold</span> `}${!active && html`<span class="pill draft">archived</span>`}${isUnderWay(project) && healthPill(project, all)}${active && missingLog(project, all)}${customer_name && html`<small data-no-tr>${customer_name}</small>`}</div></td>
     <td class="ac-lead"><div>Phase ${phase || 1}: ${PHASES[phase || 1]} · ${progress || 0}%${target && html`<small>due ${fmtDate(target)}</small>`}</div></td>
     <td class="ac-lead"><div>${moneyCell(project, all)}</div></td>
     <td class="ac-lead">${crewFold(project, all)}</td>
@@ -32,14 +32,19 @@ export function projectRow(project: Project, all: Projects): Markup {
   </tr>`
 }
 
-function states({ id }: Project, { health, signals }: Projects): Markup {
+function healthPill({ id }: Project, { health }: Projects): Markup {
   const { score, reasons } = health.get(id)!
   const { icon, label, pill } = LEVELS[score]
-  const unlogged = signals.clockedTodayJobs.has(id) && !signals.loggedTodayJobs.has(id)
-  return html`<span class="pill ${pill}" title="${reasons.join(', ') || 'No open issues'}"><span class="pic">${icon} </span>${label}</span>${
-    unlogged &&
+  return html`<span class="pill ${pill}" title="${reasons.join(', ') || 'No open issues'}"><span class="pic">${icon} </span>${label}</span>`
+}
+
+/** Somebody may have worked on a project that is on hold, too. */
+function missingLog({ id }: Project, { signals }: Projects): Markup | false {
+  return (
+    signals.clockedTodayJobs.has(id) &&
+    !signals.loggedTodayJobs.has(id) &&
     html` <span class="pill unpaid" title="Crew clocked hours on this job today but no daily site log has been filed yet.">Missing site log</span>`
-  }`
+  )
 }
 
 function moneyCell({ id, contract_value }: Project, { signals }: Projects): Markup | false {
