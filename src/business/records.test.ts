@@ -125,6 +125,19 @@ test('a correction of the start keeps the clock-out that came while the card was
     })
 })
 
+test('whoever has no name yet goes by their address', async () => {
+  await backend.sql('update private.profiles set full_name = null, business = null where id = $1', [idOf('crew')])
+  const page = await workbench(backend, { as: 'owner' })
+  const named = page.evaluate(
+    async (ids) => {
+      const { namesOf } = (await load('/src/business/people/names.ts')) as typeof import('./people/names')
+      return [...(await namesOf(ids)).values()].sort()
+    },
+    [idOf('crew'), idOf('lead')],
+  )
+  expect(await named).toEqual(['Joe Cardinal', 'crew@demo.test'])
+})
+
 test('a labour budget that could not be read can’t be overwritten', async () => {
   const job = idOf('budgeted job')
   await backend.sql(

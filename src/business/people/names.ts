@@ -6,10 +6,12 @@ export async function nameOf(person: string | null | undefined): Promise<string 
   return (await namesOf([person])).get(person ?? '')
 }
 
-/** The same for many people, by their ids. Who can't be read is missing. */
+/** The same for many people, by their ids. Whoever has no name yet goes by their address; who can't be read is missing. */
 export async function namesOf(ids: (string | null | undefined)[]): Promise<Map<string, string>> {
-  const found = await people.byId(ids, ['full_name', 'business']).catch(() => [])
-  return new Map(found.map((person) => [person.id, displayName(person)]))
+  const found = await people.byId(ids, ['full_name', 'business', 'email']).catch(() => [])
+  return new Map(
+    found.map((person) => [person.id, displayName({ ...person, business: person.business || person.email })]),
+  )
 }
 
 /** What a business calls itself. Empty when that can't be read. */
