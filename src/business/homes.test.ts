@@ -29,7 +29,7 @@ const held = async (page: Page) => {
 }
 const found = (page: Page) => page.locator('.suggestions [role=option]')
 
-test('a few are listed; what is made, renamed or closed on the page is there by itself', async () => {
+test('a few are listed; what is made, renamed or closed on the page is there by itself, and equal names are told apart', async () => {
   await backend.sql(`insert into jobs (employer, name, active) values ($1, 'Barn', true), ($1, 'Old shed', false)`, [
     secondFirm,
   ])
@@ -43,6 +43,13 @@ test('a few are listed; what is made, renamed or closed on the page is there by 
   }, secondFirm)
   await expect.poll(() => listed(page)).toEqual(['No job', 'Attic', 'Great barn', 'Old shed'])
   expect(await held(page)).toBe('Great barn')
+  await page.evaluate(async (employer) => {
+    const cellar = (customer_name: string) => ({ employer, name: 'Cellar', customer_name })
+    await window.WF.supa.from('jobs').insert([cellar('Ada Moss'), cellar('Lee Hart')])
+  }, secondFirm)
+  const shown = () => page.locator('select option').evaluateAll((all) => all.map((one) => one.getAttribute('label')))
+  await expect.poll(shown).toEqual([null, null, 'Cellar · Ada Moss', 'Cellar · Lee Hart', null, null])
+  expect(await listed(page)).toContain('Cellar')
 })
 
 test('many are searched in the same place, by keyboard as in a list', async () => {

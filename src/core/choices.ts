@@ -90,14 +90,18 @@ onRenewal((label) => {
   }
 })
 
-/** The groups in the order in which they were found, each by name. */
+/** The groups in the order in which they were found, each by name. Of equal names the facts are told, too. */
 function grouped(listed: Choice[]): Markup {
   const groups = [...new Set(listed.map(({ group }) => group))]
+  const isTwice = (name: string) => listed.filter((choice) => choice.name === name).length > 1
+  // Code reads the text of an option, people its label.
+  const label = ({ name, facts = [] }: Choice) =>
+    isTwice(name) && html` label="${[name, ...facts].filter(Boolean).join(' · ')}"`
   return html`${groups.map((group) => {
     const options = listed
       .filter((choice) => choice.group === group)
       .toSorted((one, other) => one.name.localeCompare(other.name))
-      .map(({ id, name }) => html`<option value="${id}">${name}</option>`)
+      .map((choice) => html`<option value="${choice.id}"${label(choice)}>${choice.name}</option>`)
     return group ? html`<optgroup label="${group}">${options}</optgroup>` : options
   })}`
 }
