@@ -170,6 +170,9 @@ test('a tax whose answer got lost is in the list once', async () => {
 test('an invited bookkeeper signs up by the mailed link and gets her part of the business', async () => {
   const page = await openSettings()
   await section(page, 'Users')
+  await page.locator('#users-form').getByLabel('Email').fill('una@books')
+  await page.getByRole('button', { name: 'Invite user' }).click()
+  await page.getByText('That isn’t an email address.').waitFor()
   await page.locator('#users-form').getByLabel('Email').fill('una@books.test')
   await page.getByRole('button', { name: 'Invite user' }).click()
   await page.getByText('Invited ✓ — emailed sign-up instructions to una@books.test').waitFor()

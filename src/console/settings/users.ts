@@ -11,6 +11,7 @@ import { publish, WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import type { Database } from '../../core/tables'
 import { view } from '../../core/view'
+import { emailProblem } from '../../shell/account/facts'
 
 type Tables = Database['public']['Tables']
 type Person = Pick<Tables['profiles']['Row'], 'id' | 'full_name' | 'staff_role' | 'active'>
@@ -111,6 +112,7 @@ async function invite(form: HTMLFormElement): Promise<void> {
   const role = $<HTMLSelectElement>('users-role')!.value || 'staff'
   say('users-msg', 'Inviting…')
   if (!email) return say('users-msg', 'Enter an email.', 'err')
+  if (emailProblem(email)) return say('users-msg', 'That isn’t an email address.', 'err')
   const { error, id } = await saveInvitation('staff_invites', { employer: business, email, staff_role: role })
   if (error) return say('users-msg', whyUnsaved('invitation', error), 'err')
   form.reset()
