@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { contextOf, type Facts } from './context'
+import { dayAfter } from '../business/calendar'
+import { contextOf, crew, type Facts, likelyJobs, today } from './context'
 
 const facts: Facts = {
   profile: {},
@@ -39,6 +40,27 @@ test('whose jobs they are', () => {
   ]
   const { myJobIds, ledJobs } = context({ jobs, crewOf: ['crewed', 'gone'] })
   expect([[...myJobIds], ledJobs.map(({ id }) => id)]).toEqual([['led', 'visited', 'given', 'crewed'], ['led']])
+})
+
+test('people are likely at their projects and at what is planned for today, then at what isn’t over yet', () => {
+  const visit = (id: string, days: number, more = {}) => {
+    return { id, name: '', began_as_visit: true, scheduled_date: dayAfter(today(), days), ...more }
+  }
+  const done = { work_done_at: '2026-03-02T12:00Z' }
+  crew.myJobs = [
+    visit('weeks ago', -20, done),
+    visit('given up', -19, { settled: true }),
+    visit('tomorrow', 1),
+    visit('left open', -1),
+    visit('done today', 0, done),
+    { id: 'project', name: '', ...done },
+    visit('today', 0),
+  ]
+  expect(likelyJobs().map(({ id }) => id)).toEqual([
+    ...['project', 'today', 'done today'],
+    ...['tomorrow', 'left open'],
+    ...['weeks ago', 'given up'],
+  ])
 })
 
 test('tickets are good through their last day; only an apprentice needs a second signature', () => {

@@ -128,6 +128,17 @@ export const crew = {
 
 export const { today } = crew
 
+/**
+ * The person's own jobs, those first at which they are likely to be now: projects and the visits of today, then what isn't over yet.
+ * Of the same kind the oldest comes first.
+ */
+export function likelyJobs(): Job[] {
+  const day = today()
+  const rank = ({ began_as_visit, scheduled_date, work_done_at, settled }: Job) =>
+    began_as_visit ? Number(scheduled_date !== day) * 2 + Number(Boolean(work_done_at || settled)) : 0
+  return [...crew.myJobs].sort((one, other) => rank(one) - rank(other))
+}
+
 /** How the person is paid now. */
 export const ownTerms = () => termsNow(crew.profile, crew.lunchCfg)
 

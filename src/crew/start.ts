@@ -22,7 +22,7 @@ import { leaveFor, leaveForSignIn } from '../shell/sign-in/go-home'
 import { expectTime } from './clock/phone-clock'
 import { askBackend, refresh, showKnown, showOthers } from './clock/refresh'
 import { wireClock } from './clock/wiring'
-import { contextOf, crew, type Facts } from './context'
+import { contextOf, crew, type Facts, likelyJobs } from './context'
 import { askStart, forgetFacts, keepJob, keptFacts, readFacts } from './facts'
 import { greet } from './greeting'
 import { expectHours, sinceLastPeriod } from './hours'
@@ -151,8 +151,8 @@ function learn(user: SignedIn, facts: Facts): void {
   greet()
   showSchedule()
   const select = $<HTMLSelectElement>('job-select')!
-  // The oldest of the own ones, until somebody chooses.
-  const chosen = select.dataset.chosen === undefined ? (crew.myJobs[0]?.id ?? '') : select.value
+  // The likeliest of the own ones, until somebody chooses.
+  const chosen = select.dataset.chosen === undefined ? (likelyJobs()[0]?.id ?? '') : select.value
   void offerJobs(select, { none: 'No specific job', chosen }).catch(console.warn)
   renderGlobalBanner(facts.platform)
   $('project-nav')!.hidden = !crew.ledJobs.length

@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { firm, idOf, known } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
-import { startBackend, type TestBackend } from '../../../tests/backend'
+import { keepDays, startBackend, type TestBackend } from '../../../tests/backend'
 import { loseAnswer, openPage, PHONE, tellTime } from '../../../tests/browser'
 
 let backend: TestBackend
@@ -711,4 +711,25 @@ test('the end of a shift tells the office about injuries, tasks and the day', as
       labor: [{ worker: idOf('crew'), name: 'Sam Okafor', hours: 0 }],
     },
   ])
+})
+
+test('whoever goes to visits alone clocks in at today’s, goes on to the next one, and reports of where they were last', async () => {
+  await keepDays(backend)
+  await backend.sql('delete from job_crew where worker = $1', [idOf('crew')])
+  const page = await openClock()
+  const chosen = (select: string) => page.locator(`${select} option:checked`).getAttribute('label')
+  expect(await chosen('#job-select')).toBe('Kitchen faucet and disposer')
+  await page.locator('#clock-btn').click()
+  await page.getByLabel('Reason for clocking in').fill('Parked down the block')
+  await page.getByRole('button', { name: 'Clock in off-site' }).click()
+  await page.getByRole('button', { name: 'Switch job' }).click()
+  expect(await chosen('#sw-job')).toBe('Basin faucets, two bathrooms')
+  await backend.sql('update time_entries set clock_out = now(), job_id = $2 where worker = $1', [
+    idOf('crew'),
+    known.project.id,
+  ])
+  await page.reload()
+  await showClock(page)
+  await page.getByRole('button', { name: 'Daily report' }).click()
+  expect(await chosen('#dlg-job')).toBe(known.project.name)
 })

@@ -10,9 +10,10 @@ import { $ } from '../../core/page'
 import { saveNew } from '../../core/save-new'
 import { isOffline } from '../../core/sync/replay'
 import { toast } from '../../core/toast'
-import { crew, today } from '../context'
+import { crew, likelyJobs, today } from '../context'
 import { photosLeft, storePhotos } from '../files'
 import { offerJobs } from '../jobs'
+import type { Shift } from '../shift'
 
 const MOST_PHOTOS = 12
 
@@ -60,9 +61,9 @@ export async function _workerDailyReport(job?: string | null): Promise<void> {
 }
 
 async function fileReport(job?: string | null): Promise<void> {
-  const projects = [...crew.myJobs, ...crew.jobs].map(({ id }) => id)
-  // Without a shift it is the one that was begun and not filed yet.
-  const about = job ?? projects.find((id) => recall(words(id))) ?? projects[0]!
+  const projects = [...likelyJobs(), ...crew.jobs].map(({ id }) => id)
+  // Without a shift it is the one that was begun and not filed yet, or else where the person was last today.
+  const about = job ?? projects.find((id) => recall(words(id))) ?? lastToday() ?? projects[0]!
   const report = await askForReport(about)
   if (!report) return
   const before: Sent | undefined = recallData(words(about))?.sent
@@ -88,6 +89,12 @@ async function fileReport(job?: string | null): Promise<void> {
   forget(words(report.job))
   const count = photos.length && ` with ${photos.length} photo${photos.length === 1 ? '' : 's'}`
   toast(`✓ Daily report filed${count || ''} — thanks!${left}`)
+}
+
+function lastToday(): string | null | undefined {
+  const wasThere = ({ job_id, clock_in, clock_out }: Shift) =>
+    crew.jobName[job_id ?? ''] !== undefined && today(new Date(clock_out ?? clock_in)) === today()
+  return crew.lastTes.find(wasThere)?.job_id
 }
 
 function askForReport(job: string): Promise<any> {

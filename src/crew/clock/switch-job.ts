@@ -6,7 +6,7 @@ import { showModal } from '../../core/modal'
 import { $, say } from '../../core/page'
 import { distanceText } from '../../core/point'
 import { clockAhead, rightNow } from '../../core/right-time'
-import { crew } from '../context'
+import { crew, likelyJobs } from '../context'
 import { saveSwitch } from '../hours'
 import { offerJobs } from '../jobs'
 import type { Shift } from '../shift'
@@ -19,7 +19,7 @@ import { showClock } from './view'
 export function openSwitch(): void {
   const shift = crew.openEntry
   if (!shift) return
-  const next = [...crew.myJobs, ...crew.jobs].find(({ id }) => id !== shift.job_id)
+  const next = [...likelyJobs(), ...crew.jobs].find(({ id }) => id !== shift.job_id)
   void offerJobs($<HTMLSelectElement>('sw-job')!, { chosen: next?.id }).catch(console.warn)
   $<HTMLSelectElement>('sw-cost')!.value = shift.cost_category ?? ''
   say('sw-msg')
