@@ -66,10 +66,13 @@ $$;
 create or replace function list_expenses(p_owner uuid, p_today date, p_asked jsonb) returns jsonb language sql stable as $$
   select wf.portion($list$
     select id, client_id, vendor, category, amount, spent_on, approved, billable, told.billed(e) as billed, created_by, created_at, category as state,
-      (select coalesce(nullif(full_name, ''), nullif(business, '')) from profiles p where p.id = e.created_by) as recorder,
-      receipt_path is not null or coalesce(octet_length(receipt_data), 0) > 0 as has_receipt,
-      wf.words(vendor, category, note, wf.words(spent_on), wf.words(amount)) as words
-    from expenses e where $1 is null or client_id = $1
+      recorder, receipt_path is not null or coalesce(octet_length(receipt_data), 0) > 0 as has_receipt,
+      wf.words(vendor, category, note, wf.words(spent_on), wf.words(amount), case when not approved then 'pending approval' end,
+        -- Most are the owner's own, whose name would tell nothing and take long.
+        case when created_by <> client_id then recorder end) as words
+    from expenses e cross join lateral (
+      select (select coalesce(nullif(full_name, ''), nullif(business, '')) from profiles p where p.id = e.created_by) as recorder) known
+    where $1 is null or client_id = $1
   $list$, '{spent_on, vendor, category, amount}', '{created_at, id}', p_owner, p_today, p_asked)
 $$;
 

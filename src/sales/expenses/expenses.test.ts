@@ -132,6 +132,15 @@ test('a receipt from the field counts once the office agrees', async () => {
   const [spent] = await figures(page)
   const ticket = rowOf(page, 'Ferry ticket')
   expect(await ticket.innerText()).toMatch(/pending approval[\s\S]+Sam Okafor/i)
+  const search = page.getByPlaceholder('Search expenses')
+  for (const text of ['pending approval', 'sam okafor']) {
+    await search.fill('ferry')
+    await rowOf(page, 'Taxi').waitFor({ state: 'detached' })
+    await search.fill(text)
+    await rowOf(page, 'Taxi').waitFor()
+    expect(await rowOf(page, 'Meadowlark Print').count()).toBe(0)
+  }
+  await search.fill('')
   await inNewWindow(page, ticket.getByRole('button', { name: 'View' }), async (receipt) =>
     expect(await receipt.locator('img').getAttribute('src')).toBe(photo),
   )
