@@ -6,7 +6,7 @@ $$;
 
 create or replace function wf.open_changes(business uuid, today date) returns jsonb language sql stable as $$
   select coalesce(jsonb_agg(c order by id), '[]') from (
-    select id, title, status, greatest(0, wf.left_of_extra(c.id)) as due, signer_name, decided_at, created_at
+    select id, job_id, title, status, greatest(0, wf.left_of_extra(c.id)) as due, signer_name, decided_at, created_at
     from private.change_orders c where employer = business and told.status(c) <> 'invoiced') c
 $$;
 

@@ -15,6 +15,8 @@ export interface Item {
   focus?: string
   /** The estimate that it is about. */
   estimate?: string
+  /** The project whose extra work it is about. */
+  project?: string | null
   /** How many others are like it that nobody has read, because they are less old. */
   others?: number
 }
@@ -58,6 +60,7 @@ export function overdueInvoices({ count, total, oldest }: { count: number; total
 
 export function unbilledChangeOrders(
   rows: {
+    job_id: string | null
     title: string
     status: string
     /** What of it is on no invoice. */
@@ -71,12 +74,13 @@ export function unbilledChangeOrders(
     .filter(({ status, signer_name, due }) => (status === 'approved' || signer_name) && due > 0)
     .map((row) => ({ ...row, age: ageOf(row.decided_at ?? row.created_at) }))
     .filter(({ age }) => age >= 3)
-    .map(({ title, due, age }) => ({
+    .map(({ job_id, title, due, age }) => ({
       sev: 3,
       age,
       text: html`${sign('💵')}<b>Change order “${title || 'extra work'}”</b> approved ${age}d ago, not billed (${money(due)})`,
       cta: 'Bill it',
       view: 'view-team-jobs',
+      project: job_id,
     }))
 }
 

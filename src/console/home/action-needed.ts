@@ -23,7 +23,7 @@ declare module '../../core/namespace' {
   }
 }
 
-/** `wf.open_estimates` reads as many. */
+/** The rest comes with "Show all". `wf.open_estimates` reads as many. */
 const SHOWN = 8
 const BLOCKED =
   'Notifications are blocked for this site in the browser — allow them in the address-bar site settings, then reload.'
@@ -76,20 +76,21 @@ function panel(items: Item[], incomplete: boolean): Markup {
     <header><h2><i data-ic=clock></i> Action needed</h2><span class="badge red">${count}</span></header>
     <p class="note">Open items sitting too long — clear them before they cost you.</p>
     ${incomplete && html`<p class="msg err">Not all open work could be looked up, so something may be missing here. Reload to try again.</p>`}
-    <ul class="rows told">${items.slice(0, SHOWN).map(row)}</ul>
+    <ul class="rows told">${items.map(row)}</ul>
   </section>`
 }
 
-function row({ sev, text, cta, view: place, focus, estimate }: Item): Markup {
+function row({ sev, text, cta, view: place, focus, estimate, project }: Item, at: number): Markup {
   const alerts = place === '__push'
   const looks = !alerts && (onlyLooks() || (place === 'view-team-time' && !approvesTime()))
-  return html`<li><i class="dot${sev === 3 && ' red'}"></i><div>${text}</div>
-    ${(alerts || hasView(place)) && html`<button type="button" class="mini" data-do="${alerts ? 'alerts' : 'follow'}" data-an-goto="${place}"${focus && html` data-an-focus="${focus}"`}${estimate && html` data-estimate="${estimate}"`}>${looks ? 'Open' : cta} →</button>`}</li>`
+  return html`<li${at >= SHOWN && html` class="further"`}><i class="dot${sev === 3 && ' red'}"></i><div>${text}</div>
+    ${(alerts || hasView(place)) && html`<button type="button" class="mini" data-do="${alerts ? 'alerts' : 'follow'}" data-an-goto="${place}"${focus && html` data-an-focus="${focus}"`}${estimate && html` data-estimate="${estimate}"`}${project && html` data-project="${project}"`}>${looks ? 'Open' : cta} →</button>`}</li>`
 }
 
-function follow({ anGoto: place, anFocus: field, estimate }: DOMStringMap): void {
+function follow({ anGoto: place, anFocus: field, estimate, project }: DOMStringMap): void {
   openView(place!)
   if (estimate) void run('offerEstimate', estimate)
+  if (project) void run('openExtraWork', actionNeeded.business, project)
   // The view may fill itself only now.
   if (field) setTimeout(() => leadTo(field), 450)
 }

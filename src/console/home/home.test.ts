@@ -187,6 +187,27 @@ test('following up on an estimate leads to that estimate', async () => {
     .waitFor()
 })
 
+test('“Show all” leaves nothing out, and extra work is billed where its project has it', async () => {
+  await backend.sql(
+    `insert into change_orders (employer, job_id, title, amount, status, decided_at)
+     select $1, $2, 'Extra ' || n, 50, 'approved', now() - interval '90 days' from generate_series(1, 9) n`,
+    [firm, known.project.id],
+  )
+  await backend.sql(`insert into expenses (client_id, amount, spent_on, approved) values ($1, 9, $2, false)`, [
+    firm,
+    day(0),
+  ])
+  const page = await openHome()
+  const receipts = page.getByText(/receipts? from the field awaiting approval/)
+  expect(await receipts.isVisible()).toBe(false)
+  await page.getByRole('button', { name: 'Show all' }).click()
+  await receipts.waitFor()
+  await page.getByRole('listitem').filter({ hasText: 'Extra 9' }).getByRole('button', { name: 'Bill it →' }).click()
+  await page.getByRole('heading', { name: known.project.name }).waitFor()
+  await page.locator('#co-list tr', { hasText: 'Extra 9' }).getByRole('button', { name: 'Bill', exact: true }).waitFor()
+  await backend.sql(`delete from change_orders where title like 'Extra _'`)
+})
+
 test('whoever comes back to the overview finds it as it is now, and without a signal as it was', async () => {
   const page = await openHome('other', { expectedErrors: /Failed to load resource/ })
   const home = page.locator('#command-center')

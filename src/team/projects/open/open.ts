@@ -3,7 +3,7 @@ import { copyText } from '../../../core/copy'
 import { openDialog } from '../../../core/dialog'
 import { draw, html, theirs } from '../../../core/html'
 import { pictured } from '../../../core/label'
-import { WF } from '../../../core/namespace'
+import { publish, WF } from '../../../core/namespace'
 import { $, hasView, say } from '../../../core/page'
 import { toast } from '../../../core/toast'
 import { run } from '../../../shell/areas'
@@ -14,8 +14,8 @@ import { turnTo } from './begun'
 import { current, currentId } from './current'
 import { sections } from './section'
 
-/** Shows one project in place of all. */
-export function openJobDocs(id: string, name?: string | null): void {
+/** Shows one project in place of all. Answers its parts, which are still being read. */
+export function openJobDocs(id: string, name?: string | null): unknown[] {
   const panel = $('jobdocs-panel')!
   turnTo(id)
   panel.hidden = false
@@ -23,10 +23,11 @@ export function openJobDocs(id: string, name?: string | null): void {
   say(element('jobMsg'))
   entitle(name)
   for (const line of panel.querySelectorAll('.msg')) say(line)
-  for (const section of sections) void section.open(id)
+  const read = sections.map((section) => section.open(id))
   fillOpen()
   scrollToProjects('smooth')
   $('jd-title')!.focus({ preventScroll: true })
+  return read
 }
 
 const entitle = (name?: string | null) => draw($('jd-title'), html`Project — ${theirs(name) || 'Project'}`)
@@ -74,6 +75,24 @@ export function _jdSetTab(chosen: string): void {
     tab.ariaPressed = String(tab.dataset.tab === chosen)
   }
   for (const pane of panel.querySelectorAll<HTMLElement>('[data-pane]')) pane.hidden = pane.dataset.pane !== chosen
+}
+
+declare module '../../../core/namespace' {
+  interface Namespace {
+    openExtraWork?: typeof openExtraWork
+  }
+}
+publish({ openExtraWork })
+
+/** Shows what was agreed on beside the contract of a project, from wherever that is named. A one-time visit has it on its invoice. */
+async function openExtraWork(business: string, id: string): Promise<void> {
+  await projects.open(business)
+  const project = projects.data?.byId.get(id)
+  if (!project) return
+  _jdSetTab('co')
+  // What stands above it takes its room first.
+  await Promise.all(openJobDocs(id, project.name))
+  $('jd-changes')!.scrollIntoView({ behavior: 'smooth' })
 }
 
 Object.assign(actions, {
