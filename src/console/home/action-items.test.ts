@@ -18,6 +18,7 @@ const told = (found: items.Item[]) =>
   found.map(({ sev, age, text }) => `${sev} ${age} ${text.text.replace(/<span class="pic">.*?<\/span>|<\/?b>/g, '')}`)
 
 const change = {
+  job_id: 'barn',
   title: '',
   status: 'approved',
   due: 50,
