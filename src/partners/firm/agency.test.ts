@@ -133,6 +133,19 @@ test('the platform’s owner has the say in a firm that took them on', async () 
   await backend.sql('delete from agency_staff where user_id = $1', [idOf('boss')])
 })
 
+test('a firm whose papers were refused reads why', async () => {
+  const judge = (status: string, notes: string | null) =>
+    backend.sql('update agency_accounts set kyc_status = $2, kyc_notes = $3 where user_id = $1', [
+      idOf('agent'),
+      status,
+      notes,
+    ])
+  await judge('rejected', 'The licence is unreadable.')
+  const page = await openPage(backend, 'agency.html#view-verify', { as: 'agent' })
+  await page.getByText("Your verification didn't pass: The licence is unreadable. Please re-submit below.").waitFor()
+  await judge('verified', null)
+})
+
 test('a crew member who keeps the books of another business changes there what its office does', async () => {
   const electric = idOf('electric')
   await backend.sql(

@@ -53,7 +53,7 @@ const SAID: Record<string, (notes: string) => Markup> = {
   submitted: () =>
     html`<p><i data-ic="clock"></i> <b>Your documents are under review.</b> We'll notify you once you're verified.</p>`,
   rejected: (notes) =>
-    html`<p><i data-ic="warn"></i> <b>Your verification didn't pass${notes && `: ${notes}`}.</b> Please re-submit below.</p>`,
+    html`<p><i data-ic="warn"></i> <b>Your verification didn't pass${notes && `: ${notes.replace(/\.$/, '')}`}.</b> Please re-submit below.</p>`,
 }
 
 async function submit(): Promise<void> {
