@@ -72,7 +72,7 @@ async function demoSignIns(database: Database, settings: Settings): Promise<stri
   return [
     demoPassword
       ? 'The demo sign-ins (owner@demo.test …) have the password of WRENFOLD_DEMO_PASSWORD.'
-      : 'The demo sign-ins (owner@demo.test …) have the password printed at the first start; WRENFOLD_DEMO_PASSWORD sets a new one.',
+      : 'The demo sign-ins (owner@demo.test …) have the password printed at the first start, or the last that WRENFOLD_DEMO_PASSWORD has set; it sets a new one.',
   ]
 }
 
