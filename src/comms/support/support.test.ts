@@ -44,6 +44,22 @@ test('a business asks for support and reads the answer', async () => {
   expect(await thread.locator('li.mine').first().textContent()).toContain('<b>translate</b>')
 })
 
+test('a visitor of the website, who has no portal, reads how to answer, and reaches whoever wrote', async () => {
+  const backend = await backendForTest()
+  await backend.sql(
+    `insert into messages (type, name, email, subject) values ('contact', 'Ida', 'ida@web.test', 'Prices')`,
+  )
+  const desk = await openPage(backend, 'admin.html#view-contact', { as: 'admin' })
+  await desk.locator('#contact-list tr', { hasText: 'Ida' }).click()
+  await desk.locator('#contact-detail textarea').fill('From $29.')
+  await desk.getByRole('button', { name: 'Send reply' }).click()
+  await expect
+    .poll(() => backend.sql(`select body, reply_to from local.outbox where recipient = 'ida@web.test'`))
+    .toEqual([
+      { body: expect.stringContaining('Reply to this email to answer.'), reply_to: expect.stringContaining('@') },
+    ])
+})
+
 test('every reply is stored once, whatever gets lost on the way', async () => {
   const backend = await backendForTest()
   const page = await openPage(backend, 'dashboard.html#view-support', { as: 'owner', expectedErrors: /Failed to load/ })

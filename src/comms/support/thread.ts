@@ -120,11 +120,13 @@ async function answer(
 }
 
 function replyMail({ name, subject, client_id }: Ticket, body: string): Markup {
-  // Who runs several businesses finds it in the one that asked.
+  // Who runs several businesses finds it in the one that asked. Visitors of the website have no portal.
   const place = `${APP_BASE}/app/dashboard.html?as=${client_id}#view-support`
-  const way = client_id ? html`<a href="${place}">Log in to your portal</a>` : 'Log in to your portal'
+  const way = client_id
+    ? html`<a href="${place}">Log in to your portal</a> to view the conversation and reply.`
+    : 'Reply to this email to answer.'
   return html`<p>Hi${name && ` ${name}`},</p>
 <p>${US} replied to your support request <b>${subject}</b>:</p>
 <p style="white-space:pre-wrap">${body}</p>
-<p class="muted">${way} to view the conversation and reply.</p>`
+<p class="muted">${way}</p>`
 }

@@ -2704,6 +2704,7 @@ export const phrases: Phrases = {
   '(#/# completed)': '(#/# erledigt)',
   'Before → after': 'Vorher → nachher',
   After: 'Nachher',
+  'Reply to this email to answer.': 'Antworten Sie einfach auf diese Mail.',
   'Sent by {0} via Wrenfold Book. Reply to this email to reach us.':
     'Gesendet von {0} über Wrenfold Book. Antworten Sie auf diese Mail, um uns zu erreichen.',
   'Your service visit — {p} on {1}': 'Ihr Einsatz – {p} am {1}',

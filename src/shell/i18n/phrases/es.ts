@@ -2676,6 +2676,7 @@ export const phrases: Phrases = {
   '(#/# completed)': '(#/# hechas)',
   'Before → after': 'Antes → después',
   After: 'Después',
+  'Reply to this email to answer.': 'Para contestar, responde a este correo.',
   'Sent by {0} via Wrenfold Book. Reply to this email to reach us.':
     'Enviado por {0} con Wrenfold Book. Responde a este correo para contactarnos.',
   'Your service visit — {p} on {1}': 'Tu visita de servicio: {p}, {1}',

@@ -2692,6 +2692,7 @@ export const phrases: Phrases = {
   '(#/# completed)': '(#/# faits)',
   'Before → after': 'Avant → après',
   After: 'Après',
+  'Reply to this email to answer.': 'Pour répondre, répondez simplement à ce mail.',
   'Sent by {0} via Wrenfold Book. Reply to this email to reach us.':
     'Envoyé par {0} via Wrenfold Book. Répondez à ce mail pour nous joindre.',
   'Your service visit — {p} on {1}': 'Votre visite — {p}, le {1}',

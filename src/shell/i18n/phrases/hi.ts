@@ -2598,6 +2598,7 @@ export const phrases: Phrases = {
   '(#/# completed)': '(#/# पूरे)',
   'Before → after': 'पहले → बाद में',
   After: 'बाद में',
+  'Reply to this email to answer.': 'उत्तर देने के लिए इस ईमेल का जवाब दें।',
   'Sent by {0} via Wrenfold Book. Reply to this email to reach us.':
     '{0} ने Wrenfold Book से भेजा। हमसे संपर्क के लिए इस ईमेल का जवाब दें।',
   'Your service visit — {p} on {1}': 'आपकी सेवा विज़िट — {p}, {1}',

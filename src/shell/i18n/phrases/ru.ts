@@ -2645,6 +2645,7 @@ export const phrases: Phrases = {
   '(#/# completed)': '(выполнено #/#)',
   'Before → after': 'До → после',
   After: 'После',
+  'Reply to this email to answer.': 'Чтобы ответить, просто напишите в ответ на это письмо.',
   'Sent by {0} via Wrenfold Book. Reply to this email to reach us.':
     'Отправлено: {0}, через Wrenfold Book. Ответьте на это письмо, чтобы связаться с нами.',
   'Your service visit — {p} on {1}': 'Ваш визит — {p}, {1}',

@@ -2547,6 +2547,7 @@ export const phrases: Phrases = {
   '(#/# completed)': '（已完成 #/#）',
   'Before → after': '之前 → 之后',
   After: '之后',
+  'Reply to this email to answer.': '直接回复此邮件即可答复。',
   'Sent by {0} via Wrenfold Book. Reply to this email to reach us.':
     '由 {0} 通过 Wrenfold Book 发送。回复此邮件即可联系我们。',
   'Your service visit — {p} on {1}': '您的上门服务——{p}，{1}',
