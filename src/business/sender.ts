@@ -9,6 +9,17 @@ interface Sender {
   gst_number?: string | null
 }
 
+interface Coloured {
+  accent_color?: string | null
+  brand_color?: string | null
+}
+
+/** What a business's papers and its customers' pages are coloured in. */
+export function colourOf({ accent_color, brand_color }: Coloured): string {
+  const colour = accent_color ?? brand_color
+  return colour && CSS.supports('color', colour) ? colour : '#2a9d8f'
+}
+
 /** How a business's papers and its customers' pages write where it is, and that it charges taxes. */
 export const cityLine = ({ city, province, postal_code }: Sender) =>
   [city, province, postal_code].filter(Boolean).join(', ')

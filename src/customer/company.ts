@@ -1,6 +1,6 @@
 import { documentDate } from '../business/document-date'
 import { setCurrency } from '../business/locale/currency-sign'
-import { cityLine, gstLine, stacked } from '../business/sender'
+import { cityLine, colourOf, gstLine, stacked } from '../business/sender'
 import { html, type Markup } from '../core/html'
 
 /** A business as its customers see it. */
@@ -25,11 +25,10 @@ let dateFormat: Company['date_format']
 export const footer = html`<footer>Powered by Wrenfold</footer>`
 
 /** Gives the page the business's colour and currency. */
-export function wear({ accent_color: colour, currency, date_format }: Company): void {
-  setCurrency(currency)
-  dateFormat = date_format
-  const accent = colour && CSS.supports('color', colour) ? colour : '#2a9d8f'
-  for (const name of ['--accent', '--ic']) document.documentElement.style.setProperty(name, accent)
+export function wear(company: Company): void {
+  setCurrency(company.currency)
+  dateFormat = company.date_format
+  for (const name of ['--accent', '--ic']) document.documentElement.style.setProperty(name, colourOf(company))
 }
 
 /** Who sent the document: logo, name and address. */

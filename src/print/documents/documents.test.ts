@@ -26,6 +26,8 @@ async function desk(): Promise<{
       city: 'Calgary',
       postal_code: 'T2G',
       pay_instructions: 'Cash',
+      accent_color: '#123456',
+      brand_color: '#654321',
     }
     window.__clientSettings = { [owner]: sender }
   }, firm)
@@ -248,7 +250,7 @@ test('an estimate tells what its customer answered, and shows their signature on
   }
 })
 
-test('a document is printed as it stands, without its buttons', async () => {
+test('a document is printed as it stands, in the business’s colour and without its buttons', async () => {
   const { page, read } = await desk()
   await page.context().addInitScript(() => {
     window.print = () => document.body.classList.add('printed')
@@ -260,4 +262,6 @@ test('a document is printed as it stands, without its buttons', async () => {
   const text = await paper.locator('body').innerText()
   expect(text).toContain('INV-7')
   expect(text).not.toMatch(/Print|Pay this/)
+  const rule = () => paper.locator('header').evaluate((head) => getComputedStyle(head).borderBlockEndColor)
+  expect(await rule()).toBe('rgb(18, 52, 86)')
 })

@@ -10,7 +10,7 @@ import {
 } from '../../business/estimate-options'
 import { choiceOf } from '../../business/estimate-status'
 import { inCurrencyOf } from '../../business/locale/countries'
-import { cityLine, gstLine, stacked } from '../../business/sender'
+import { cityLine, colourOf, gstLine, stacked } from '../../business/sender'
 import { invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
 import type { Database } from '../../core/tables'
@@ -33,7 +33,7 @@ function documentOf(estimate: Estimate): string {
   const deposit = asksByOption(estimate) ? 0 : depositOf(estimate)
   const photos = (estimate.photos as string[] | null) ?? []
   const customer = stacked([estimate.customer_address, estimate.customer_phone, estimate.customer_email])
-  return html`<article class="inv-doc fold">
+  return html`<article class="inv-doc fold" style="--accent:${colourOf(settings)}">
     <header>
       ${brandHeader(settings, stacked([settings.tagline, settings.address, cityLine(settings), gstLine(settings)])) || html`<div></div>`}
       <div><h1>ESTIMATE</h1><p data-no-tr>#${estimate.number}</p>${valid_until && html`<p class="muted">Valid until ${dayOn(settings, valid_until)}</p>`}</div>

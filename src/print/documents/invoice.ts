@@ -1,7 +1,7 @@
 import { dayOn } from '../../business/document-date'
 import { inCurrencyOf } from '../../business/locale/countries'
 import { balanceOf, effStatus, isOwed } from '../../business/owed'
-import { stacked } from '../../business/sender'
+import { colourOf, stacked } from '../../business/sender'
 import { taxName } from '../../business/tax-name'
 import { figure, invMoney } from '../../core/format'
 import { html, type Markup } from '../../core/html'
@@ -43,7 +43,7 @@ function documentOf(invoice: Invoice): string {
   ].filter(Boolean)
   const howToPay = isOwed(invoice) && settings.pay_instructions
   const link = isOwed(invoice) && webAddress(invoice.pay_url)
-  return html`<article class="inv-doc fold">
+  return html`<article class="inv-doc fold" style="--accent:${colourOf(settings)}">
     <p class="no-print">${printButton}</p>
     <header>
       <div><h1>INVOICE</h1><p data-no-tr>${invoice.number}</p></div>
