@@ -57,6 +57,11 @@ export function isKnown(business: string, name: string): boolean {
   return !key || isListed(business, name) !== false || usualLines().some((line) => keyOf(line) === key)
 }
 
+/** Those of the industry's usual lines that hold a text, without what the catalogue has. */
+export function usualWith(business: string, text: string): string[] {
+  return usualLines().filter((line) => keyOf(line).includes(keyOf(text)) && isListed(business, line) === false)
+}
+
 /** Whether the catalogue itself has it. Undefined while nobody can tell. */
 export function isListed(business: string, name: string): boolean | undefined {
   return catalogues.get(business)?.has(keyOf(name))

@@ -19,6 +19,8 @@ export interface LineRules {
   isKnown: (name: string) => boolean
   /** What is said of a name that isn't. */
   unknown: string
+  /** Names to offer beside the catalogue's. */
+  usual?: (text: string) => string[]
 }
 
 export const lineRows = (table: Table): Row[] => [...table.rows]
@@ -55,7 +57,7 @@ export function typedLines(table: Table): Partial<DraftLine>[] {
   })
 }
 
-export function linesBy({ template, business, taxes, isKnown, unknown }: LineRules) {
+export function linesBy({ template, business, taxes, isKnown, unknown, usual }: LineRules) {
   /** Fields whose names nobody knew when they were typed. */
   const early = new WeakSet<HTMLInputElement>()
 
@@ -74,6 +76,7 @@ export function linesBy({ template, business, taxes, isKnown, unknown }: LineRul
       owner: business,
       allowCreate: true,
       rate: () => (amountIn(control(row, 'r').value) ? control(row, 'r').value : ''),
+      usual,
       onSelect: (item) => takeItem(row, item),
     })
     return row
@@ -144,7 +147,7 @@ export function linesBy({ template, business, taxes, isKnown, unknown }: LineRul
   }
 
   function takeItem(row: Row, item: Item): void {
-    learnItem(business(), item)
+    if (item.id) learnItem(business(), item)
     const table = row.parentElement as Table
     const components = componentsOf(item)
     for (const component of components) learnItem(business(), itemOf(component))

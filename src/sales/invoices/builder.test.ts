@@ -129,6 +129,26 @@ test('an invoice is written by keyboard alone, and a name that is new is confirm
   await expect.poll(() => page.inputValue('#ib-number')).toBe('INV-000058')
 })
 
+test('the industry’s usual lines come after the catalogue’s, and only where they take no other item’s price', async () => {
+  const page = await openForm()
+  await page.evaluate(() => load('/src/console/packs/index.ts'))
+  const offered = page.locator('.suggestions [role=option]')
+  await page.fill('.ib-d', 'permit')
+  await offered.first().waitFor()
+  expect(await offered.allInnerTexts()).toEqual(['Permit\n$40.00 · tax-exempt', 'Permit fee'])
+  await page.fill('.ib-d', 'labour')
+  await expect
+    .poll(() => offered.allInnerTexts())
+    .toEqual(['Labour', expect.stringContaining('Add “labour” to catalog')])
+  await offered.first().click()
+  expect([await page.inputValue('.ib-d'), await page.inputValue('.ib-r')]).toEqual(['Labour', '0'])
+  await page.fill('.ib-d', 'Mowing')
+  await page.focus('.ib-q')
+  await expect.poll(() => page.inputValue('.ib-r')).toBe('80')
+  await page.fill('.ib-d', 'permit')
+  await expect.poll(() => offered.allInnerTexts()).toEqual(['Permit\n$40.00 · tax-exempt'])
+})
+
 test('an item that nobody decided the tax of is taxed as soon as the business is, with the tax of its province', async () => {
   const page = await openForm()
   await write(page, 'Ann Lee', 'Gutter')

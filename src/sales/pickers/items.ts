@@ -26,6 +26,8 @@ export interface ItemPickerOptions {
   allowCreate?: boolean
   /** What the form charges for it already: the rate that the dialog proposes, so that adding the item keeps it. */
   rate?: () => string
+  /** Names that come after the items, where nothing is charged yet: they have no price that would take the place of another. */
+  usual?: (text: string) => string[]
 }
 
 const MOST_SHOWN = 8
@@ -50,10 +52,14 @@ export function mountItemPicker(input: HTMLInputElement | null | undefined, opti
     label: 'Items',
     pause: 130,
     searchOnEntry: true,
-    find: (text) => findItems(business(), text),
+    async find(text) {
+      const items = await findItems(business(), text)
+      const names = (!options.rate?.() && options.usual?.(text)) || []
+      return items && [...items, ...names.map((name) => ({ name }))]
+    },
     option: (item) => html`<b data-no-tr>${item.name}</b>${factsLine(itemFacts(item, settingsOf(business())))}`,
     addLabel: (text, items) =>
-      options.allowCreate && !items.some(({ name }) => name?.trim().toLowerCase() === text.toLowerCase())
+      options.allowCreate && !items.some(({ id, name }) => id && name?.trim().toLowerCase() === text.toLowerCase())
         ? `＋ Add “${text}” to catalog`
         : null,
     choose,

@@ -1,7 +1,7 @@
 import { lineText, type StoredLine } from '../../../business/lines'
 import { salesTax } from '../../../business/sales-tax'
 import { settingsOf } from '../../../business/settings'
-import { isKnown } from '../../form/catalogue'
+import { isKnown, usualWith } from '../../form/catalogue'
 import { linesBy } from '../../form/lines'
 import { writing } from './writing'
 
@@ -24,4 +24,5 @@ export const { fillLines, beginLine, answerLines, followCatalogue, followTaxes }
   },
   isKnown: (name) => !isNewItem(writing.business(), name),
   unknown: "New item — it'll be added to your catalog when you save.",
+  usual: (text) => usualWith(writing.business(), text),
 })
