@@ -70,6 +70,17 @@ test('a view reads anew when it is opened, at news and with the signal, and neve
   const before = await counts()
   await page.evaluate(() => void window.dispatchEvent(new Event('online')))
   await expect.poll(counts).toEqual([before[0] + 1, before[1]])
+
+  // Another currency, then another language: the same tools are drawn once more, and not over what somebody types.
+  for (const [at, change] of [`window.__ccy = '€'`, `localStorage.setItem('wrenfold_lang', 'de')`].entries()) {
+    await page.evaluate(change)
+    await page.focus('#new')
+    await news()
+    await expect.poll(counts).toEqual([before[0] + 2 + 2 * at, before[1] + at])
+    await page.locator('#new').blur()
+    await expect.poll(counts).toEqual([before[0] + 3 + 2 * at, before[1] + 1 + at])
+  }
+  expect(await page.inputValue('#new')).toBe('Half a na')
 })
 
 test('what is pressed beside a change that is still being read belongs to the record as it stands then', async () => {

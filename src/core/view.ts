@@ -1,5 +1,6 @@
 import { busy, isBusy } from './busy'
 import { explain } from './failure'
+import { currencySign, locale } from './format'
 import { fieldInUse, forget, unsentIn } from './half-done'
 import { draw, html } from './html'
 import { $ } from './page'
@@ -107,6 +108,8 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
   let wired: HTMLElement | null = null
   let waits: ReturnType<typeof setInterval> | undefined
   let latest: Promise<void> | undefined
+  /** How amounts and dates were written when it was drawn. */
+  let written = ''
   /** The record under a pointer that hasn't moved since others' changes were drawn, for as long as somebody needs to see them. */
   let aimedAt: string | undefined
   /** Records that were changed here and aren't shown yet as they stand now. */
@@ -142,6 +145,7 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
         field.addEventListener('blur', () => queueMicrotask(() => isLeft(field) && self.redraw()), { once: true })
         return
       }
+      written = writing()
       keepPlace(element, () => declared.draw(data as Data, element))
       for (const part of element.querySelectorAll<HTMLElement>('[inert]')) part.inert = false
     },
@@ -179,7 +183,7 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
       if (isQuiet && data !== undefined) {
         if (isHeld(element)) return readWhenFree(element)
         // What goes on by itself also says how long it has.
-        if (!declared.every && saysSame(answer, data)) return
+        if (!declared.every && written === writing() && saysSame(answer, data)) return
       }
       data = answer
       const typed = isQuiet ? unsentIn(element).map((field) => [field, entryOf(field)] as const) : []
@@ -304,6 +308,9 @@ export function view<Data>(declared: Declared<Data>): View<Data> {
   })
   return self
 }
+
+/** The business may have moved to another country, and its reader to another language. */
+const writing = () => `${currencySign()} ${locale()}`
 
 /** Whether two answers are the same, so that nothing has to be drawn. What can't be compared counts as new. */
 function saysSame(one: unknown, other: unknown): boolean {
