@@ -155,3 +155,35 @@ test('a raise that holds from a later day is shown with it, and is paid from the
   const phone = await openPage(backend, 'worker.html', { as: 'crew' })
   await phone.locator('#worker-badge', { hasText: '$30.00/hr' }).waitFor({ state: 'attached' })
 })
+
+test('whoever is terminated leaves the crew once they are archived, by those who may', async () => {
+  const backend = await backendForTest()
+  const page = await openPage(backend, 'dashboard.html#view-team-workers', { as: 'office', expectedErrors: /ERR_/ })
+  const row = (name: string) => page.locator('#workers-list tr', { hasText: name })
+  const question = page.getByRole('dialog', { name: 'Archive Sam Okafor, too?' })
+  const become = async (name: string, status: string) => {
+    await row(name).getByText('Actions').click()
+    await page.getByRole('button', { name: 'Details' }).click()
+    await page.selectOption('#wd-employment_status', status)
+    await page.click('#wd-save')
+    await page.locator('#wd-panel').waitFor({ state: 'hidden' })
+  }
+  await become('Sam Okafor', 'Terminated')
+  await question.getByRole('button', { name: 'Not now' }).click()
+  await row('Sam Okafor').getByText('terminated').waitFor()
+  // Neither again, nor about the office's people, who are the owner's to archive.
+  await become('Sam Okafor', 'Terminated')
+  await become('Tom Achterberg', 'Terminated')
+  await become('Sam Okafor', 'Active')
+  expect(await page.getByRole('dialog').count()).toBe(0)
+
+  await become('Sam Okafor', 'Terminated')
+  await page.route('**/rest/v1/profiles?id=*', (route) => route.abort(), { times: 1 })
+  await question.getByRole('button', { name: 'Archive' }).click()
+  await page.getByText("Couldn't archive Sam Okafor").waitFor()
+  await row('Sam Okafor').getByText('terminated').waitFor()
+  await become('Sam Okafor', 'On Leave')
+  await become('Sam Okafor', 'Terminated')
+  await question.getByRole('button', { name: 'Archive' }).click()
+  await row('Sam Okafor').getByText('archived').waitFor()
+})

@@ -114,8 +114,8 @@ const entered = () =>
   Object.fromEntries(fields.map(({ name, kind }) => [name, kind === 'checkbox' ? control(name).checked : typed(name)]))
 
 /** The form with what the office keeps of a person: how to reach them, how they are employed and how they are paid. */
-export function wireDetails(): void {
-  $('wd-form')?.addEventListener('submit', save)
+export function wireDetails(terminated: (person: Person) => unknown): void {
+  $('wd-form')?.addEventListener('submit', (event) => save(event, terminated))
   $('wd-cancel')?.addEventListener('click', hide)
   $('wd-record')?.addEventListener('click', printRecord)
   $('wd-fields')?.addEventListener('change', showSalary)
@@ -196,11 +196,12 @@ function hide(): void {
   $('wd-panel')!.hidden = true
 }
 
-async function save(event: SubmitEvent): Promise<void> {
+async function save(event: SubmitEvent, terminated: (person: Person) => unknown): Promise<void> {
   event.preventDefault()
   const button = $<HTMLButtonElement>('wd-save')!
   const person = open
   if (!person || isBusy(button)) return
+  const isTerminated = typed('employment_status') === 'Terminated' && before.employment_status !== 'Terminated'
   say('wd-msg', 'Saving…')
   const fault = await busy(button, async () => {
     const why = await store(person)
@@ -212,6 +213,7 @@ async function save(event: SubmitEvent): Promise<void> {
   say('wd-msg', 'Saved ✓', 'ok')
   // Somebody else's details may be open by then.
   setTimeout(() => open === person && hide(), 700)
+  if (isTerminated) terminated(person)
 }
 
 /** Answers what went wrong. */

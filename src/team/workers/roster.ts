@@ -89,7 +89,7 @@ teamView<Team>({
 
 function wire(): void {
   wireInvitation()
-  wireDetails()
+  wireDetails(offerToArchive)
   roster.mount()
   if (manager.ids !== CLIENT_IDS) return
   const page = formPage({
@@ -192,6 +192,18 @@ async function setActive(person: Person, active: boolean): Promise<void> {
     toast(`Couldn't ${active ? 'restore' : 'archive'} ${displayName(person)}: ${explain(answer.error.message)}`)
   else await hasChanged(answer)
   await load()
+}
+
+/** Whoever is terminated stays on the crew until they are archived. */
+async function offerToArchive(person: Person): Promise<void> {
+  if (!person.active || !mayArchive(person)) return
+  const sure = await openDialog({
+    title: `Archive ${displayName(person)}, too?`,
+    note: 'Until then they stay on the crew: whoever has a login can clock in, and a salary goes on. What they are owed stays on payroll.',
+    okText: 'Archive',
+    cancelText: 'Not now',
+  })
+  if (sure) await setActive(person, false)
 }
 
 async function withdraw({ id, email }: Invite): Promise<void> {

@@ -2186,6 +2186,9 @@ export const phrases: Phrases = {
     'Im Lagerteam – Lagerstunden zählen bei dieser Person zum Lohn',
   "Couldn't archive {p}: {1}": '{p} nicht archiviert: {1}',
   "Couldn't restore {p}: {1}": '{p} nicht wiederhergestellt: {1}',
+  'Archive {p}, too?': '{p} auch archivieren?',
+  'Until then they stay on the crew: whoever has a login can clock in, and a salary goes on. What they are owed stays on payroll.':
+    'Bis dahin gehört die Person weiter zum Team: Wer einen Zugang hat, kann einstempeln, und ein Gehalt läuft weiter. Was ihr noch zusteht, bleibt in der Lohnabrechnung.',
   'on leave': 'beurlaubt',
   terminated: 'ausgeschieden',
   '#/#h this wk ⚠ OT': '#/# Std. diese Woche ⚠ ÜS',

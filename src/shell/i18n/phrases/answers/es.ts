@@ -2150,6 +2150,9 @@ export const phrases: Phrases = {
     'En el equipo de almacén: esas horas cuentan en su nómina',
   "Couldn't archive {p}: {1}": 'No se archivó a {p}: {1}',
   "Couldn't restore {p}: {1}": 'No se restauró a {p}: {1}',
+  'Archive {p}, too?': '¿Archivar también a {p}?',
+  'Until then they stay on the crew: whoever has a login can clock in, and a salary goes on. What they are owed stays on payroll.':
+    'Hasta entonces sigue en el equipo: quien tiene acceso puede marcar la entrada, y un salario sigue corriendo. Lo que se le debe queda en la nómina.',
   'on leave': 'de permiso',
   terminated: 'dado de baja',
   '#/#h this wk ⚠ OT': '#/# h esta sem. ⚠ extra',

@@ -2175,6 +2175,9 @@ export const phrases: Phrases = {
     'Dans l’équipe de l’entrepôt : ses heures y comptent dans sa paie',
   "Couldn't archive {p}: {1}": '{p} non archivé : {1}',
   "Couldn't restore {p}: {1}": '{p} non restauré : {1}',
+  'Archive {p}, too?': 'Archiver aussi {p} ?',
+  'Until then they stay on the crew: whoever has a login can clock in, and a salary goes on. What they are owed stays on payroll.':
+    'D’ici là, la personne reste dans l’équipe : avec un accès elle peut pointer, et un salaire continue de courir. Ce qui lui est dû reste dans la paie.',
   'on leave': 'en congé',
   terminated: 'parti',
   '#/#h this wk ⚠ OT': '#/# h cette sem. ⚠ HS',

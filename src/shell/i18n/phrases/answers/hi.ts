@@ -2062,6 +2062,9 @@ export const phrases: Phrases = {
     'गोदाम टीम में — गोदाम के घंटे इनके वेतन में गिने जाते हैं',
   "Couldn't archive {p}: {1}": '{p} आर्काइव नहीं हुआ: {1}',
   "Couldn't restore {p}: {1}": '{p} बहाल नहीं हुआ: {1}',
+  'Archive {p}, too?': '{p} को आर्काइव भी करें?',
+  'Until then they stay on the crew: whoever has a login can clock in, and a salary goes on. What they are owed stays on payroll.':
+    'तब तक वे टीम में रहते हैं: जिनके पास लॉगिन है वे काम शुरू कर सकते हैं, और तनख़्वाह चलती रहती है। उनका बकाया वेतन में बना रहता है।',
   'on leave': 'छुट्टी पर',
   terminated: 'काम छोड़ चुके',
   '#/#h this wk ⚠ OT': 'इस सप्ताह #/# घंटे ⚠ OT',

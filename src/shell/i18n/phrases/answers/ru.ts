@@ -2115,6 +2115,9 @@ export const phrases: Phrases = {
     'В бригаде склада — складские часы входят в его зарплату',
   "Couldn't archive {p}: {1}": 'Не архивировано ({p}): {1}',
   "Couldn't restore {p}: {1}": 'Не восстановлено ({p}): {1}',
+  'Archive {p}, too?': 'Отправить и в архив: {p}?',
+  'Until then they stay on the crew: whoever has a login can clock in, and a salary goes on. What they are owed stays on payroll.':
+    'До этого человек остаётся в бригаде: у кого есть вход, может начать смену, а оклад начисляется дальше. То, что ему причитается, остаётся в зарплате.',
   'on leave': 'в отпуске',
   terminated: 'уволен',
   '#/#h this wk ⚠ OT': '#/# ч за неделю ⚠ сверх',

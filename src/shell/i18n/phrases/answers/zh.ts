@@ -2012,6 +2012,9 @@ export const phrases: Phrases = {
   "Assigned to the warehouse crew — warehouse hours count in this person's payroll": '属于仓库班组——仓库工时计入其工资',
   "Couldn't archive {p}: {1}": '无法归档 {p}：{1}',
   "Couldn't restore {p}: {1}": '无法恢复 {p}：{1}',
+  'Archive {p}, too?': '同时归档 {p}？',
+  'Until then they stay on the crew: whoever has a login can clock in, and a salary goes on. What they are owed stays on payroll.':
+    '在此之前，此人仍在班组中：有登录账号的仍可打卡，固定薪金也继续计算。欠付的款项仍保留在工资中。',
   'on leave': '休假',
   terminated: '已离职',
   '#/#h this wk ⚠ OT': '本周 #/# 小时 ⚠ 加班',
