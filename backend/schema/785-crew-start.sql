@@ -208,7 +208,8 @@ begin
       from worker_tasks where worker = any (workers) order by status = 'done', created_at desc limit 300) t),
     'shifts', (select coalesce(jsonb_agg(s), '[]') from (
       select id, worker, job_id, clock_in, clock_out, breaks, active_break_start, punched_until, approved, flagged_review, injured,
-        hours_accurate, breaks_taken, note, task_notes, correction_notes, unsigned_at, worker_added, in_lat, in_lng, geo_distance, geo_flag
+        hours_accurate, breaks_taken, note, task_notes, correction_notes, attested_at, unsigned_at, worker_added, in_lat, in_lng, geo_distance,
+        geo_flag
       from time_entries where worker = any (workers) order by clock_in desc, id
       limit greatest(200, (select count(*) from time_entries where worker = any (workers) and clock_in >= today - 8))) s));
 end $$;

@@ -46,6 +46,8 @@ export async function editTimeCard(entry: Partial<TimeEntry> | null, options: Ti
   const place = options.place ?? settingsOf(entry?.employer ?? employer ?? '')
   const typed = (at: Instant | null | undefined) => (at ? localTime(at, place) : '')
   const left = options.withBreak ? unendedBreak(entry as Hours) : undefined
+  // The name that they typed.
+  const signer = entry?.attest_signature?.replace('Attested by ', '')
   const before = { in: typed(entry?.clock_in), out: typed(entry?.clock_out), rest: typed(left?.end_time) }
   const write = async (content: Partial<TimeEntry>, values: Record<string, any>) => {
     if (isNew) return saveNew('time_entries', { id, ...content }, { workerId, ...values })
@@ -88,7 +90,13 @@ export async function editTimeCard(entry: Partial<TimeEntry> | null, options: Ti
     title: isNew ? `➕ Add a shift${workerName ? ` — ${workerName}` : ''}` : '✏️ Edit time card',
     note: isNew
       ? 'Log a completed shift for this crew member — it flows straight into payroll. Recorded with your name for the pay trail.'
-      : `${workerName ? `${workerName}\n\n` : ''}Adjust this shift for the worker. Your name, the time, and your reason are recorded on the entry for the pay trail.`,
+      : [
+          workerName,
+          'Adjust this shift for the worker. Your name, the time, and your reason are recorded on the entry for the pay trail.',
+          signer && `Signed by the worker: ${signer}`,
+        ]
+          .filter(Boolean)
+          .join('\n\n'),
     okText: isNew ? 'Add shift' : 'Save changes',
     fields: cardFields(entry, {
       isNew,

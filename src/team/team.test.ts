@@ -92,6 +92,21 @@ test('a correction answers what the worker asked for and keeps the job', async (
   expect(await shift(id)).toMatchObject({ job_id, flagged_review: false, approved: false, edited_by: firm })
 })
 
+test('the office sees which hours are signed, and by whom', async () => {
+  await shiftOf(lena.id, 'signed', 8, {
+    clock_in: '2026-02-12T14:00Z',
+    attested_at: '2026-02-13T18:00Z',
+    attest_signature: 'Attested by L. Fuchs',
+  })
+  const page = await open('view-team-time')
+  await page.fill('#date-from', '2026-02-12')
+  await page.fill('#date-to', '2026-02-12')
+  await page.locator('#te-crew tr', { hasText: 'Lena Fuchs' }).click()
+  const row = page.locator('#time-list tr', { hasText: 'signed by the worker · Feb 13, 2026' })
+  await row.getByText('Edit').click()
+  await page.getByRole('dialog').getByText('Signed by the worker: L. Fuchs').waitFor()
+})
+
 test('the office sees what a break took, and says when one was over that nobody ended', async () => {
   const at = (time: string) => `2026-02-19T${time}Z`
   const day = { clock_in: at('14:00'), flagged_review: true }

@@ -31,6 +31,7 @@ export type Shift = Pick<
   | 'correction_notes'
   | 'note'
   | 'task_notes'
+  | 'attested_at'
   | 'unsigned_at'
   | 'worker_added'
   | 'edited_at'

@@ -44,6 +44,10 @@ test('a crew lead approves what is clean and corrects what a worker disputes, bu
     { approved: true, approved_by: idOf('lead') },
     { approved: false, flagged_review: true },
   ])
+
+  await backend.sql('update time_entries set attested_at = now() where approved')
+  await page.reload()
+  await page.locator('#crewtime-list tr', { hasText: 'approved' }).getByText('signed by the worker · ').waitFor()
 })
 
 test('approving settles nothing that a worker has asked for since the lead looked', async () => {

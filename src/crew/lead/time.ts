@@ -71,12 +71,12 @@ function summaryText({ pending, total, review, open }: ReturnType<typeof summary
 }
 
 function workerCell(shift: Shift): Markup {
-  const { flagged_review, correction_notes, note, unsigned_at } = shift
+  const { flagged_review, correction_notes, note, attested_at, unsigned_at } = shift
   return html`<div><b data-no-tr>${nameOf(shift)}</b>${flags(shift)}${
     flagged_review &&
     correction_notes &&
     html`<small class="wish" title="The worker asked you to fix this shift. Tap Edit to correct it — that resolves the flag.">Worker asked to fix: ${correction_notes}</small>`
-  }${unsigned_at && html`<small class="wish">Hours changed after the worker signed them</small>`}${note && html`<small class="said">${pictured(note)}</small>`}</div>`
+  }${attested_at && html`<small>signed by the worker · ${fmtDate(attested_at)}</small>`}${unsigned_at && html`<small class="wish">Hours changed after the worker signed them</small>`}${note && html`<small class="said">${pictured(note)}</small>`}</div>`
 }
 
 function workCell({ task_notes }: Shift): Markup {

@@ -27,6 +27,11 @@ const german = phrasebook(Object.entries(phrases), 'de')
 /** They are put together from pieces, and each must find its phrase as it stands there. */
 test.each([
   ['approved 29. Dez. 2026', 'freigegeben am 29. Dez. 2026'],
+  ['signed by the worker · 29. Dez. 2026', 'vom Mitarbeiter unterschrieben · 29. Dez. 2026'],
+  [
+    'June\n\nAdjust this shift for the worker. Your name, the time, and your reason are recorded on the entry for the pay trail.\n\nSigned by the worker: June Bell',
+    'June\n\nKorrigieren Sie diese Schicht. Ihr Name, die Uhrzeit und der Grund werden vermerkt.\n\nVom Mitarbeiter unterschrieben: June Bell',
+  ],
   ['Verified by June · 29. Dez. 2026', 'Geprüft von June · 29. Dez. 2026'],
   [
     "⛔ This job requires certifications you don't have valid:\n\n• Gas A — expired 3. Dez. 2026\n• Fire Watch — not on file\n\nAsk the office to update your tickets before you clock in — you're not cleared for this work yet.",

@@ -106,6 +106,7 @@ function remarks(shift: Shift): Markup {
   const editor = manager.team.nameOf.get(edited_by ?? '')
   const asked = request(shift, wish)
   return html`${asked}
+    ${shift.attested_at && html`<small>signed by the worker · ${fmtDate(shift.attested_at)}</small>`}
     ${unsigned_at && html`<small class="wish" title="A signature holds for the hours that it was given for.${!approved && ' The worker is asked to sign again.'}">Hours changed after the worker signed them</small>`}
     ${wish && !asked && html`<small class="said" title="What was asked and answered about this shift">${pictured(wish)}</small>`}
     ${clock_out && !approved && unended(shift)}

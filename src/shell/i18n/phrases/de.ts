@@ -555,6 +555,7 @@ export const phrases: Phrases = {
     'Tragen Sie eine beendete Schicht nach – sie geht direkt in die Lohnabrechnung. Ihr Name wird dabei vermerkt.',
   '{0}Adjust this shift for the worker. Your name, the time, and your reason are recorded on the entry for the pay trail.':
     '{0}Korrigieren Sie diese Schicht. Ihr Name, die Uhrzeit und der Grund werden vermerkt.',
+  'Signed by the worker: {p}': 'Vom Mitarbeiter unterschrieben: {p}',
   'Add shift': 'Schicht hinzufügen',
   'Save changes': 'Änderungen speichern',
   "Couldn't save this shift: {0}": 'Die Schicht wurde nicht gespeichert: {0}',
@@ -1850,6 +1851,7 @@ export const phrases: Phrases = {
     'Hier wurde um Korrektur gebeten. Tippen Sie auf „Bearbeiten“, damit ist es erledigt.',
   'Worker asked to fix: {0}': 'Korrektur gewünscht: {0}',
   'Hours changed after the worker signed them': 'Stunden nach der Unterschrift geändert',
+  'signed by the worker · {d}': 'vom Mitarbeiter unterschrieben · {d}',
   approved: 'freigegeben',
   'Worker reported an injury': 'Verletzung gemeldet',
   'Worker marked hours not accurate': 'Stunden als ungenau gemeldet',

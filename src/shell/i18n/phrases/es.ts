@@ -550,6 +550,7 @@ export const phrases: Phrases = {
     'Registra un turno terminado de esta persona: pasa directo a la nómina. Queda anotado con tu nombre.',
   '{0}Adjust this shift for the worker. Your name, the time, and your reason are recorded on the entry for the pay trail.':
     '{0}Ajusta este turno. Tu nombre, la hora y el motivo quedan anotados en el registro.',
+  'Signed by the worker: {p}': 'Firmado por el trabajador: {p}',
   'Add shift': 'Agregar turno',
   'Save changes': 'Guardar cambios',
   "Couldn't save this shift: {0}": 'No se pudo guardar el turno: {0}',
@@ -1827,6 +1828,7 @@ export const phrases: Phrases = {
     'El trabajador pidió corregir este turno. Toca Editar para hacerlo y queda resuelto.',
   'Worker asked to fix: {0}': 'Pidió corregir: {0}',
   'Hours changed after the worker signed them': 'Las horas cambiaron después de la firma',
+  'signed by the worker · {d}': 'firmado por el trabajador · {d}',
   approved: 'aprobado',
   'Worker reported an injury': 'El trabajador reportó una lesión',
   'Worker marked hours not accurate': 'El trabajador marcó las horas como inexactas',

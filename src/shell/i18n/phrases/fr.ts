@@ -555,6 +555,7 @@ export const phrases: Phrases = {
     'Saisissez un poste terminé pour cette personne : il passe directement à la paie. Votre nom y est noté.',
   '{0}Adjust this shift for the worker. Your name, the time, and your reason are recorded on the entry for the pay trail.':
     '{0}Corrigez ce poste. Votre nom, l’heure et le motif y sont notés.',
+  'Signed by the worker: {p}': 'Signé par le salarié : {p}',
   'Add shift': 'Ajouter le poste',
   'Save changes': 'Enregistrer',
   "Couldn't save this shift: {0}": 'Le poste n’a pas pu être enregistré : {0}',
@@ -1841,6 +1842,7 @@ export const phrases: Phrases = {
     'Le salarié demande une correction. Touchez Modifier : cela règle la demande.',
   'Worker asked to fix: {0}': 'Correction demandée : {0}',
   'Hours changed after the worker signed them': 'Heures modifiées après signature',
+  'signed by the worker · {d}': 'signé par le salarié · {d}',
   approved: 'approuvé',
   'Worker reported an injury': 'Le salarié a signalé une blessure',
   'Worker marked hours not accurate': 'Le salarié a signalé des heures inexactes',

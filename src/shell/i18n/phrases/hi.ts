@@ -534,6 +534,7 @@ export const phrases: Phrases = {
     'इस सदस्य की पूरी हुई शिफ़्ट दर्ज करें — यह सीधे वेतन में जाती है। आपका नाम साथ में दर्ज होता है।',
   '{0}Adjust this shift for the worker. Your name, the time, and your reason are recorded on the entry for the pay trail.':
     '{0}इस शिफ़्ट को ठीक करें। आपका नाम, समय और कारण दर्ज होते हैं।',
+  'Signed by the worker: {p}': 'कर्मचारी के हस्ताक्षर: {p}',
   'Add shift': 'शिफ़्ट जोड़ें',
   'Save changes': 'बदलाव सहेजें',
   "Couldn't save this shift: {0}": 'शिफ़्ट सहेजी नहीं गई: {0}',
@@ -1776,6 +1777,7 @@ export const phrases: Phrases = {
     'कर्मचारी ने यह शिफ़्ट सुधारने को कहा। ठीक करने के लिए बदलें दबाएँ — इससे निशान हट जाएगा।',
   'Worker asked to fix: {0}': 'कर्मचारी ने सुधार माँगा: {0}',
   'Hours changed after the worker signed them': 'हस्ताक्षर के बाद घंटे बदले',
+  'signed by the worker · {d}': 'कर्मचारी ने हस्ताक्षर किए · {d}',
   approved: 'मंज़ूर',
   'Worker reported an injury': 'कर्मचारी ने चोट बताई',
   'Worker marked hours not accurate': 'कर्मचारी ने घंटे गलत बताए',

@@ -545,6 +545,7 @@ export const phrases: Phrases = {
     'Внесите законченную смену этого человека — она сразу попадёт в зарплату. Ваше имя записывается.',
   '{0}Adjust this shift for the worker. Your name, the time, and your reason are recorded on the entry for the pay trail.':
     '{0}Исправьте эту смену. Ваше имя, время и причина записываются.',
+  'Signed by the worker: {p}': 'Подпись работника: {p}',
   'Add shift': 'Добавить смену',
   'Save changes': 'Сохранить изменения',
   "Couldn't save this shift: {0}": 'Смена не сохранена: {0}',
@@ -1808,6 +1809,7 @@ export const phrases: Phrases = {
     'Работник просит исправить смену. Нажмите «Изменить» — и вопрос закрыт.',
   'Worker asked to fix: {0}': 'Просит исправить: {0}',
   'Hours changed after the worker signed them': 'Часы изменены после подписи',
+  'signed by the worker · {d}': 'подписано работником · {d}',
   approved: 'одобрено',
   'Worker reported an injury': 'Работник сообщил о травме',
   'Worker marked hours not accurate': 'Работник отметил часы как неточные',

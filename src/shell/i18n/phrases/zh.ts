@@ -522,6 +522,7 @@ export const phrases: Phrases = {
     '为该成员登记已完成的班次——直接计入工资，并记录您的姓名。',
   '{0}Adjust this shift for the worker. Your name, the time, and your reason are recorded on the entry for the pay trail.':
     '{0}为员工调整此班次。您的姓名、时间和理由会记录在案。',
+  'Signed by the worker: {p}': '员工签字：{p}',
   'Add shift': '添加班次',
   'Save changes': '保存更改',
   "Couldn't save this shift: {0}": '班次未能保存：{0}',
@@ -1738,6 +1739,7 @@ export const phrases: Phrases = {
     '员工请求更正此班次。点击“编辑”更正后即解决。',
   'Worker asked to fix: {0}': '员工请求更正：{0}',
   'Hours changed after the worker signed them': '签名后工时有更改',
+  'signed by the worker · {d}': '员工已签字 · {d}',
   approved: '已批准',
   'Worker reported an injury': '员工报告了受伤',
   'Worker marked hours not accurate': '员工称工时不准确',
