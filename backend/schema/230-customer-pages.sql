@@ -151,6 +151,9 @@ begin
         || case when wf.beyond_ledger(paid) > 0.005 then 'press Mark unpaid if you marked the invoice as paid for the same money: the card payment stays.'
           else 'remove the payment that was recorded twice.' end,
       'view-invoices', of_money => true);
+  else
+    perform wf.tell_office(paid.owner, concat_ws(' ', 'Invoice', paid.number || ':', 'paid by card'),
+      wf.money(received, paid.owner) || ' came in from ' || coalesce(nullif(paid.customer_name, ''), 'Customer'), 'view-invoices', of_money => true);
   end if;
 end $$;
 
@@ -256,6 +259,12 @@ language sql stable security definer set search_path = public as $$
   from client_settings, wf.company(client_id) as company where intake_token = tok
 $$;
 
+create or replace function wf.tell_of_request(asked quote_requests) returns void language plpgsql as $$
+begin
+  perform wf.tell_office(asked.owner, 'New quote request: ' || asked.service,
+    concat_ws(' · ', asked.customer_name, asked.address, nullif(left(asked.message, 200), '')), 'view-quotes');
+end $$;
+
 -- Somebody asks a business for a quote. Answers the request's id; sent again after a lost answer, it is the same one.
 -- What it refuses is shown to the customer as it stands.
 create or replace function submit_quote_request(tok text, p jsonb) returns uuid
@@ -297,5 +306,6 @@ begin
   insert into quote_requests (owner, customer_name, email, phone, address, service, message, homeowner_code)
   values (asked.owner, asked.customer_name, asked.email, asked.phone, asked.address, asked.service, asked.message, asked.homeowner_code)
   returning id into known;
+  perform wf.tell_of_request(asked);
   return known;
 end $$;

@@ -47,31 +47,46 @@ create or replace function wf.drawn(signature text) returns text language sql im
   select case when length(signature) < 200000 and signature ~ '^data:image/png;base64,[A-Za-z0-9+/]+=*$' then signature end
 $$;
 
+-- Tells the office of an answer that has just been recorded. Answers whether one has.
+create or replace function wf.tell_answer(answered estimates) returns boolean language plpgsql as $$
+begin
+  if answered.id is null then return false; end if;
+  perform wf.tell_office(answered.owner, 'Estimate ' || answered.status || ': ' || coalesce(nullif(answered.customer_name, ''), 'Customer'),
+    answered.number, 'view-estimates', of_money => true);
+  return true;
+end $$;
+
 -- Takes the option that the customer picked. Answers whether it has been recorded: `p_version` is what the customer has read, and
 -- nobody agrees to anything else.
 create or replace function estimate_choose(tok text, opt integer, p_name text default '', p_signature text default null,
   p_version text default null) returns boolean
 language plpgsql security definer set search_path = public as $$
+declare
+  answered estimates;
 begin
   update estimates e set chosen_option = opt, status = 'accepted', response_name = left(trim(p_name), 200),
     response_signature = wf.drawn(p_signature), responded_at = now(), response_amount = wf.price_of(e, opt),
     response_read = wf.read_beside(e)
   where share_token = tok and wf.awaits_answer(e) and not wf.has_lapsed(e) and wf.version_of(e) = coalesce(p_version, wf.version_of(e))
-    and opt >= 0 and opt < greatest(1, case jsonb_typeof(options) when 'array' then jsonb_array_length(options) end);
-  return found;
+    and opt >= 0 and opt < greatest(1, case jsonb_typeof(options) when 'array' then jsonb_array_length(options) end)
+  returning * into answered;
+  return wf.tell_answer(answered);
 end $$;
 
 -- Takes a yes or no. Where there is something to choose, a yes names it and comes by the procedure above.
 create or replace function estimate_respond(tok text, action text, p_name text default '', p_signature text default null,
   p_version text default null) returns boolean
 language plpgsql security definer set search_path = public as $$
+declare
+  answered estimates;
 begin
   update estimates e set status = case action when 'accept' then 'accepted' else 'declined' end,
     response_name = left(trim(p_name), 200), response_signature = wf.drawn(p_signature), responded_at = now(),
     response_amount = case action when 'accept' then wf.price_of(e, 0) end, response_read = wf.read_beside(e)
   where share_token = tok and wf.awaits_answer(e) and wf.version_of(e) = coalesce(p_version, wf.version_of(e))
-    and (action = 'decline' or action = 'accept' and not wf.has_lapsed(e) and coalesce(jsonb_array_length(options), 0) <= 1);
-  return found;
+    and (action = 'decline' or action = 'accept' and not wf.has_lapsed(e) and coalesce(jsonb_array_length(options), 0) <= 1)
+  returning * into answered;
+  return wf.tell_answer(answered);
 end $$;
 
 -- Whether an estimate still says what its customer answered. The office may take out what they left, but offer nothing new.

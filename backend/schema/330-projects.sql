@@ -94,10 +94,16 @@ language plpgsql security definer set search_path = public as $$
 declare
   signer text := nullif(left(trim(p_name), 200), '');
   signed boolean;
+  extra private.change_orders;
 begin
   update private.change_orders c set status = 'approved', signer_name = signer, signed_at = now()
   where share_token = tok and status = 'pending_client' and signer_name is null and signer is not null
-    and wf.version_of(c) = coalesce(p_version, wf.version_of(c));
+    and wf.version_of(c) = coalesce(p_version, wf.version_of(c))
+  returning * into extra;
+  if found then
+    perform wf.tell_office(extra.employer, 'Change order signed: ' || extra.title,
+      'Project: ' || (select name from private.jobs where id = extra.job_id), 'view-team-jobs', of_money => true);
+  end if;
   select signer_name = signer and wf.version_of(c) = coalesce(p_version, wf.version_of(c)) into signed
   from private.change_orders c where share_token = tok;
   return jsonb_build_object('ok', coalesce(signed, false));

@@ -48,10 +48,8 @@ begin
   values (business.client_id, 'client', 'triage', asked.title, asked.priority, asked.location, asked.client_name, asked.client_email,
     asked.client_notes, asked.photo_before, replace(gen_random_uuid()::text, '-', ''))
   returning * into known;
-  if asked.priority = 'critical' then
-    perform wf.tell_office(business.client_id, 'Urgent request: ' || asked.title,
-      concat_ws(' · ', asked.client_name, asked.location, left(asked.client_notes, 200)), 'view-team-tasks');
-  end if;
+  perform wf.tell_office(business.client_id, case asked.priority when 'critical' then 'Urgent request: ' else 'New service request: ' end || asked.title,
+    concat_ws(' · ', asked.client_name, asked.location, left(asked.client_notes, 200)), 'view-team-tasks');
   return known.request_token;
 end $$;
 

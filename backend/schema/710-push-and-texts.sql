@@ -49,15 +49,18 @@ language sql security definer set search_path = public as $$
   where id = tell_owners.business or id in (select owner_user from owner_accounts where client_id = tell_owners.business)
 $$;
 
--- And of the people in its office; `of_money` leaves out those who see none.
+-- And of the people in its office; `of_money` leaves out those who see none. What they hear of has happened, whatever becomes of the bell.
 create or replace function wf.tell_office(business uuid, title text, body text, link text, of_money boolean default false) returns void
-language sql security definer set search_path = public as $$
-  select wf.tell_owners(business, title, body, link);
+language plpgsql security definer set search_path = public as $$
+begin
+  perform wf.tell_owners(business, title, body, link);
   insert into notifications (recipient, title, body, link)
   select p.id, tell_office.title, tell_office.body, tell_office.link from private.profiles p join auth.users using (id)
   where p.employer = tell_office.business and p.role = 'staff' and p.active
-    and (not of_money or p.staff_role in ('admin', 'bookkeeper'))
-$$;
+    and (not of_money or p.staff_role in ('admin', 'bookkeeper'));
+exception when others then
+  raise warning 'Nobody in the office of % was told: %', business, sqlerrm;
+end $$;
 
 -- Nobody looks under Support for a message that they don't expect. Whoever asked for support gets the answer as a mail.
 create or replace function wf.tell_of_message() returns trigger language plpgsql security definer set search_path = public as $$
@@ -79,7 +82,8 @@ language sql stable security definer set search_path = public as $$
 $$;
 
 -- What the bell shows also goes to the person's devices, unless they are suspended; a tap there leads to the view it is about.
--- Who agreed to texts about their work gets shifts and tasks as one, too.
+-- Who agreed to texts about their work gets shifts and tasks as one, too. Of service requests only the urgent ones
+-- are: anybody can write them, and texts cost money.
 create or replace function wf.push_notification() returns trigger
 language plpgsql security definer set search_path = public as $$
 declare
@@ -95,7 +99,8 @@ begin
       else 'dashboard' end || '.html' || coalesce('?goto=' || new.link, '') end)::text, 'waiting', now()
   from push_subscriptions join private.profiles p on p.id = user_id where user_id = new.recipient and p.active is not false;
   select * into person from private.profiles
-  where id = new.recipient and new.link in ('view-schedule', 'view-tasks', 'view-team-tasks') and active is not false and sms_consent and trim(phone) <> ''
+  where id = new.recipient and new.link in ('view-schedule', 'view-tasks', 'view-team-tasks')
+    and new.title not like 'New service request: %' and active is not false and sms_consent and trim(phone) <> ''
     and exists (select from app_settings where id = 1 and sms_enabled)
     and not exists (select from wf.text_stops s where s.phone = wf.phone_key(profiles.phone));
   if found and wf.spend(coalesce(person.employer, person.id), 'texts to the crew') is null then

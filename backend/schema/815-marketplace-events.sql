@@ -184,14 +184,18 @@ end $$;
 -- Something comes due at a home: the business that looks after it hears of it first, among its requests.
 create or replace function homeowner_asks_business(p_email text, p_business uuid, p_service text, p_message text, p_id uuid default gen_random_uuid())
 returns void language plpgsql security definer set search_path = public as $$
+declare
+  asked quote_requests;
 begin
   insert into quote_requests (id, owner, customer_name, email, phone, address, service, message, from_home_file)
   select p_id, p_business, coalesce(c.name, h.name, h.email), h.email, coalesce(c.phone, h.phone), c.address, left(trim(p_service), 200),
     left(trim(p_message), 5000), true
   from marketplace_homeowners h join home_links l on l.homeowner_id = h.id and l.client_id = p_business left join customers c on c.id = l.customer_id
   where lower(h.email) = lower(trim(p_email)) limit 1
-  on conflict (id) do nothing;
-  if not found and not exists (select from quote_requests where id = p_id) then
+  on conflict (id) do nothing returning * into asked;
+  if found then
+    perform wf.tell_of_request(asked);
+  elsif not exists (select from quote_requests where id = p_id) then
     raise exception 'This home isn''t linked to the business.';
   end if;
 end $$;

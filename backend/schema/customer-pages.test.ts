@@ -1,7 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startBackend, type TestBackend } from '../../tests/backend'
+import { backendForTest, startBackend, type TestBackend } from '../../tests/backend'
+import { homeowner } from '../../tests/homeowners'
 import { tokenOf as linkTo } from '../seed/settings'
-import { firm, idOf, otherFirm } from '../seed/world'
+import { firm, idOf, known, otherFirm } from '../seed/world'
 
 let backend: TestBackend
 
@@ -244,6 +245,97 @@ test('a service request waits for the office, and its own link tells how far it 
   expect(await read(req)).toMatchObject({ stage: 'Completed' })
   for (const guess of ['', 'wrong', linkTo('intake')]) expect(await read(guess)).toBeNull()
   expect((await customer.from('worker_tasks').select('id')).data ?? []).toEqual([])
+})
+
+test('the office hears of each answer once, of money only who sees any, and no answer waits for the bell', async () => {
+  const backend = await backendForTest()
+  const customer = backend.client()
+  await backend.sql(
+    `update private.profiles set staff_role = 'staff', sms_consent = true, phone = '+14035550144' where id = $1`,
+    [idOf('office')],
+  )
+  await backend.sql(
+    'insert into app_settings (id, sms_enabled) values (1, true) on conflict (id) do update set sms_enabled = true',
+  )
+  const offer = (tok: string, customer_name = 'Ann Lee') =>
+    backend.sql(
+      `insert into estimates (owner, number, status, amount, options, share_token, customer_name)
+       values ($1, $2, 'sent', 5, '[{"amount": 5}]', $2, $3)`,
+      [firm, tok, customer_name],
+    )
+  for (const tok of ['EST-1', 'EST-2', 'EST-3']) await offer(tok)
+  await backend.sql(
+    `insert into private.change_orders (employer, job_id, title, amount, status, share_token)
+     select employer, id, 'Second laundry', 5, 'pending_client', 'extra' from private.jobs where id = $1`,
+    [known.project.id],
+  )
+  await backend.sql(`insert into card_checkouts (id, invoice_id, account) values ('cs', $1, 'acct')`, [
+    known.unpaidInvoice.id,
+  ])
+  await homeowner(backend, 'links_home', { p_email: known.customer.email, p_business: firm })
+
+  const ask = { name: 'Ann', email: 'ann@home.test', notes: 'No heat', title: 'No heat' }
+  const quote = { customer_name: 'Ann', email: 'ann@home.test', service: 'New boiler' }
+  const home = {
+    p_email: known.customer.email,
+    p_business: firm,
+    p_service: 'Yearly check',
+    p_message: '',
+    p_id: crypto.randomUUID(),
+  }
+  const tok = linkTo('intake')
+  const call = (name: string, details: object) => () =>
+    customer.rpc(name as 'co_sign', details as { tok: string; p_name: string })
+  const steps: [() => PromiseLike<unknown>, string][] = [
+    [call('estimate_choose', { tok: 'EST-1', opt: 0 }), 'Estimate accepted: Ann Lee | EST-1 | view-estimates'],
+    [
+      call('estimate_respond', { tok: 'EST-2', action: 'accept' }),
+      'Estimate accepted: Ann Lee | EST-2 | view-estimates',
+    ],
+    [
+      call('estimate_respond', { tok: 'EST-3', action: 'decline' }),
+      'Estimate declined: Ann Lee | EST-3 | view-estimates',
+    ],
+    [
+      call('co_sign', { tok: 'extra', p_name: 'Ann' }),
+      `Change order signed: Second laundry | Project: ${known.project.name} | view-team-jobs`,
+    ],
+    [
+      () => backend.sql(`select wf.record_card_payment('cs', 2196.7)`),
+      'Invoice INV-000468: paid by card | $2,196.70 came in from Dana Whitford | view-invoices',
+    ],
+    [call('submit_quote_request', { tok, p: quote }), 'New quote request: New boiler | Ann | view-quotes'],
+    [
+      () => homeowner(backend, 'asks_business', home),
+      'New quote request: Yearly check | Dana Whitford · 2139 7 Avenue NW | view-quotes',
+    ],
+    [call('submit_service_request', { tok, p: ask }), 'New service request: No heat | Ann · No heat | view-team-tasks'],
+    [
+      call('submit_service_request', { tok, p: { ...ask, priority: 'urgent' } }),
+      'Urgent request: No heat | Ann · No heat | view-team-tasks',
+    ],
+  ]
+  await backend.sql('delete from notifications')
+  for (const [step] of steps) {
+    await Promise.all([step(), step()])
+    await step()
+  }
+  const told = async (who: 'owner' | 'bookkeeper' | 'office') => {
+    const notice = `select concat_ws(' | ', title, body, link) as said from notifications where recipient = $1 order by created_at`
+    return (await backend.sql(notice, [idOf(who)])).map(({ said }) => said)
+  }
+  const all = steps.map(([, said]) => said)
+  expect(await told('owner')).toEqual(all)
+  expect(await told('bookkeeper')).toEqual(all)
+  expect(await told('office')).toEqual(all.slice(5))
+  // Anybody can write requests, and texts cost money.
+  expect(await backend.sql(`select body from local.outbox where kind = 'text' and recipient = '+14035550144'`)).toEqual(
+    [{ body: 'Urgent request: No heat\nAnn · No heat' }],
+  )
+
+  await backend.sql(`alter table notifications add check (title not like '%Bob')`)
+  await offer('EST-4', 'Bob')
+  expect((await customer.rpc('estimate_choose', { tok: 'EST-4', opt: 0 })).data).toBe(true)
 })
 
 test('an account shows what names its customer, and nothing of a namesake or a draft', async () => {

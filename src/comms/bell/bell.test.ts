@@ -85,6 +85,16 @@ test('a tapped push opens the console and the business that it is about', async 
   await tap('worker.html')
   await tap(`dashboard.html?as=${secondFirm}#view-estimates`)
   await page.locator('#view-estimates.active').waitFor()
+  // Their menu's first entry begins a new project.
+  const followed = page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        const note = ({ target }: Event) => resolve((target as Element).textContent)
+        document.addEventListener('click', note, { once: true })
+        window.WF.navTo!('view-team-jobs')
+      }),
+  )
+  expect(await followed).toBe('All projects')
 })
 
 test('a notice names the business to whoever has several, and the office has its tasks elsewhere than the crew', async () => {

@@ -20,7 +20,8 @@ export function navTo(target?: string | null): boolean {
     else chat?.click()
     return Boolean(chat)
   }
-  const link = viewLinks().find(({ dataset }) => dataset.view === target)
+  // “New project” opens the form of one.
+  const link = viewLinks().find(({ dataset }) => dataset.view === target && dataset.newproject === undefined)
   if (link) {
     link.click()
     window.scrollTo(0, 0)

@@ -2279,6 +2279,11 @@ export const phrases: Phrases = {
   'Call them now: {0}.': 'Rufen Sie jetzt an: {0}.',
   'Call them now.': 'Rufen Sie jetzt an.',
   'Urgent request: {p}': 'Dringende Anfrage: {p}',
+  'New service request: {p}': 'Neue Einsatzanfrage: {p}',
+  'New quote request: {p}': 'Neue Angebotsanfrage: {p}',
+  'Estimate accepted: {p}': 'Angebot angenommen: {p}',
+  'Estimate declined: {p}': 'Angebot abgelehnt: {p}',
+  'Change order signed: {p}': 'Nachtrag unterschrieben: {p}',
   'Follow-up needed: {p}': 'Noch etwas zu tun: {p}',
   'Called off, but done: {p}': 'Abgesagt, aber erledigt: {p}',
   'Message from Wrenfold': 'Nachricht von Wrenfold',
@@ -2300,8 +2305,10 @@ export const phrases: Phrases = {
     '{p} hat geändert, wie Kunden laut Ihren Rechnungen zahlen sollen.',
   "If you didn't ask for it, look at your settings now.":
     'Wenn Sie das nicht veranlasst haben, prüfen Sie jetzt Ihre Einstellungen.',
-  // Card payments gone wrong
+  // Card payments
   'Invoice {0}: {1}': 'Rechnung {0}: {1}',
+  'paid by card': 'mit Karte bezahlt',
+  '# came in from {p}': '# eingegangen von {p}',
   'paid by card, and deleted since': 'mit Karte bezahlt und seither gelöscht',
   'paid by card by the wrong customer': 'vom falschen Kunden mit Karte bezahlt',
   'paid too much by card': 'mit Karte zu viel bezahlt',

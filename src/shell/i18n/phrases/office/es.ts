@@ -2273,6 +2273,11 @@ export const phrases: Phrases = {
   'Call them now: {0}.': 'Llama ahora: {0}.',
   'Call them now.': 'Llama ahora.',
   'Urgent request: {p}': 'Solicitud urgente: {p}',
+  'New service request: {p}': 'Nueva solicitud de servicio: {p}',
+  'New quote request: {p}': 'Nueva solicitud de presupuesto: {p}',
+  'Estimate accepted: {p}': 'Presupuesto aceptado: {p}',
+  'Estimate declined: {p}': 'Presupuesto rechazado: {p}',
+  'Change order signed: {p}': 'Orden de cambio firmada: {p}',
   'Follow-up needed: {p}': 'Queda algo por hacer: {p}',
   'Called off, but done: {p}': 'Cancelada, pero hecha: {p}',
   'Message from Wrenfold': 'Mensaje de Wrenfold',
@@ -2292,8 +2297,10 @@ export const phrases: Phrases = {
   '{p} changed the payment link of your invoices.': '{p} cambió el enlace de pago de tus facturas.',
   '{p} changed how your invoices tell customers to pay.': '{p} cambió cómo tus facturas piden pagar.',
   "If you didn't ask for it, look at your settings now.": 'Si no lo pediste, revisa ahora tus ajustes.',
-  // Card payments gone wrong
+  // Card payments
   'Invoice {0}: {1}': 'Factura {0}: {1}',
+  'paid by card': 'pagada con tarjeta',
+  '# came in from {p}': 'Entraron # de {p}',
   'paid by card, and deleted since': 'pagada con tarjeta y eliminada después',
   'paid by card by the wrong customer': 'pagada con tarjeta por otro cliente',
   'paid too much by card': 'pagada de más con tarjeta',

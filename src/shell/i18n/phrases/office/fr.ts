@@ -2276,6 +2276,11 @@ export const phrases: Phrases = {
   'Call them now: {0}.': 'Appelez maintenant : {0}.',
   'Call them now.': 'Appelez maintenant.',
   'Urgent request: {p}': 'Demande urgente : {p}',
+  'New service request: {p}': 'Nouvelle demande d’intervention : {p}',
+  'New quote request: {p}': 'Nouvelle demande de devis : {p}',
+  'Estimate accepted: {p}': 'Devis accepté : {p}',
+  'Estimate declined: {p}': 'Devis refusé : {p}',
+  'Change order signed: {p}': 'Avenant signé : {p}',
   'Follow-up needed: {p}': 'Suite à donner : {p}',
   'Called off, but done: {p}': 'Annulée, mais faite : {p}',
   'Message from Wrenfold': 'Message de Wrenfold',
@@ -2296,8 +2301,10 @@ export const phrases: Phrases = {
   '{p} changed how your invoices tell customers to pay.': '{p} a changé les instructions de paiement de vos factures.',
   "If you didn't ask for it, look at your settings now.":
     'Si vous ne l’avez pas demandé, vérifiez vos réglages maintenant.',
-  // Card payments gone wrong
+  // Card payments
   'Invoice {0}: {1}': 'Facture {0} : {1}',
+  'paid by card': 'payée par carte',
+  '# came in from {p}': '# reçus de {p}',
   'paid by card, and deleted since': 'payée par carte, et supprimée depuis',
   'paid by card by the wrong customer': 'payée par carte par un autre client',
   'paid too much by card': 'trop payée par carte',

@@ -2247,6 +2247,11 @@ export const phrases: Phrases = {
   'Call them now: {0}.': 'अभी कॉल करें: {0}।',
   'Call them now.': 'अभी कॉल करें।',
   'Urgent request: {p}': 'ज़रूरी अनुरोध: {p}',
+  'New service request: {p}': 'नया सेवा अनुरोध: {p}',
+  'New quote request: {p}': 'कोटेशन का नया अनुरोध: {p}',
+  'Estimate accepted: {p}': 'कोटेशन स्वीकार हुआ: {p}',
+  'Estimate declined: {p}': 'कोटेशन अस्वीकार हुआ: {p}',
+  'Change order signed: {p}': 'बदलाव आदेश पर हस्ताक्षर हुए: {p}',
   'Follow-up needed: {p}': 'आगे काम बाकी: {p}',
   'Called off, but done: {p}': 'रद्द, पर पूरी हुई: {p}',
   'Message from Wrenfold': 'Wrenfold का संदेश',
@@ -2266,8 +2271,10 @@ export const phrases: Phrases = {
   '{p} changed the payment link of your invoices.': '{p} ने आपके बिलों का भुगतान लिंक बदला।',
   '{p} changed how your invoices tell customers to pay.': '{p} ने आपके बिलों में भुगतान का तरीका बदला।',
   "If you didn't ask for it, look at your settings now.": 'अगर आपने यह नहीं कहा था, तो अभी अपनी सेटिंग देखें।',
-  // Card payments gone wrong
+  // Card payments
   'Invoice {0}: {1}': 'बिल {0}: {1}',
+  'paid by card': 'कार्ड से चुकाया',
+  '# came in from {p}': '{p} से # आए',
   'paid by card, and deleted since': 'कार्ड से चुकाया, फिर हटाया गया',
   'paid by card by the wrong customer': 'गलत ग्राहक ने कार्ड से चुकाया',
   'paid too much by card': 'कार्ड से ज़्यादा चुकाया',

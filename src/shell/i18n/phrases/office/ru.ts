@@ -2266,6 +2266,11 @@ export const phrases: Phrases = {
   'Call them now: {0}.': 'Позвоните сейчас: {0}.',
   'Call them now.': 'Позвоните сейчас.',
   'Urgent request: {p}': 'Срочная заявка: {p}',
+  'New service request: {p}': 'Новая заявка: {p}',
+  'New quote request: {p}': 'Новый запрос на смету: {p}',
+  'Estimate accepted: {p}': 'Смета принята: {p}',
+  'Estimate declined: {p}': 'Смета отклонена: {p}',
+  'Change order signed: {p}': 'Изменение к договору подписано: {p}',
   'Follow-up needed: {p}': 'Нужно продолжение: {p}',
   'Called off, but done: {p}': 'Отменён, но выполнен: {p}',
   'Message from Wrenfold': 'Сообщение от Wrenfold',
@@ -2285,8 +2290,10 @@ export const phrases: Phrases = {
   '{p} changed the payment link of your invoices.': '{p}: изменена ссылка на оплату в ваших счетах.',
   '{p} changed how your invoices tell customers to pay.': '{p}: изменены указания по оплате в ваших счетах.',
   "If you didn't ask for it, look at your settings now.": 'Если вы об этом не просили, проверьте настройки сейчас.',
-  // Card payments gone wrong
+  // Card payments
   'Invoice {0}: {1}': 'Счёт {0}: {1}',
+  'paid by card': 'оплачен картой',
+  '# came in from {p}': 'Поступило # от {p}',
   'paid by card, and deleted since': 'оплачен картой, а потом удалён',
   'paid by card by the wrong customer': 'оплачен картой не тем клиентом',
   'paid too much by card': 'картой оплачено слишком много',

@@ -2219,6 +2219,11 @@ export const phrases: Phrases = {
   'Call them now: {0}.': '请立即致电：{0}。',
   'Call them now.': '请立即致电。',
   'Urgent request: {p}': '紧急请求：{p}',
+  'New service request: {p}': '新服务请求：{p}',
+  'New quote request: {p}': '新报价请求：{p}',
+  'Estimate accepted: {p}': '报价单已被接受：{p}',
+  'Estimate declined: {p}': '报价单已被拒绝：{p}',
+  'Change order signed: {p}': '变更单已签字：{p}',
   'Follow-up needed: {p}': '需要跟进：{p}',
   'Called off, but done: {p}': '已取消，但已完成：{p}',
   'Message from Wrenfold': '来自 Wrenfold 的消息',
@@ -2237,8 +2242,10 @@ export const phrases: Phrases = {
   '{p} changed the payment link of your invoices.': '{p} 更改了您发票的付款链接。',
   '{p} changed how your invoices tell customers to pay.': '{p} 更改了您发票上的付款说明。',
   "If you didn't ask for it, look at your settings now.": '如果这不是您的要求，请立即查看您的设置。',
-  // Card payments gone wrong
+  // Card payments
   'Invoice {0}: {1}': '发票 {0}：{1}',
+  'paid by card': '已刷卡支付',
+  '# came in from {p}': '收到 {p} 支付的 #',
   'paid by card, and deleted since': '已刷卡支付，但之后被删除',
   'paid by card by the wrong customer': '由其他客户误刷卡支付',
   'paid too much by card': '刷卡多付',
