@@ -137,7 +137,7 @@ create table if not exists message_replies (
 create index if not exists message_replies_thread on message_replies (message_id, created_at);
 
 select wf.name_steps('tell_of_message');
-create or replace trigger after_10_tell_of_message after insert on message_replies for each row when (new.from_admin) execute function wf.tell_of_message();
+create or replace trigger after_10_tell_of_message after insert on message_replies for each row execute function wf.tell_of_message();
 
 alter table message_replies enable row level security;
 create policy "Who reads a thread reads its replies" on message_replies for select

@@ -62,13 +62,21 @@ exception when others then
   raise warning 'Nobody in the office of % was told: %', business, sqlerrm;
 end $$;
 
--- Nobody looks under Support for a message that they don't expect. Whoever asked for support gets the answer as a mail.
+-- Nobody looks under Support for a message that they don't expect. Whoever asked for support gets the answer as a mail. What a business
+-- writes back rings for the operator who answered there last, or for all where they began.
 create or replace function wf.tell_of_message() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   thread messages;
 begin
   select * into thread from messages where id = coalesce(to_jsonb(new) ->> 'message_id', new.id::text)::uuid;
-  if thread.from_admin and thread.client_id is not null then
+  if not new.from_admin then
+    with operators as (select id from private.profiles p join auth.users using (id) where wf.runs_platform(p.role) and p.active is not false),
+      latest as (select author_id from message_replies join operators o on o.id = author_id
+        where message_id = thread.id and from_admin order by created_at desc limit 1)
+    insert into notifications (recipient, title, body, link)
+    select id, 'Reply from ' || coalesce(wf.company(thread.client_id) ->> 'business_name', 'Client'), thread.subject, '/app/admin.html#view-support'
+    from operators where id in (select author_id from latest) or thread.from_admin and not exists (select from latest);
+  elsif thread.from_admin and thread.client_id is not null then
     perform wf.tell_office(thread.client_id, 'Message from Wrenfold', thread.subject, 'view-support');
   end if;
   return null;

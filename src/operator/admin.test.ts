@@ -462,6 +462,17 @@ test('a message is offered only to those who have a place to read it', async () 
       .eq('link', 'view-support')
     expect(data).toEqual([{ title: 'Message from Wrenfold', body: 'Your year end', link: 'view-support' }])
   }
+  // Nobody has answered there yet, so the reply is for all of them.
+  const office = backend.client('office')
+  const { data: thread } = await office.from('messages').select('id').eq('subject', 'Your year end').single()
+  const reply = { message_id: thread!.id, author_id: idOf('office'), body: 'It is done.' }
+  expect((await office.from('message_replies').insert(reply)).error).toBeNull()
+  for (const who of ['admin', 'boss'] as const) {
+    const { data } = await backend.client(who).from('notifications').select('title, link').eq('body', 'Your year end')
+    expect(data).toEqual([
+      { title: 'Reply from Bow & Elbow Plumbing and Heating', link: '/app/admin.html#view-support' },
+    ])
+  }
 })
 
 test('a test text says whether it went out', async () => {

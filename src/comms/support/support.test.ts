@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { backendForTest } from '../../../tests/backend'
+import { backendForTest, idOf } from '../../../tests/backend'
 import { loseNextAnswer, openPage } from '../../../tests/browser'
 
 test('a business asks for support and reads the answer', async () => {
@@ -42,6 +42,13 @@ test('a business asks for support and reads the answer', async () => {
   await thread.getByRole('button', { name: 'Send reply' }).click()
   await thread.locator('li.mine', { hasText: 'Found it' }).waitFor()
   expect(await thread.locator('li.mine').first().textContent()).toContain('<b>translate</b>')
+  // Whoever answered last hears of it, though the request is closed.
+  const rung = await backend.sql(`select recipient, body from notifications where title like 'Reply from %'`)
+  expect(rung).toEqual([{ recipient: idOf('admin'), body: 'Invoices in French' }])
+  await desk.goto(`${backend.url}/app/admin.html#view-clients`)
+  await desk.locator('#ntf-bell').click()
+  await desk.locator('#ntf-list button', { hasText: 'Reply from Bow & Elbow' }).click()
+  await desk.locator('#view-support.active').waitFor()
 })
 
 test('a visitor of the website, who has no portal, reads how to answer, and reaches whoever wrote', async () => {

@@ -2287,6 +2287,7 @@ export const phrases: Phrases = {
   'Follow-up needed: {p}': 'Noch etwas zu tun: {p}',
   'Called off, but done: {p}': 'Abgesagt, aber erledigt: {p}',
   'Message from Wrenfold': 'Nachricht von Wrenfold',
+  'Reply from {p}': 'Antwort von {p}',
   'Your business is verified': 'Ihr Büro ist bestätigt',
   'Your firm can be paid now, and listed in the partner directory.':
     'Ihr Büro kann jetzt bezahlt und im Verzeichnis gezeigt werden.',

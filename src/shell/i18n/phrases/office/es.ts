@@ -2281,6 +2281,7 @@ export const phrases: Phrases = {
   'Follow-up needed: {p}': 'Queda algo por hacer: {p}',
   'Called off, but done: {p}': 'Cancelada, pero hecha: {p}',
   'Message from Wrenfold': 'Mensaje de Wrenfold',
+  'Reply from {p}': 'Respuesta de {p}',
   'Your business is verified': 'Tu empresa está verificada',
   'Your firm can be paid now, and listed in the partner directory.':
     'Tu firma ya puede cobrar y aparecer en el directorio.',

@@ -2284,6 +2284,7 @@ export const phrases: Phrases = {
   'Follow-up needed: {p}': 'Suite à donner : {p}',
   'Called off, but done: {p}': 'Annulée, mais faite : {p}',
   'Message from Wrenfold': 'Message de Wrenfold',
+  'Reply from {p}': 'Réponse de {p}',
   'Your business is verified': 'Votre entreprise est vérifiée',
   'Your firm can be paid now, and listed in the partner directory.':
     'Votre cabinet peut maintenant être payé et figurer au répertoire.',

@@ -2255,6 +2255,7 @@ export const phrases: Phrases = {
   'Follow-up needed: {p}': 'आगे काम बाकी: {p}',
   'Called off, but done: {p}': 'रद्द, पर पूरी हुई: {p}',
   'Message from Wrenfold': 'Wrenfold का संदेश',
+  'Reply from {p}': '{p} का जवाब',
   'Your business is verified': 'आपका व्यवसाय सत्यापित है',
   'Your firm can be paid now, and listed in the partner directory.':
     'आपकी फ़र्म को अब भुगतान मिल सकता है, और वह निर्देशिका में दिख सकती है।',

@@ -2274,6 +2274,7 @@ export const phrases: Phrases = {
   'Follow-up needed: {p}': 'Нужно продолжение: {p}',
   'Called off, but done: {p}': 'Отменён, но выполнен: {p}',
   'Message from Wrenfold': 'Сообщение от Wrenfold',
+  'Reply from {p}': 'Ответ от {p}',
   'Your business is verified': 'Ваша фирма подтверждена',
   'Your firm can be paid now, and listed in the partner directory.':
     'Теперь вашей фирме могут платить, и её можно показать в каталоге.',

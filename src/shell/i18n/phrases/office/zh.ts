@@ -2227,6 +2227,7 @@ export const phrases: Phrases = {
   'Follow-up needed: {p}': '需要跟进：{p}',
   'Called off, but done: {p}': '已取消，但已完成：{p}',
   'Message from Wrenfold': '来自 Wrenfold 的消息',
+  'Reply from {p}': '来自 {p} 的回复',
   'Your business is verified': '您的企业已通过验证',
   'Your firm can be paid now, and listed in the partner directory.': '您的公司现在可以收款，并列入名录。',
   "Your verification didn't pass": '您的验证未通过',
