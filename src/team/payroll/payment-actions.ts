@@ -12,6 +12,7 @@ import { toast } from '../../core/toast'
 import { run } from '../../shell/areas'
 import { load, manager, nameOf } from '../manager'
 import type { Ledger, Payment } from '../team'
+import { signsInElsewhere } from '../workers/known'
 import { _payAdjEditor } from './adjustments'
 import { _connectLogin } from './login'
 import { _recordPay } from './record-payment'
@@ -57,12 +58,19 @@ export async function openPaymentActions(id: string): Promise<void> {
   const label = `${name} · ${money(payment.amount)}`
   const { voided, return_requested_at: asked, return_confirmed_at: returned } = payment
   const isAsked = Boolean(asked && !returned)
+  // Whoever pays it back confirms that in their own app.
+  const { workers, byId } = manager.team
+  const person = byId.get(payment.worker)
+  const signsIn = person && (!person.managed || signsInElsewhere(workers)(person))
   openSheet(label, [
     { label: '🧾 View pay stub', run: () => showStub(payment, name) },
     { label: '🖨️ Print / Save PDF', run: () => printFromHistory(payment, name) },
     { label: '📧 Email pay stub', run: () => emailReceipt(payment, name) },
     { label: '🕓 Activity', run: () => run('activityTimeline', 'payroll', payment.id, label) },
-    mayPay() && !voided && !asked && { label: '↩︎ Request money back', apart: true, run: () => askBack(payment, name) },
+    mayPay() &&
+      !voided &&
+      !asked &&
+      signsIn && { label: '↩︎ Request money back', apart: true, run: () => askBack(payment, name) },
     mayPay() && isAsked && { label: '✖ Cancel money-back request', apart: true, run: () => stopAsking(payment) },
     mayPay() && !voided && { label: '🚫 Void payment', danger: true, apart: true, run: () => annul(payment) },
     mayPay() && voided && { label: '↩︎ Un-void', apart: true, run: () => revive(payment) },

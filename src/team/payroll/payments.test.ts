@@ -139,6 +139,29 @@ test('who may not run payroll only looks at payments', async () => {
   ])
 })
 
+test('only whoever signs in is asked for money back, as nobody else can say that it came', async () => {
+  await backend.sql('delete from worker_payments')
+  const { lena, marc } = crewWithoutLogin
+  // What the office kept of Marc belongs to a login by now.
+  await backend.sql(`update private.profiles set email = 'Crew@demo.test' where id = $1`, [marc.id])
+  await backend.sql('insert into worker_payments (employer, worker, amount) select $1, unnest($2::uuid[]), 5', [
+    firm,
+    [idOf('crew'), lena.id, marc.id],
+  ])
+  const page = await openPage(backend, 'dashboard.html#view-team-payroll', { as: 'owner' })
+  await page.getByRole('button', { name: 'Payment history' }).click()
+  const offers = async (name: string) => {
+    await page.locator('#payhist-list tr', { hasText: name }).getByText('Actions').click()
+    await page.locator('.sheet').getByText('Void payment').waitFor()
+    const count = await page.locator('.sheet').getByText('Request money back').count()
+    await page.keyboard.press('Escape')
+    return count
+  }
+  expect([await offers('Sam Okafor'), await offers(lena.full_name), await offers(marc.full_name)]).toEqual([1, 0, 1])
+  await backend.sql('delete from worker_payments')
+  await backend.sql('update private.profiles set email = null where id = $1', [marc.id])
+})
+
 test('overtime and lunch decide what is earned from their day on', async () => {
   const page = await openPage(backend, 'dashboard.html#view-team-payroll', { as: 'owner', timezoneId: 'UTC' })
   const sam = page.locator('#payroll-list tr', { hasText: 'Sam Okafor' })
