@@ -271,6 +271,53 @@ test('the invoice after one for hours is nobody’s yet, and has the taxes of th
   expect(await page.locator('#bt-customer').getAttribute('data-cust-id')).toBe('')
 })
 
+test('an invoice for hours and materials tells whom else it is for, and bills what stands on it', async () => {
+  await backend.sql(`insert into customers (owner, name) select $1, unnest(array['Ann Weir', 'Bo Lund'])`, [firm])
+  await backend.sql(
+    `with deck as (insert into private.jobs (employer, name, customer_name) values ($1, 'Deck', 'Bo Lund') returning id)
+     insert into time_entries (employer, worker, job_id, clock_in, clock_out)
+     select $1, $2, id, now() - interval '3 hours', now() - interval '1 hour' from deck`,
+    [firm, idOf('crew')],
+  )
+  await backend.sql(
+    `insert into expenses (client_id, vendor, customer_name, category, amount, spent_on, billable)
+     select $1, vendor, customer, 'Materials', 40, current_date, true from (values ('Slater', 'Kim Roy'), ('Tiler', 'Ann Weir')) bought (vendor, customer)`,
+    [firm],
+  )
+  const page = await open('view-billtime')
+  await row(page, 'Tiler').waitFor()
+  await page.$$eval('#bt-work [data-id]', (rows) => {
+    for (const row of rows) row.querySelector('input')!.checked = false
+  })
+  const deck = page.locator('#bt-list tr:has-text("Deck") + tr')
+  for (const one of [deck, row(page, 'Slater'), row(page, 'Tiler')]) await one.getByRole('checkbox').check()
+  await page.click('#bt-details-btn')
+  await page.fill('#bt-number', 'INV-MIXED')
+  await page.getByText('← Back to hours').click()
+  const create = page.getByRole('button', { name: 'Create invoice from selected' })
+  await create.click()
+  await page.getByText('It is for several customers: Ann Weir, Bo Lund, Kim Roy.').waitFor()
+  await press(page, 'Cancel')
+
+  await page.click('#bt-details-btn')
+  await page.fill('#bt-customer', 'Kim Roy')
+  await page.getByText('← Back to hours').click()
+  // She is put on file meanwhile.
+  const answer = await holdNext(page, '**/rest/v1/customers*')
+  await create.click()
+  await row(page, 'Tiler').getByRole('checkbox').uncheck()
+  await answer()
+  await page.getByText('Some of it is for other customers: Ann Weir, Bo Lund.').waitFor()
+  await press(page, 'Create invoice')
+  await page.getByText('so no invoice was created').waitFor()
+  await create.click()
+  await page.getByText('Some of it is for other customers: Bo Lund.').waitFor()
+  await press(page, 'Create invoice')
+  await page.getByText('Invoice INV-MIXED created — 1 time entry + 1 material billed ✓').waitFor()
+  await row(page, 'Tiler').waitFor()
+  await backend.sql(`delete from expenses where vendor = 'Tiler'`)
+})
+
 test('a payment is corrected and taken back, and a sale on the spot gets its receipt', async () => {
   await backend.sql(
     `insert into invoices (owner, number, customer_name, status, issued_on, paid_on, amount, amount_paid)

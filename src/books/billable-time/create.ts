@@ -1,5 +1,6 @@
 import { isMeant, otherInvoices } from '../../business/billed-before'
 import { customerIn, NOBODY_MEANT } from '../../business/customers/whom'
+import { isSameName } from '../../business/name-match'
 import { settingsOf } from '../../business/settings'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
@@ -11,9 +12,9 @@ import { hasGoodNumbers } from '../../core/number-fields'
 import { $, say } from '../../core/page'
 import type { View } from '../../core/view'
 import { readRates } from './reading'
-import { chosen, readKeepingTicks, recalc, type Work } from './selection'
+import { type Chosen, chosen, readKeepingTicks, recalc, type Work } from './selection'
 import { restartTaxes, startTaxes, taxIn } from './taxes'
-import { invoiceOf, type Labour, labourIn, type Material, priceOf } from './work'
+import { byCustomer, invoiceOf, type Labour, labourIn, type Material, priceOf } from './work'
 
 const MESSAGE = 'bt-msg'
 const GONE =
@@ -35,7 +36,9 @@ export async function createInvoice(work: View<Work>): Promise<void> {
     $('bt-number')!.focus()
     return say(MESSAGE, 'Open “Invoice details” and enter an invoice number.', 'err')
   }
-  const { labour, materials } = chosen(work.data!)
+  // The lines and what counts as billed are made of the same, whatever is unticked while the customer is looked up.
+  const selected = chosen(work.data!)
+  const { labour, materials } = selected
   if (!labour.length && !materials.length) return say(MESSAGE, 'Select some hours or materials to bill.', 'err')
   const rateless = labour.filter(({ rate }) => !(rate > 0)).map(({ name }) => name)
   if (rateless.length) {
@@ -46,14 +49,17 @@ export async function createInvoice(work: View<Work>): Promise<void> {
   const create = async () => {
     const customer_id = await customerIn($('bt-customer')!, work.business)
     if (customer_id === undefined) return say(MESSAGE, NOBODY_MEANT, 'err')
-    const charged = chargedIn(work)
+    const charged = charge(selected)
     const invoice = { ...details(work.business), ...charged }
     const content = JSON.stringify([invoice, labour.map(({ time }) => time), expenses])
     const isAgain = unanswered.content === content
-    if (!isAgain && !(await isMeant('Bill these hours, too?', await otherInvoicesOf(labour)))) return
+    if (!isAgain) {
+      const told = [await otherInvoicesOf(labour), othersIn(selected, customer_id)]
+      if (!(await isMeant('Create this invoice?', told.filter(Boolean).join('\n\n')))) return
+    }
     // Nobody knows how long those questions stood there.
     await renewRates(work)
-    if (JSON.stringify(chargedIn(work)) !== JSON.stringify(charged)) return say(MESSAGE, OTHER, 'err')
+    if (JSON.stringify(charge(chosen(work.data!))) !== JSON.stringify(charged)) return say(MESSAGE, OTHER, 'err')
     if (!isAgain) unanswered = { content, id: uuid() }
     await bill(work, { ...invoice, customer_id }, labour, expenses)
   }
@@ -61,10 +67,7 @@ export async function createInvoice(work: View<Work>): Promise<void> {
   await busy($('bt-create'), () => create().catch(fail), 'Creating invoice…')
 }
 
-function chargedIn(work: View<Work>) {
-  const { labour, materials } = chosen(work.data!)
-  return invoiceOf(labour, materials, taxIn('bt-tax'), taxIn('bt-tax2'))
-}
+const charge = ({ labour, materials }: Chosen) => invoiceOf(labour, materials, taxIn('bt-tax'), taxIn('bt-tax2'))
 
 /** What hours and materials are charged at by now: the page may have been open since this morning. */
 async function renewRates({ business, data }: View<Work>): Promise<void> {
@@ -122,6 +125,16 @@ async function otherInvoicesOf(labour: Labour[]): Promise<string> {
   const jobs = new Map(labour.flatMap(({ time, jobName }) => (time.job_id ? [[time.job_id, jobName] as const] : [])))
   const told = await Promise.all([...jobs].map(async ([id, name]) => [name, await otherInvoices(id)]))
   return told.flatMap(([name, note]) => (note ? [`${name}\n${note}`] : [])).join('\n\n')
+}
+
+/** Whom else it is for: all of it goes onto the invoice of whoever is named. */
+function othersIn({ labour, materials }: Chosen, id: string | null): string {
+  const named = textIn('bt-customer').trim()
+  const others = byCustomer([...labour, ...materials])
+    .filter(([name, [one]]) => name && !(id && one!.customer_id ? id === one!.customer_id : isSameName(name, named)))
+    .map(([name]) => name)
+  if (named) return others.length ? `Some of it is for other customers: ${others.join(', ')}.` : ''
+  return others.length > 1 ? `It is for several customers: ${others.join(', ')}.` : ''
 }
 
 function counted(count: number, one: string, many = `${one}s`): string {

@@ -37,7 +37,7 @@ async function readTime(business: string): Promise<Pick<Unbilled, 'time' | 'jobs
   if (error) throw new Error(error.message)
   const time: Time[] = data
   const ids = time.map(({ job_id }) => job_id)
-  return { time, jobs: await jobs.byId(ids, ['name']) }
+  return { time, jobs: await jobs.byId(ids, ['name', 'customer_id', 'customer_name']) }
 }
 
 async function readMaterials(business: string): Promise<Bought[]> {

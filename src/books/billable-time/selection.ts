@@ -18,6 +18,8 @@ export async function readKeepingTicks(work: View<Work>): Promise<void> {
   for (const box of boxes()) if (box.checked && left.has(idOf(box))) box.click()
 }
 
+export type Chosen = ReturnType<typeof chosen>
+
 /** What of it is ticked, with the rate of each person. */
 export function chosen({ labour, materials, markup }: Work) {
   const override = amountIn(entered($('bt-rate')!)) || 0

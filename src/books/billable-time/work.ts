@@ -15,7 +15,8 @@ export type Material = Bought & {
   /** What a customer is asked for. */
   price: number
 }
-export type Job = Pick<Tables['jobs']['Row'], 'id' | 'name'>
+type Served = Partial<Pick<Tables['jobs']['Row'], 'customer_id' | 'customer_name'>>
+export type Job = Pick<Tables['jobs']['Row'], 'id' | 'name'> & Served
 
 /** The shifts of one person for one project, as the database adds them up. */
 export interface Time {
@@ -46,7 +47,7 @@ export interface Unbilled {
 }
 
 /** What one person did for one project: a row to tick. */
-export interface Labour {
+export interface Labour extends Served {
   key: string
   worker?: Worker
   name: string
@@ -57,14 +58,17 @@ export interface Labour {
 /** Projects by name, time without one last; within each its people by name. */
 export function labourIn({ crew, time, jobs }: Unbilled): Labour[] {
   const people = new Map(crew.map((worker) => [worker.id, worker]))
-  const names = new Map(jobs.map(({ id, name }) => [id, name]))
+  const projects = new Map(jobs.map((job) => [job.id, job]))
   const rows = time.map((own) => {
     const worker = people.get(own.worker)
+    const { name: jobName, customer_id, customer_name } = projects.get(own.job_id ?? '') ?? {}
     return {
       key: `${own.job_id ?? ''} ${own.worker} ${own.held ?? ''}`,
       worker,
       name: worker?.full_name || worker?.business || 'Worker',
-      jobName: names.get(own.job_id ?? ''),
+      jobName,
+      customer_id,
+      customer_name,
       time: own,
     }
   })
@@ -77,12 +81,12 @@ export function labourIn({ crew, time, jobs }: Unbilled): Labour[] {
   )
 }
 
-/** Materials by customer, those for nobody in particular last. Two customers may have one name. */
-export function byCustomer(materials: Material[]): [customer: string, materials: Material[]][] {
-  const nameOf = ({ customer_name }: Material) => customer_name?.trim() ?? ''
-  const groups = grouped(materials, (one) => one.customer_id ?? nameOf(one).toLowerCase())
+/** What is billed by customer, that for nobody in particular last. Two customers may have one name. */
+export function byCustomer<One extends Served>(all: One[]): [customer: string, own: One[]][] {
+  const nameOf = ({ customer_name }: One) => customer_name?.trim() ?? ''
+  const groups = grouped(all, (one) => one.customer_id ?? nameOf(one).toLowerCase())
   return [...groups.values()]
-    .map((own): [string, Material[]] => [nameOf(own[0]!), own])
+    .map((own): [string, One[]] => [nameOf(own[0]!), own])
     .sort(([one], [other]) => Number(!one) - Number(!other) || one.localeCompare(other))
 }
 

@@ -59,9 +59,10 @@ test('whatever is begun for one of two Jeans asks the office which of them it is
     [firm],
   )
   const page = await openPage(backend, 'dashboard.html#view-billtime', { as: 'owner', expectedErrors: /status of 400/ })
-  const save = async (button: string, table: string) => {
+  const save = async (button: string, table: string, confirm?: string) => {
     await page.getByRole('button', { name: button }).click()
     await page.locator('.sheet').getByRole('button', { name: 'two@example.com' }).click()
+    if (confirm) await page.getByRole('button', { name: confirm, exact: true }).click()
     await expect
       .poll(() => backend.sql(`select customer_id from ${table} where customer_name ilike 'Jean Gagnon'`))
       .toEqual([{ customer_id: second!.id }])
@@ -71,7 +72,8 @@ test('whatever is begun for one of two Jeans asks the office which of them it is
   await page.fill('#bt-number', 'INV-JEAN')
   await page.fill('#bt-customer', 'Jean Gagnon')
   await page.getByText('← Back to hours').click()
-  await save('Create invoice from selected', 'invoices')
+  // What is ticked was bought for others.
+  await save('Create invoice from selected', 'invoices', 'Create invoice')
 
   const enter = async (view: string, open: string, texts: Record<string, string>) => {
     await page.evaluate((id) => window.__showView!(id), view)

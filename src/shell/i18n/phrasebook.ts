@@ -43,6 +43,7 @@ const LONGEST = 1000
 const MOST_KNOWN = 5000
 /** In markup a line begins with blanks. */
 const BETWEEN_LINES = /(\n+)(?=\S)/
+const BETWEEN_PARAGRAPHS = /(\n\n+)(?=\S)/
 const BETWEEN_SENTENCES = /((?<=[.!?]) | — | · )/
 /** A day may have points of its own that end no sentence: “expired 3. Dez. 2026”. */
 const BETWEEN_PARTS = /( — | · )/
@@ -74,7 +75,8 @@ export function phrasebook(phrases: Iterable<readonly [string, string]>, languag
     const asked = `${place}: ${text}`
     if (!known.has(asked)) {
       const flat = text.replace(/[\n\t ]+/g, ' ')
-      known.set(asked, lines(text, place) ?? find(flat, place) ?? lines(text, place, true))
+      const own = lines(text, place) ?? find(flat, place) ?? sentences(text, place, BETWEEN_PARAGRAPHS)
+      known.set(asked, own ?? lines(text, place, true))
     }
     return known.get(asked)
   }

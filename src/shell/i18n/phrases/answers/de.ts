@@ -258,6 +258,9 @@ export const phrases: Phrases = {
     'Ein Teil der Stunden oder des Materials wurde inzwischen abgerechnet, geändert oder gelöscht, darum ist keine Rechnung entstanden. Die Listen sind jetzt aktuell: Prüfen Sie sie und drücken Sie noch einmal.',
   'Rates or taxes have changed meanwhile, so no invoice was created. What is selected comes to what you see here now: check it, then press the button again.':
     'Sätze oder Steuern haben sich inzwischen geändert, darum ist keine Rechnung entstanden. Der jetzige Betrag steht hier: Prüfen Sie ihn und drücken Sie noch einmal.',
+  'Create this invoice?': 'Diese Rechnung erstellen?',
+  'Some of it is for other customers: {p}.': 'Ein Teil davon ist für andere Kunden: {p}.',
+  'It is for several customers: {p}.': 'Das ist für mehrere Kunden: {p}.',
   'No bill rate for: {0}. Set their bill rate in Worker details, a default labor markup in Settings, or a charge‑out rate above.':
     'Ohne Verrechnungssatz: {0}. Tragen Sie ihn bei der Person ein, einen Aufschlag auf Löhne in den Einstellungen oder oben einen Satz für alle.',
   'Back to hours': 'Zurück zu den Stunden',

@@ -261,6 +261,9 @@ export const phrases: Phrases = {
     'Parte de estas horas o materiales se facturó, cambió o eliminó mientras tanto, así que no se creó la factura. Las listas ya están al día: revísalas y pulsa otra vez.',
   'Rates or taxes have changed meanwhile, so no invoice was created. What is selected comes to what you see here now: check it, then press the button again.':
     'Las tarifas o los impuestos cambiaron mientras tanto, así que no se creó la factura. El monto actual es el que ves aquí: revísalo y pulsa otra vez.',
+  'Create this invoice?': '¿Crear esta factura?',
+  'Some of it is for other customers: {p}.': 'Una parte es para otros clientes: {p}.',
+  'It is for several customers: {p}.': 'Es para varios clientes: {p}.',
   'No bill rate for: {0}. Set their bill rate in Worker details, a default labor markup in Settings, or a charge‑out rate above.':
     'Sin tarifa de facturación: {0}. Ponla en los datos del trabajador, un recargo de mano de obra en Ajustes, o una tarifa arriba.',
   'Back to hours': 'Volver a las horas',

@@ -259,6 +259,9 @@ export const phrases: Phrases = {
     'Une partie de ces heures ou matériaux a été facturée, modifiée ou supprimée entre-temps : aucune facture n’a été créée. Les listes sont à jour : vérifiez-les, puis appuyez encore.',
   'Rates or taxes have changed meanwhile, so no invoice was created. What is selected comes to what you see here now: check it, then press the button again.':
     'Les taux ou les taxes ont changé entre-temps : aucune facture n’a été créée. Le montant actuel est affiché ici : vérifiez-le, puis appuyez encore.',
+  'Create this invoice?': 'Créer cette facture ?',
+  'Some of it is for other customers: {p}.': 'Une partie concerne d’autres clients : {p}.',
+  'It is for several customers: {p}.': 'Cela concerne plusieurs clients : {p}.',
   'No bill rate for: {0}. Set their bill rate in Worker details, a default labor markup in Settings, or a charge‑out rate above.':
     'Sans taux de facturation : {0}. Indiquez-le dans la fiche de la personne, une majoration de main-d’œuvre dans les Réglages, ou un taux ci-dessus.',
   'Back to hours': 'Retour aux heures',

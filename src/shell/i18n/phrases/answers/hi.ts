@@ -251,6 +251,9 @@ export const phrases: Phrases = {
     'इनमें से कुछ घंटे या सामग्री इस बीच बिल, बदल या मिट चुकी है, इसलिए बिल नहीं बना। सूचियाँ अब ताज़ा हैं: जाँचें और फिर बटन दबाएँ।',
   'Rates or taxes have changed meanwhile, so no invoice was created. What is selected comes to what you see here now: check it, then press the button again.':
     'इस बीच दरें या कर बदल गए, इसलिए बिल नहीं बना। अब की रकम यहाँ दिख रही है: जाँचें और फिर बटन दबाएँ।',
+  'Create this invoice?': 'यह बिल बनाएँ?',
+  'Some of it is for other customers: {p}.': 'इसका कुछ हिस्सा दूसरे ग्राहकों का है: {p}।',
+  'It is for several customers: {p}.': 'यह कई ग्राहकों का है: {p}।',
   'No bill rate for: {0}. Set their bill rate in Worker details, a default labor markup in Settings, or a charge‑out rate above.':
     'बिल दर नहीं है: {0}। कर्मचारी विवरण में दर, सेटिंग में मज़दूरी मार्कअप, या ऊपर एक दर डालें।',
   'Back to hours': 'घंटों पर वापस',

@@ -255,6 +255,9 @@ export const phrases: Phrases = {
     'Часть часов или материалов тем временем выставлена, изменена или удалена, поэтому счёт не создан. Списки обновлены: проверьте их и нажмите ещё раз.',
   'Rates or taxes have changed meanwhile, so no invoice was created. What is selected comes to what you see here now: check it, then press the button again.':
     'Ставки или налоги тем временем изменились, поэтому счёт не создан. Новая сумма показана здесь: проверьте её и нажмите ещё раз.',
+  'Create this invoice?': 'Создать этот счёт?',
+  'Some of it is for other customers: {p}.': 'Часть этого — для других клиентов: {p}.',
+  'It is for several customers: {p}.': 'Это для нескольких клиентов: {p}.',
   'No bill rate for: {0}. Set their bill rate in Worker details, a default labor markup in Settings, or a charge‑out rate above.':
     'Нет расценки для: {0}. Укажите её в карточке работника, наценку на труд в настройках или ставку выше.',
   'Back to hours': 'Назад к часам',

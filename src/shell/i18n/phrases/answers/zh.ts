@@ -248,6 +248,9 @@ export const phrases: Phrases = {
     '其中部分工时或材料在此期间已开票、更改或删除，因此未创建发票。列表已更新：请核对后再次点击按钮。',
   'Rates or taxes have changed meanwhile, so no invoice was created. What is selected comes to what you see here now: check it, then press the button again.':
     '费率或税率在此期间已更改，因此未创建发票。当前金额如此处所示：请核对后再次点击按钮。',
+  'Create this invoice?': '创建这张发票？',
+  'Some of it is for other customers: {p}.': '其中一部分属于其他客户：{p}。',
+  'It is for several customers: {p}.': '这涉及多位客户：{p}。',
   'No bill rate for: {0}. Set their bill rate in Worker details, a default labor markup in Settings, or a charge‑out rate above.':
     '缺少计费单价：{0}。请在员工资料中设置单价，在设置中设置人工加成，或在上方填写单价。',
   'Back to hours': '返回工时',

@@ -649,7 +649,6 @@ export const phrases: Phrases = {
   'Open share link': 'Geteilten Link öffnen',
   'Customer mobile number': 'Handynummer des Kunden',
   'Send text': 'SMS senden',
-  'Bill these hours, too?': 'Diese Stunden auch abrechnen?',
   'Create an invoice for this visit?': 'Eine Rechnung für diesen Termin erstellen?',
   'Other invoices for this job: {0}.': 'Weitere Rechnungen für diesen Auftrag: {0}.',
   'Taxes come on top.': 'Steuern kommen hinzu.',

@@ -649,7 +649,6 @@ export const phrases: Phrases = {
   'Open share link': 'Abrir enlace',
   'Customer mobile number': 'Celular del cliente',
   'Send text': 'Enviar SMS',
-  'Bill these hours, too?': '¿Facturar también estas horas?',
   'Create an invoice for this visit?': '¿Crear una factura por esta visita?',
   'Other invoices for this job: {0}.': 'Otras facturas de este trabajo: {0}.',
   'Taxes come on top.': 'Se suman los impuestos.',

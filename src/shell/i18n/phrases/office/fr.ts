@@ -648,7 +648,6 @@ export const phrases: Phrases = {
   'Open share link': 'Ouvrir le lien',
   'Customer mobile number': 'Portable du client',
   'Send text': 'Envoyer le SMS',
-  'Bill these hours, too?': 'Facturer aussi ces heures ?',
   'Create an invoice for this visit?': 'Créer une facture pour cette visite ?',
   'Other invoices for this job: {0}.': 'Autres factures de ce chantier : {0}.',
   'Taxes come on top.': 'Les taxes s’y ajoutent.',

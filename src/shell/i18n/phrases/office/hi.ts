@@ -646,7 +646,6 @@ export const phrases: Phrases = {
   'Open share link': 'साझा लिंक खोलें',
   'Customer mobile number': 'ग्राहक का मोबाइल नंबर',
   'Send text': 'SMS भेजें',
-  'Bill these hours, too?': 'इन घंटों का भी बिल बनाएँ?',
   'Create an invoice for this visit?': 'इस विज़िट का बिल बनाएँ?',
   'Other invoices for this job: {0}.': 'इस काम के दूसरे बिल: {0}।',
   'Taxes come on top.': 'कर अलग से जुड़ते हैं।',

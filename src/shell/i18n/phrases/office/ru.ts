@@ -648,7 +648,6 @@ export const phrases: Phrases = {
   'Open share link': 'Открыть ссылку',
   'Customer mobile number': 'Мобильный клиента',
   'Send text': 'Отправить SMS',
-  'Bill these hours, too?': 'Выставить и эти часы?',
   'Create an invoice for this visit?': 'Создать счёт за этот визит?',
   'Other invoices for this job: {0}.': 'Другие счета по этому заказу: {0}.',
   'Taxes come on top.': 'Налоги добавляются.',

@@ -645,7 +645,6 @@ export const phrases: Phrases = {
   'Open share link': '打开共享链接',
   'Customer mobile number': '客户手机号',
   'Send text': '发送短信',
-  'Bill these hours, too?': '这些工时也开票？',
   'Create an invoice for this visit?': '为此次上门创建发票？',
   'Other invoices for this job: {0}.': '此工作的其他发票：{0}。',
   'Taxes come on top.': '税另加。',
