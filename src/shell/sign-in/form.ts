@@ -54,7 +54,7 @@ export function tellOfBrokenLink(): void {
   leaveNotice('That link was used before or is too old. You are signed in already.')
 }
 
-/** Asks for a reset mail whose link comes back to `returnTo`. */
+/** Asks for a reset mail whose link comes back to `returnTo`, with the invitation that led here. */
 export async function sendReset(returnTo: string): Promise<void> {
   if (!supa) return notConfigured()
   const email = entered('email')
@@ -62,10 +62,12 @@ export async function sendReset(returnTo: string): Promise<void> {
     $('email')?.focus()
     return say('msg', 'Enter your email above first, then click this.', 'err')
   }
+  const address = new URL(returnTo, window.location.origin)
+  if (invitation) address.searchParams.set('invite', invitation)
   // Each press would send a mail of its own.
   await busy($('forgot'), async () => {
     say('msg', 'Please wait…')
-    const { error } = await supa.auth.resetPasswordForEmail(email, { redirectTo: window.location.origin + returnTo })
+    const { error } = await supa.auth.resetPasswordForEmail(email, { redirectTo: address.href })
     if (error) say('msg', describe(error), 'err')
     else say('msg', 'Check your email for a password-reset link.', 'ok')
   })

@@ -122,3 +122,26 @@ test('the office invites whom it kept without the app under the record it has of
   const sql = `select person, trade, pay_rate from worker_invites where email = 'marc@crew.test'`
   expect(await backend.sql(sql)).toEqual([{ person: idOf('marc'), trade: 'Gasfitter', pay_rate: '41' }])
 })
+
+test.each([
+  ['crew', 'worker_invites', 'worker'],
+  ['bookkeeper', 'staff_invites', 'dashboard'],
+])('%s, who forgot the password, comes back to the invitation with a new one', async (who, table, home) => {
+  await archive(who)
+  const page = await openPage(backend, await invite('owner', who, table), { ...PHONE, expectedErrors: REFUSED })
+  await expect.poll(() => page.getByLabel('Email').inputValue()).toBe(`${who}@demo.test`)
+  await page.getByRole('link', { name: 'Forgot password?' }).click()
+  await page.getByText('Check your email for a password-reset link.').waitFor()
+  const sql = 'select body from local.outbox where recipient = $1 order by id desc limit 1'
+  const [mail] = await backend.sql(sql, [`${who}@demo.test`])
+  await page.goto(/href="([^"]+verify[^"]+)"/.exec(mail!.body)![1]!.replaceAll('&amp;', '&'))
+  await page.getByRole('main').getByRole('button').click()
+  await page.getByLabel('New password').fill('steel-toes')
+  await page.getByRole('button', { name: 'Update password' }).click()
+  // As by the invitation's own link, nobody joins who hasn't said yes.
+  await page.getByRole('heading', { name: 'Come back to Bow & Elbow' }).waitFor()
+  expect(await placeOf(who)).toMatchObject([{ active: false }])
+  await page.getByRole('button', { name: 'Join' }).click()
+  await page.waitForURL(`**/app/${home}.html*`)
+  expect(await placeOf(who)).toMatchObject([{ employer: firm, active: true }])
+})

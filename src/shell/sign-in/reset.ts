@@ -8,6 +8,7 @@ import { pause } from '../../core/pause'
 import { setPassword } from '../new-password'
 import { on } from './fields'
 import { brokenLink, describe } from './form'
+import { invitation } from './invitation'
 
 declare module '../../core/namespace' {
   interface Portal {
@@ -81,6 +82,7 @@ async function change(returnPage: string): Promise<void> {
   tab.forget(OPENED_FOR)
   say(LINE, 'Password updated — redirecting to sign in…', 'ok')
   await pause(1500)
-  window.location.replace(`${returnPage}.html`)
+  const query = invitation ? `?${new URLSearchParams({ invite: invitation })}` : ''
+  window.location.replace(`${returnPage}.html${query}`)
   await untilGone()
 }
