@@ -103,7 +103,9 @@ async function signIn(): Promise<boolean> {
     await untilGone()
     return false
   }
-  const elsewhere = ['client', 'admin', 'super_admin'].includes(profile?.role ?? '') || profile?.is_agency
+  // An agent who is on a crew, too, comes for the time clock.
+  const isAgent = profile?.is_agency && profile.role !== 'worker'
+  const elsewhere = isAgent || ['client', 'admin', 'super_admin'].includes(profile?.role ?? '')
   if (!elsewhere) return true
   await supa.auth.signOut({ scope: 'local' }).catch(() => {})
   say(

@@ -105,12 +105,15 @@ test.each([
 })
 
 test('each person is sent to their console, and turned away at the wrong door', async () => {
+  // An agent who is on a crew, too, still clocks in.
+  await backend.sql('update private.profiles set is_agency = true where id = $1', [idOf('lead')])
   const cases = [
     ['index.html', 'owner', 'dashboard'],
     ['index.html', 'office', 'dashboard'],
     ['index.html', 'admin', 'admin'],
     ['index.html', 'boss', 'admin'],
     ['worker-login.html', 'crew', 'worker'],
+    ['worker-login.html', 'lead', 'worker'],
     ['worker-login.html', 'office', 'dashboard'],
   ] as const
   for (const [door, who, home] of cases) {
