@@ -133,10 +133,12 @@ async function remind(call: FunctionCall) {
       .trim()
       .toLowerCase(),
   )
-  const isAgent = 'select from private.profiles where id = $1 and is_agency'
-  if (!login || (await context.database.query(isAgent, [login.id])).count === 0) {
-    throw new Failure('Nobody with this address has an agent console.')
-  }
+  const { rows } = await context.database.query<{ kyc_status: string | null }>(
+    'select kyc_status from private.profiles left join agency_accounts on user_id = id where id = $1 and is_agency',
+    [login?.id],
+  )
+  if (!login || !rows[0]) throw new Failure('Nobody with this address has an agent console.')
+  if (rows[0].kyc_status === 'verified') throw new Failure('They are verified already.')
   return welcome(context, login, {
     subject: 'Verify your business on Wrenfold',
     why: 'Before your firm can be paid we need to see who it is: four documents, under “Verify business” in your agent console.',

@@ -35,7 +35,7 @@ interface Applicant {
 const DASHBOARD = { page: 'affiliate.html', label: 'Open my dashboard' }
 const IDENTITY = { page: 'affiliate-kyc.html', label: 'Verify my identity' }
 
-/** Makes whoever applied a partner. Of two presses the second finds them one already and sends nothing. */
+/** Makes whoever applied a partner, also who was suspended. Of two presses the second finds them one already and sends nothing. */
 async function approve(call: FunctionCall) {
   await ownerOnly(call)
   const { context, body } = call
@@ -53,7 +53,7 @@ async function approve(call: FunctionCall) {
       const made = await connection.query(
         `insert into affiliate_profiles (user_id, code, email, sponsor_id)
          select $1, wf.new_referral_code(), $2, (select user_id from affiliate_profiles where lower(code) = lower(trim($3)) and user_id <> $1)
-         on conflict (user_id) do nothing`,
+         on conflict (user_id) do update set is_active = true where not affiliate_profiles.is_active`,
         [id, email, applicant.invited_by_code],
       )
       isNew = made.count > 0

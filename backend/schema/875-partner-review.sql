@@ -13,16 +13,19 @@ begin
       where credited_at is null and status = 'active'));
 end $$;
 
+-- Whoever signs in with the address has confirmed it. That holds for the application that made them a partner: anybody can write another
+-- with their address.
 create or replace function admin_list_affiliate_applications(p_owner uuid, p_today date, p_asked jsonb) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform wf.for_super_admin();
   return wf.portion($list$
-    select id, created_at, full_name, email, coalesce(email_confirmed, false) as email_confirmed, address, postal_code, country, region, background, resume_url, photo_url,
-      invited_by_code, case when coalesce(status, '') in ('', 'pending') then 'new' else status end as state,
+    select id, created_at, full_name, email, coalesce(email_confirmed, false) or status = 'approved' and exists (
+        select from affiliate_profiles p join auth.users u on u.id = p.user_id where lower(u.email) = lower(trim(a.email)) and u.email_confirmed_at is not null) as email_confirmed,
+      address, postal_code, country, region, background, resume_url, photo_url, invited_by_code, case when coalesce(status, '') in ('', 'pending') then 'new' else status end as state,
       concat_ws(', ', nullif(trim(city), ''), nullif(trim(state_region), ''), nullif(trim(country), '')) as place,
       wf.words(full_name, email, city, state_region, country, region, invited_by_code) as words
-    from affiliate_applications
+    from affiliate_applications a
   $list$, '{created_at, full_name}', '{id}', p_owner, p_today, p_asked);
 end $$;
 

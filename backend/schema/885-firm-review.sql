@@ -1,12 +1,15 @@
 -- How the owner of the platform decides on bookkeeping firms: who applied, who shows their papers, which partners want to keep
 -- books, too.
 
+-- The address with which a firm signs in is confirmed, too, in the application that gave it its login.
 create or replace function admin_list_agency_applications(p_owner uuid, p_today date, p_asked jsonb) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform wf.for_super_admin();
   return wf.portion($list$
-    select id, created_at, firm_name, is_invited, contact_name, email, email_confirmed, phone, website, message, est_clients, status,
+    select id, created_at, firm_name, is_invited, contact_name, email, email_confirmed or exists (
+        select from auth.users u where u.id = a.user_id and lower(u.email) = lower(trim(a.email)) and u.email_confirmed_at is not null) as email_confirmed,
+      phone, website, message, est_clients, status,
       biz_doc_path, proof_doc_path, owner_id_path, owner_photo_path, status as state, concat_ws(', ', nullif(trim(city), ''), nullif(trim(a.state), ''), nullif(trim(country), '')) as location,
       wf.words(firm_name, contact_name, email, city, a.state, country) as words
     from agency_applications a

@@ -73,4 +73,6 @@ test('papers are kept until the decision, which says why', async () => {
     { title: "Your verification didn't pass", body: 'The licence is unreadable. Send your documents once more.' },
     { title: 'Your business is verified', body: expect.any(String) },
   ])
+  const reminder = { type: 'kyc_reminder', email: 'agent@demo.test' }
+  expect(await mail('boss', reminder)).toMatchObject({ ok: false, error: 'They are verified already.' })
 })

@@ -31,7 +31,42 @@ test('whoever applied becomes a partner once, with one mail, below the partner w
     ),
   ).toEqual([{ role: 'affiliate', sponsor_id: idOf('affiliate'), status: 'approved' }])
   expect(await mailsTo('ola@new.test')).toHaveLength(1)
+
+  // Suspended since, they apply once more.
+  await backend.sql('update affiliate_profiles set is_active = false where code = $1', [one.code])
+  const again = { type: 'approve', application_id: await apply('ola@new.test') }
+  expect(await Promise.all([mail(again), mail(again)])).toMatchObject([{ code: one.code }, { code: one.code }])
+  expect(await backend.sql('select is_active from affiliate_profiles where code = $1', [one.code])).toEqual([
+    { is_active: true },
+  ])
+  expect(await mailsTo('ola@new.test')).toHaveLength(2)
 })
+
+test.each([
+  ['affiliate', 'full_name', 'partner-email'],
+  ['agency', 'firm_name', 'agency-email'],
+] as const)(
+  'in the %s applications an address is confirmed once its login opens, and not where a stranger wrote it',
+  async (kind, name, mailer) => {
+    const boss = backend.client('boss')
+    const written = `insert into ${kind}_applications (${name}, email) values ($1, $2) returning id`
+    for (const [who, email, isApproved] of [
+      ['1 known', 'Bookkeeper@demo.test', true],
+      ['2 a stranger', 'bookkeeper@demo.test', false],
+      ['3 never signed in', `uma.${kind}@new.test`, true],
+    ] as const) {
+      const [made] = await backend.sql(written, [who, email])
+      if (isApproved) await boss.functions.invoke(mailer, { body: { type: 'approve', application_id: made!.id } })
+    }
+    const asked = { p_owner: null as never, p_today: '2026-12-24', p_asked: { sort: name, up: true, most: 3 } }
+    const { data } = await boss.rpc(`admin_list_${kind}_applications`, asked)
+    expect(data.rows).toMatchObject([
+      { state: 'approved', email_confirmed: true },
+      { email_confirmed: false },
+      { state: 'approved', email_confirmed: false },
+    ])
+  },
+)
 
 test('an owner of a business who becomes a partner keeps it', async () => {
   expect(await mail({ type: 'approve', application_id: await apply('other@demo.test') })).toMatchObject({ ok: true })
