@@ -65,6 +65,7 @@ declare
   kind record;
   opened record;
   buyer uuid;
+  newcomer boolean;
   job uuid := coalesce((p ->> 'id')::uuid, gen_random_uuid());
   category text;
   title text := left(trim(p ->> 'name'), 300);
@@ -107,8 +108,13 @@ begin
     return jsonb_build_object('id', job, 'name', title, 'project', project, 'category', category);
   end if;
 
-  select id into buyer from wf.customer_for(lead.business, lead.name, lead.email, lead.phone, lead.address, p ->> 'customer');
+  select * into buyer, newcomer from wf.customer_for(lead.business, lead.name, lead.email, lead.phone, lead.address, p ->> 'customer');
   if buyer is null then return null; end if;
+  -- Homeowners give their address in parts.
+  if newcomer then
+    update customers c set city = j.city, province = j.region, postal_code = j.postal, country = j.country
+    from marketplace_connections m join marketplace_jobs j on j.id = m.job_id where m.id = p_id and c.id = buyer;
+  end if;
 
   insert into private.jobs (id, employer, name, customer_id, customer_name, address, notes, lead_worker, status, phase,
     scheduled_date, scheduled_start_time, scheduled_end_time, trade_key, trade_service_id, classified_by,

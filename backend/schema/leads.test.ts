@@ -184,6 +184,18 @@ test('a homeowner who chose the business becomes a customer once the contact is 
     connection,
   ])
   expect(job).toEqual({ customer_name: 'Marcus Webb' })
+  const place = { address: '31 Parkside Lane SW', city: 'Calgary', province: 'Alberta', postal_code: 'T3C 2A4' }
+  const placeOf = () =>
+    backend.sql(
+      `select address, city, province, postal_code, country from customers where owner = $1 and name = 'Marcus Webb'`,
+      [firm],
+    )
+  expect(await placeOf()).toEqual([{ ...place, country: 'Canada' }])
+  // Who is a customer already lives where the office knows them to.
+  await backend.sql(`update customers set city = 'Airdrie', country = null where name = 'Marcus Webb'`)
+  await backend.sql('delete from private.jobs where source_connection_id = $1', [connection])
+  expect((await open()).error).toBeNull()
+  expect(await placeOf()).toEqual([{ ...place, city: 'Airdrie', country: null }])
 })
 
 test('leads and crew of others are out of reach', async () => {
