@@ -120,7 +120,7 @@ create or replace trigger after_30_locked after update of active on private.prof
   when (old.active is not false and not new.active and coalesce(new.role, '') not in ('admin', 'super_admin')) execute function wf.end_sessions();
 -- The settings call the business by the same name.
 create or replace trigger after_40_rename_business after update of business on private.profiles for each row
-  when (new.business <> '' and new.business <> old.business) execute function wf.rename_business();
+  when (new.business <> '' and new.business is distinct from old.business) execute function wf.rename_business();
 create or replace trigger after_50_take_work_along after insert or update of email, employer on private.profiles for each row
   when (new.employer is not null and new.email is not null) execute function wf.take_work_along();
 -- Sales follow up the addresses that they wrote to.

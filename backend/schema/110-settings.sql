@@ -247,7 +247,8 @@ begin
     update private.profiles set business = new.business_name
     where id = new.client_id and employer is null and coalesce(business, '') in ('', old.business_name);
   else
-    update client_settings set business_name = new.business where client_id = new.id and business_name = old.business;
+    update client_settings set business_name = new.business
+    where client_id = new.id and coalesce(business_name, '') = coalesce(old.business, '');
   end if;
   return null;
 end $$;

@@ -9,6 +9,7 @@ import { showModal } from '../../core/modal'
 import { publish, WF } from '../../core/namespace'
 import { $, say } from '../../core/page'
 import { toast } from '../../core/toast'
+import { hearNews } from '../../core/up-to-date'
 import { followIndustry } from '../apply-settings'
 import { showIn } from '../company/profile'
 import { nameBusiness } from '../greeting'
@@ -141,12 +142,14 @@ async function finish(business: string, industry_pack: string, asksPlace: boolea
     ? await answerInTime(supa.from('profiles').update({ business: name }).eq('id', business))
     : undefined
   if (name) nameBusiness(name)
-  // Its stored settings have followed.
-  if (name && !named?.error) settingsOf(business).business_name &&= name
+  // Its stored settings have followed, unless they had a name before.
+  if (name && !named?.error) settingsOf(business).business_name ||= name
   setPack(industry_pack)
   await followIndustry()
   $<HTMLDialogElement>('onb-overlay')!.close()
   WF.renderActionNeeded?.(business)
+  // The steps that are left were read before.
+  hearNews()
   if (saved.error) toast(`${UNSAVED}: ${explain(saved.error.message)}`)
   else if (named?.error) toast(`The name of your business could not be saved: ${explain(named.error.message)}`)
 }

@@ -43,11 +43,14 @@ test('the first questions fit the open console to a business abroad, and its set
   await wizard(page).getByLabel("Nom de l'entreprise").waitFor()
   expect(await wizard(page).getByLabel("Nom de l'entreprise").inputValue()).toBe('Sorensen Abroad')
   expect(await stored()).toMatchObject({
+    business_name: 'Sorensen Abroad',
     industry_pack: 'cleaning',
     country: 'United Kingdom',
     currency: 'GBP',
     city: 'Leeds',
   })
+  // Nor does the overview ask for the name once more.
+  await page.locator('#sg-box li:first-child.done').waitFor({ state: 'attached' })
   const shown = await page.evaluate(() => ({
     industry: window.WF.activePack!(),
     money: window.WF.money(1),
