@@ -77,7 +77,13 @@ create or replace function business_setup_bypass(p_note text) returns void
 language sql security definer set search_path = public as $$
   insert into business_setups (client_id, lang, bypassed_at, bypass_note)
   select business, 'en', now(), left(p_note, 200) from wf.owned_business() business where business is not null
-  on conflict (client_id) do update set bypassed_at = excluded.bypassed_at, bypass_note = excluded.bypass_note
+  on conflict (client_id) do update set bypassed_at = excluded.bypassed_at, bypass_note = excluded.bypass_note;
+  -- The page has promised that somebody follows up.
+  insert into messages (type, client_id, name, email, subject, body)
+  select 'support', id, coalesce(nullif(trim(full_name), ''), business), email, 'Business setup not saved',
+    concat_ws(': ', 'Saving the setup of this business kept failing, so it is unfinished', left(p_note, 200))
+  from private.profiles p where id = wf.owned_business() and p_note is distinct from 'later'
+    and not exists (select from messages where client_id = p.id and subject = 'Business setup not saved')
 $$;
 
 -- Keeps a licence, an insurance or the like: a number or photo that isn't given stays, and what has changed waits to be checked again.

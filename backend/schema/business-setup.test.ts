@@ -118,8 +118,14 @@ test('a credential is checked again when its number or photo changes, and no pho
   expect(JSON.stringify(await stateOf('owner'))).not.toContain('base64')
 })
 
-test('whoever could not save goes on to work and is asked no more', async () => {
-  await backend.client('owner').rpc('business_setup_bypass', { p_note: 'x'.repeat(300) })
+test('whoever could not save goes on to work and is asked no more, and support is asked once to follow up', async () => {
+  const asked = () => backend.sql(`select name, status from messages where client_id = $1 and body ~ 'xxx'`, [firm])
+  const goOn = (p_note: string) => backend.client('owner').rpc('business_setup_bypass', { p_note })
+  const known = await backend.sql('select from messages where client_id = $1', [firm])
+  await goOn('later')
+  expect(await backend.sql('select from messages where client_id = $1', [firm])).toHaveLength(known.length)
+  await Promise.all([goOn('x'.repeat(300)), goOn('x'.repeat(300))])
+  expect(await asked()).toEqual([{ name: 'Maren Holt', status: 'open' }])
   expect(await stateOf('owner')).toMatchObject({ eligible: true, needs_setup: false })
   const [kept] = await backend.sql(
     'select finished_at, length(bypass_note) as note from business_setups where client_id = $1',
