@@ -2,6 +2,7 @@ import { jobNamesOf } from '../business/jobs/names'
 import { inCurrencyOf } from '../business/locale/countries'
 import { namesOf } from '../business/people/names'
 import { supa } from '../core/client'
+import { photoUrl } from '../core/device/photos'
 import { fmtDate, money } from '../core/format'
 import { html, type Markup, theirs } from '../core/html'
 import type { Database } from '../core/tables'
@@ -20,7 +21,7 @@ export async function printExpense(expense: Expense, business?: string): Promise
     letterhead(business || expense.client_id),
     namesOf([created_by, edited_by]),
     jobNamesOf([job_id]),
-    receiptOf(expense.receipt_path),
+    receiptOf(expense),
   ])
   // Operators list those of many businesses.
   const [amount, tax] = inCurrencyOf(settings, () => [money(expense.amount), money(expense.tax_amount)])
@@ -50,10 +51,10 @@ export async function printExpense(expense: Expense, business?: string): Promise
   )
 }
 
-/** The receipt as a picture, or the way to one that is none. */
-async function receiptOf(path: string | null): Promise<Markup | null> {
-  const signed = path && (await supa.storage.from('documents').createSignedUrl(path, 3600)).data?.signedUrl
-  if (!signed) return null
-  if (PICTURE.test(path)) return html`<img src="${signed}" alt="Receipt">`
-  return html`<a href="${signed}" target="_blank" rel="noopener">View receipt</a>`
+/** The receipt as a picture, or the way to one that is none: the file from the office, else the photo from the field. */
+async function receiptOf({ receipt_path: path, receipt_data }: Expense): Promise<Markup | null> {
+  const file = path && (await supa.storage.from('documents').createSignedUrl(path, 3600)).data?.signedUrl
+  if (file && !PICTURE.test(path)) return html`<a href="${file}" target="_blank" rel="noopener">View receipt</a>`
+  const picture = file || (await photoUrl(receipt_data))
+  return picture ? html`<img src="${picture}" alt="Receipt">` : null
 }

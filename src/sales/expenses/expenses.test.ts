@@ -117,17 +117,18 @@ test('a photographed bill is saved with its receipt, counted, corrected and remo
 })
 
 test('a receipt from the field counts once the office agrees', async () => {
-  const photo = `data:image/png;base64,${(await readFile('public/static/logo-192.png')).toString('base64')}`
+  const file = await readFile('public/static/logo-192.png')
+  const photo = `data:image/png;base64,${file.toString('base64')}`
+  const path = `receipts/${idOf('crew')}/lunch.png`
   const fields = { client_id: firm, created_by: idOf('crew'), approved: false, spent_on: '2026-12-01', amount: 20 }
-  const { error } = await backend
-    .client('crew')
-    .from('expenses')
-    .insert([
-      { ...fields, vendor: 'Ferry ticket', receipt_data: photo },
-      { ...fields, vendor: 'Lunch for two' },
-      { ...fields, vendor: 'Taxi' },
-    ])
-  expect(error).toBeNull()
+  const crew = backend.client('crew')
+  const upload = await crew.storage.from('project-docs').upload(path, file, { contentType: 'image/png' })
+  const { error } = await crew.from('expenses').insert([
+    { ...fields, vendor: 'Ferry ticket', receipt_data: photo },
+    { ...fields, vendor: 'Lunch for two', receipt_data: `project-docs:${path}` },
+    { ...fields, vendor: 'Taxi' },
+  ])
+  expect(upload.error ?? error).toBeNull()
   const page = await openExpenses()
   const [spent] = await figures(page)
   const ticket = rowOf(page, 'Ferry ticket')
@@ -147,6 +148,13 @@ test('a receipt from the field counts once the office agrees', async () => {
   await ticket.getByRole('button', { name: 'Approve' }).click()
   await expect.poll(() => figure(page, 'exp-total')).toBeCloseTo(spent + 20)
   await ticket.getByRole('button', { name: 'Approve' }).waitFor({ state: 'detached' })
+  await rowOf(page, 'Lunch for two')
+    .getByRole('button', { name: /^Actions/ })
+    .click()
+  await inNewWindow(page, page.locator('.sheet').getByRole('button', { name: 'Open' }), async (record) => {
+    const receipt = record.getByRole('img', { name: 'Receipt' })
+    await expect.poll(() => receipt.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(192)
+  })
   const reject = async (vendor: string) => {
     await rowOf(page, vendor).getByRole('button', { name: 'Reject' }).click()
     await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click()
