@@ -59,3 +59,15 @@ test.each([
 ])('%s', (english, own) => {
   expect(german(english)).toBe(own)
 })
+
+test('a question that names its record is asked in one language', async () => {
+  for (const [language, load] of Object.entries(areas.answers)) {
+    const files = [await load(), await areas.everywhere[language as 'de']()]
+    const phrases = files.flatMap((file) => Object.entries(file.phrases))
+    const ask = phrasebook(phrases, language)
+    for (const vendor of ['Bow River Fuel', 'Materials']) {
+      const question = `${vendor} · 94,10 $ · 21. Dez. 2026\nIts attached receipt is removed too. This can't be undone.`
+      expect(ask(question), language).toMatch(/^(?!.*(receipt|undone)).+94,10 \$ · 21. Dez. 2026\n/s)
+    }
+  }
+})

@@ -2536,6 +2536,7 @@ export const phrases: Phrases = {
   'How your business stands now': 'der Stand Ihres Betriebs',
   'shared documents': 'geteilte Dokumente',
   'Its attached receipt is removed too.': 'Der Beleg dazu wird auch gelöscht.',
+  '{0} Its attached receipt is removed too.': '{0}\nDer Beleg dazu wird auch gelöscht.',
   "Couldn't save: this visit has been deleted, or you may not change it.":
     'Nicht gespeichert: Der Termin ist gelöscht, oder Sie dürfen ihn nicht ändern.',
   "Couldn't schedule: somebody has done so meanwhile. Cancel to see it on the schedule.":

@@ -2498,6 +2498,7 @@ export const phrases: Phrases = {
   'How your business stands now': 'el estado de tu empresa',
   'shared documents': 'documentos compartidos',
   'Its attached receipt is removed too.': 'También se borra su recibo.',
+  '{0} Its attached receipt is removed too.': '{0}\nTambién se borra su recibo.',
   "Couldn't save: this visit has been deleted, or you may not change it.":
     'No se guardó: la visita se borró o no puedes cambiarla.',
   "Couldn't schedule: somebody has done so meanwhile. Cancel to see it on the schedule.":

@@ -2523,6 +2523,7 @@ export const phrases: Phrases = {
   'How your business stands now': 'la situation de votre entreprise',
   'shared documents': 'documents partagés',
   'Its attached receipt is removed too.': 'Le reçu joint est supprimé aussi.',
+  '{0} Its attached receipt is removed too.': '{0}\nLe reçu joint est supprimé aussi.',
   "Couldn't save: this visit has been deleted, or you may not change it.":
     'Non enregistré : la visite est supprimée, ou vous ne pouvez pas la modifier.',
   "Couldn't schedule: somebody has done so meanwhile. Cancel to see it on the schedule.":

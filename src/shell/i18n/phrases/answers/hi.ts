@@ -2397,6 +2397,7 @@ export const phrases: Phrases = {
   'How your business stands now': 'आपके व्यवसाय की स्थिति',
   'shared documents': 'साझा दस्तावेज़',
   'Its attached receipt is removed too.': 'साथ लगी रसीद भी हट जाएगी।',
+  '{0} Its attached receipt is removed too.': '{0}\nसाथ लगी रसीद भी हट जाएगी।',
   "Couldn't save: this visit has been deleted, or you may not change it.":
     'सहेजा नहीं गया: विज़िट हट चुकी है, या आप इसे नहीं बदल सकते।',
   "Couldn't schedule: somebody has done so meanwhile. Cancel to see it on the schedule.":

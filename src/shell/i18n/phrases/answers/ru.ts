@@ -2459,6 +2459,7 @@ export const phrases: Phrases = {
   'How your business stands now': 'сводка по компании',
   'shared documents': 'отправленные документы',
   'Its attached receipt is removed too.': 'Приложенный чек тоже удалится.',
+  '{0} Its attached receipt is removed too.': '{0}\nПриложенный чек тоже удалится.',
   "Couldn't save: this visit has been deleted, or you may not change it.":
     'Не сохранено: визит удалён или вам нельзя его менять.',
   "Couldn't schedule: somebody has done so meanwhile. Cancel to see it on the schedule.":

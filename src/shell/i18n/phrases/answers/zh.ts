@@ -2344,6 +2344,7 @@ export const phrases: Phrases = {
   'How your business stands now': '企业现状',
   'shared documents': '已分享的文件',
   'Its attached receipt is removed too.': '附带的收据也会删除。',
+  '{0} Its attached receipt is removed too.': '{0}\n附带的收据也会删除。',
   "Couldn't save: this visit has been deleted, or you may not change it.": '未保存：此次上门已删除，或您无权更改。',
   "Couldn't schedule: somebody has done so meanwhile. Cancel to see it on the schedule.":
     '未排期：他人已安排。取消即可在日程中查看。',
