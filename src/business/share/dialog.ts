@@ -6,6 +6,7 @@ import { html } from '../../core/html'
 import { showModal } from '../../core/modal'
 import { $, say } from '../../core/page'
 import { toast } from '../../core/toast'
+import { logAudit } from '../audit'
 import { forReader, myAlias } from '../messages'
 import { businessName } from '../people/names'
 import { settingsOf } from '../settings'
@@ -17,6 +18,9 @@ export interface Share {
   token: string
   /** The business it belongs to. */
   owner?: string | null
+  /** The document, for its activity. */
+  type?: string
+  id?: string | null
   email?: string | null
   /** Offers to take the card payment on this device. */
   pay?: boolean
@@ -32,6 +36,8 @@ export function showShareDialog(share: Share): boolean {
   modal.dataset.shared = share.label
   modal.dataset.token = share.token
   modal.dataset.owner = share.owner ?? ''
+  modal.dataset.type = share.type ?? ''
+  modal.dataset.record = share.id ?? ''
   $('share-charge')!.hidden = !share.pay
   $('share-send')?.classList.toggle('quiet', Boolean(share.pay))
   put(
@@ -108,7 +114,7 @@ async function send(): Promise<void> {
   }
   // On a slow connection the dialog may show another customer's document before this one is on its way.
   const modal = $<HTMLDialogElement>('share-modal')!
-  const { token, owner } = modal.dataset
+  const { token, owner, type, record } = modal.dataset
   const shared = { label: label(), link: link() }
   const tell = (words: string, kind: 'ok' | 'err') =>
     modal.open && modal.dataset.token === token ? say('share-msg', words, kind) : toast(`${shared.label}: ${words}`)
@@ -128,6 +134,7 @@ async function send(): Promise<void> {
       answer.waiting ? `The email to ${to} leaves as soon as the mail service takes it.` : `Email sent to ${to} ✓`,
       'ok',
     )
+    if (record) void logAudit(type!, 'sent', record, shared.label)
     await stampSent(token)
     reloadShares()
     window.__reloadInvoices?.()

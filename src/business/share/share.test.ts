@@ -79,6 +79,10 @@ test('an invoice’s link reaches its customer by mail, and by text only with co
   ])
   expect(shares).toEqual([{ recipient_email: 'dana@whitlock.test' }, { recipient_email: null }])
   expect((await backend.sql('select sent_at from invoices where id = $1', [invoice]))[0]!.sent_at).not.toBeNull()
+  const activity = 'select module, action, actor_name from admin_audit where target_id = $1'
+  await expect
+    .poll(() => backend.sql(activity, [invoice]))
+    .toEqual([{ module: 'invoice', action: 'sent', actor_name: 'Maren Holt' }])
 })
 
 test.each([

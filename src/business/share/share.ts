@@ -28,7 +28,7 @@ export async function openShare(
   const link = documentLink(type, share.token)
   const label = [type.charAt(0).toUpperCase() + type.slice(1), number].filter(Boolean).join(' ')
   const pay = Boolean(options.pay) && type === 'invoice'
-  if (showShareDialog({ label, link, pay, ...share })) {
+  if (showShareDialog({ label, link, pay, type, id, ...share })) {
     fillEmail(type, id, share.token, options.email)
     reloadShares()
     return

@@ -1,6 +1,6 @@
 import { resolve } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { otherFirm } from '../../../backend/seed/world'
+import { idOf, otherFirm } from '../../../backend/seed/world'
 import { expandIncludes } from '../../../build/includes'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
@@ -14,10 +14,10 @@ afterAll(() => backend?.close())
 test('shared links tell whether they were opened, and open the window to send them again', async () => {
   await backend.sql('delete from document_shares where owner = $1', [otherFirm])
   await backend.sql(
-    `insert into document_shares (owner, doc_type, doc_number, recipient_name, recipient_email, share_token, shared_at, viewed_at, view_count)
-     values ($1, 'estimate', 'EST-2', 'Osei', 'osei@example.com', 'tok-2', now(), now(), 3),
-       ($1, 'receipt', 'RCPT-1', null, 'kim@example.com', 'tok-1', now() - interval '1 day', null, 0)`,
-    [otherFirm],
+    `insert into document_shares (owner, doc_type, doc_id, doc_number, recipient_name, recipient_email, share_token, shared_at, viewed_at, view_count)
+     values ($1, 'estimate', $2, 'EST-2', 'Osei', 'osei@example.com', 'tok-2', now(), now(), 3),
+       ($1, 'receipt', null, 'RCPT-1', null, 'kim@example.com', 'tok-1', now() - interval '1 day', null, 0)`,
+    [otherFirm, idOf('estimate 2')],
   )
   const views = ['src/sales/shares/list.html', 'src/business/share/dialog.html']
   const includes = views.map((view) => `<!-- include ${resolve(view)} -->`).join('\n')
@@ -55,6 +55,8 @@ test('shared links tell whether they were opened, and open the window to send th
   await page.click('#share-send')
   await page.getByText('Email sent to new@example.com ✓').waitFor()
   await expect.poll(async () => (await rows())[0]![1]).toBe('Osei new@example.com')
+  const activity = 'select module, action from admin_audit where target_id = $1'
+  await expect.poll(() => backend.sql(activity, [idOf('estimate 2')])).toEqual([{ module: 'estimate', action: 'sent' }])
   await dialog.getByRole('button', { name: 'Done' }).click()
   expect(await link(1)).toEqual(['Share receipt RCPT-1', expect.stringMatching(/\/app\/share\.html\?t=tok-1$/)])
   await dialog.getByRole('button', { name: 'Done' }).click()

@@ -70,11 +70,13 @@ function shareRow(share: Share): Markup {
   </tr>`
 }
 
-function openAgain({ doc_type, doc_number, share_token, recipient_email, owner }: Share): void {
+function openAgain({ doc_type, doc_id, doc_number, share_token, recipient_email, owner }: Share): void {
   showShareDialog({
     label: [doc_type.toLowerCase(), doc_number].filter(Boolean).join(' '),
     link: documentLink(doc_type, share_token!),
     token: share_token!,
+    type: doc_type,
+    id: doc_id,
     email: recipient_email,
     owner,
   })
