@@ -361,6 +361,9 @@ test('a payment is corrected and taken back, and a sale on the spot gets its rec
   await form.getByLabel('Amount ($)').fill('105')
   await form.getByLabel('Tax treatment').selectOption('GST only')
   await expectAccessible(page, '#view-receipts')
+  // What the catalogue offers for it stands above the button.
+  await form.getByLabel('Note').fill('Tap of our own')
+  await page.getByText('Add “Tap of our own” to catalog').waitFor()
   await form.getByRole('button', { name: 'Add receipt' }).click()
   await page.getByText('Receipt added ✓').waitFor()
   await page.locator('.view.active .cat-back').click()
