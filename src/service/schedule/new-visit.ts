@@ -100,7 +100,7 @@ export async function newVisit(board: View<Schedule>, prefill: Prefill = {}): Pr
       },
       { name: 'worker', label: 'Assign to crew', type: 'select', offer: (select) => offerCrew(select, business) },
       { name: 'date', label: 'Visit date', type: 'date', value: todayAt(business), required: true },
-      { name: 'start', label: 'Start time (optional)', type: 'time' },
+      { name: 'start', label: 'Start time (optional)', type: 'time', hint: '— one-time visits only' },
       {
         name: 'repeats',
         label: 'Repeats',

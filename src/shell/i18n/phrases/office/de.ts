@@ -1722,6 +1722,7 @@ export const phrases: Phrases = {
     'Erledigte, noch nicht berechnete Termine je Kunde – legt einen Entwurf an, den Sie unter Rechnungen fertigstellen. „Automatisch abrechnen“ erledigt es von selbst.',
   'Every finished visit with its on-site checklist — print a Service visit record for the customer or your own files.':
     'Jeder erledigte Termin mit Checkliste – den Einsatznachweis für Kunden oder Akten drucken.',
+  '— one-time visits only': '– nur einmalige Termine',
   '— a draft invoice per completed visit, priced from the Price field':
     '– je erledigtem Termin ein Rechnungsentwurf zum eingetragenen Preis',
   '— bill completed visits automatically': '– erledigte Termine automatisch abrechnen',

@@ -1717,6 +1717,7 @@ export const phrases: Phrases = {
     'Visitas hechas sin facturar, por cliente: crea un borrador que terminas y envías en Facturas. Activa «Facturar solo» en un servicio para que sea automático.',
   'Every finished visit with its on-site checklist — print a Service visit record for the customer or your own files.':
     'Cada visita terminada con su lista: imprime la ficha para el cliente o tu archivo.',
+  '— one-time visits only': ': solo para visitas de una vez',
   '— a draft invoice per completed visit, priced from the Price field':
     ': un borrador de factura por visita hecha, con el precio indicado',
   '— bill completed visits automatically': ': factura solas las visitas hechas',

@@ -1719,6 +1719,7 @@ export const phrases: Phrases = {
     'Visites terminées non facturées, par client — crée un brouillon à finir et envoyer dans Factures. Activez « Facturation auto » pour un service.',
   'Every finished visit with its on-site checklist — print a Service visit record for the customer or your own files.':
     'Chaque visite terminée avec sa liste de contrôle — imprimez la fiche pour le client ou vos dossiers.',
+  '— one-time visits only': '— visites uniques seulement',
   '— a draft invoice per completed visit, priced from the Price field':
     '— un brouillon de facture par visite terminée, au prix indiqué',
   '— bill completed visits automatically': '— facture les visites terminées automatiquement',

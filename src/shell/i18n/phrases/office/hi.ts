@@ -1702,6 +1702,7 @@ export const phrases: Phrases = {
     'पूरी हुई पर बिना बिल की विज़िट, ग्राहक अनुसार — मसौदा बनता है जिसे बिलों में पूरा करके भेजें। सेवा पर “अपने आप बिल” चालू करें।',
   'Every finished visit with its on-site checklist — print a Service visit record for the customer or your own files.':
     'हर पूरी विज़िट और उसकी चेकलिस्ट — ग्राहक या अपनी फ़ाइल के लिए रिकॉर्ड प्रिंट करें।',
+  '— one-time visits only': '— सिर्फ़ एक बार की विज़िट के लिए',
   '— a draft invoice per completed visit, priced from the Price field': '— हर पूरी विज़िट पर दर्ज कीमत का मसौदा बिल',
   '— bill completed visits automatically': '— पूरी विज़िट का अपने आप बिल',
   '— used by → Invoice and auto-invoicing; leave blank to price later':

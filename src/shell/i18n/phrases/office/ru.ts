@@ -1712,6 +1712,7 @@ export const phrases: Phrases = {
     'Выполненные визиты без счёта по клиентам — создаёт черновик, который вы отправите в «Счетах». Включите «Автосчёт» у услуги, чтобы это шло само.',
   'Every finished visit with its on-site checklist — print a Service visit record for the customer or your own files.':
     'Каждый законченный визит с чек-листом — напечатайте запись для клиента или архива.',
+  '— one-time visits only': '— только для разовых визитов',
   '— a draft invoice per completed visit, priced from the Price field':
     '— черновик счёта за каждый визит по указанной цене',
   '— bill completed visits automatically': '— автоматически выставлять счёт за визиты',

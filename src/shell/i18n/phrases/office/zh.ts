@@ -1685,6 +1685,7 @@ export const phrases: Phrases = {
     '已完成未开票的上门服务，按客户分组——生成草稿，在发票中完成并发送。开启“自动开票”可自动处理。',
   'Every finished visit with its on-site checklist — print a Service visit record for the customer or your own files.':
     '每次完成的上门及其检查表——可打印服务记录给客户或存档。',
+  '— one-time visits only': '——仅限一次性服务',
   '— a draft invoice per completed visit, priced from the Price field': '——每次完成后按所填价格生成发票草稿',
   '— bill completed visits automatically': '——自动为已完成服务开票',
   '— used by → Invoice and auto-invoicing; leave blank to price later': '——用于开票；留空可稍后定价',
