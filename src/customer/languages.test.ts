@@ -71,3 +71,14 @@ test('letters and texts follow the language in which a customer reads their invo
   await preview.waitForLoadState('networkidle')
   expect((await readersOf('467'))[0]!.language).toBe('de')
 })
+
+test('a customer reads the name of their job as the business wrote it', async () => {
+  await backend.sql(
+    `with job as (insert into private.jobs (employer, name) values ($1, 'Office') returning id)
+     insert into private.change_orders (employer, job_id, title, amount, status, share_token)
+     select $1, id, 'Skylight', 900, 'pending_client', 'skylight' from job`,
+    [firm],
+  )
+  const page = await openPage(backend, 'co.html?t=skylight', { ...PHONE, locale: 'de-DE' })
+  await page.getByText('· Projekt: Office').waitFor()
+})

@@ -42,6 +42,8 @@ test('a business asks for support and reads the answer', async () => {
   await thread.getByRole('button', { name: 'Send reply' }).click()
   await thread.locator('li.mine', { hasText: 'Found it' }).waitFor()
   expect(await thread.locator('li.mine').first().textContent()).toContain('<b>translate</b>')
+  await page.evaluate(() => window.WrenfoldI18n!.setLang('de'))
+  await thread.getByText('Von Maren Holt <owner@demo.test>').waitFor()
   // Whoever answered last hears of it, though the request is closed.
   const rung = await backend.sql(`select recipient, body from notifications where title like 'Reply from %'`)
   expect(rung).toEqual([{ recipient: idOf('admin'), body: 'Invoices in French' }])

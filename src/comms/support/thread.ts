@@ -52,7 +52,7 @@ export async function openThread(
         ? html`<button type="button" class="btn quiet" data-status>${isClosed ? 'Reopen' : 'Mark closed'}</button>`
         : statusPill(ticket.status)
     }</header>
-    <p class="note">From ${ticket.name || '—'}${ticket.email && ` <${ticket.email}>`}</p>
+    <p class="note" data-meant="sender">From <span data-no-tr>${ticket.name || '—'}${ticket.email && ` <${ticket.email}>`}</span></p>
     <ol class="thread">
       ${bubble(ticket, ticket.from_admin ? US : sender || ticket.email || 'Customer', asOperator)}
       ${replies?.map((reply) => bubble(reply, reply.from_admin ? US : sender || (asOperator ? 'Customer' : 'You'), asOperator))}

@@ -1,6 +1,6 @@
 import { setCurrency } from '../../business/locale/currency-sign'
 import { invMoney } from '../../core/format'
-import { draw, html, type Markup } from '../../core/html'
+import { draw, html, type Markup, theirs } from '../../core/html'
 import { say } from '../../core/page'
 import type { PlainClient } from '../../core/plain-client'
 import { ask } from '../ask'
@@ -83,7 +83,7 @@ function orderView(order: ChangeOrder, isRewritten: boolean): Markup {
   return html`${isRewritten && warning(changed)}<section class="panel change">
       ${signed && !isRewritten && html`<p class="msg ok" role="status"><b>✓ Approved &amp; signed</b>${signer_name && ` by ${signer_name}`}. Thank you!</p>`}
       <h1>CHANGE ORDER</h1>
-      <p class="muted">${business}${job_name && ` · Project: ${job_name}`}</p>
+      <p class="muted">${business}${job_name && html` · Project: ${theirs(job_name)}`}</p>
       <h2 data-no-tr>${title}</h2>
       ${description && description !== title && html`<p class="muted" data-no-tr>${description}</p>`}
       ${requested_by && html`<p>Requested on site by: <b data-no-tr>${requested_by}</b></p>`}
