@@ -2284,6 +2284,7 @@ export const phrases: Phrases = {
   'Estimate accepted: {p}': 'Angebot angenommen: {p}',
   'Estimate declined: {p}': 'Angebot abgelehnt: {p}',
   'Change order signed: {p}': 'Nachtrag unterschrieben: {p}',
+  'Project: {p}': 'Projekt: {p}',
   'Follow-up needed: {p}': 'Noch etwas zu tun: {p}',
   'Called off, but done: {p}': 'Abgesagt, aber erledigt: {p}',
   'Message from Wrenfold': 'Nachricht von Wrenfold',

@@ -2278,6 +2278,7 @@ export const phrases: Phrases = {
   'Estimate accepted: {p}': 'Presupuesto aceptado: {p}',
   'Estimate declined: {p}': 'Presupuesto rechazado: {p}',
   'Change order signed: {p}': 'Orden de cambio firmada: {p}',
+  'Project: {p}': 'Proyecto: {p}',
   'Follow-up needed: {p}': 'Queda algo por hacer: {p}',
   'Called off, but done: {p}': 'Cancelada, pero hecha: {p}',
   'Message from Wrenfold': 'Mensaje de Wrenfold',

@@ -2281,6 +2281,7 @@ export const phrases: Phrases = {
   'Estimate accepted: {p}': 'Devis accepté : {p}',
   'Estimate declined: {p}': 'Devis refusé : {p}',
   'Change order signed: {p}': 'Avenant signé : {p}',
+  'Project: {p}': 'Projet : {p}',
   'Follow-up needed: {p}': 'Suite à donner : {p}',
   'Called off, but done: {p}': 'Annulée, mais faite : {p}',
   'Message from Wrenfold': 'Message de Wrenfold',

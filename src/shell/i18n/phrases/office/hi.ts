@@ -2252,6 +2252,7 @@ export const phrases: Phrases = {
   'Estimate accepted: {p}': 'कोटेशन स्वीकार हुआ: {p}',
   'Estimate declined: {p}': 'कोटेशन अस्वीकार हुआ: {p}',
   'Change order signed: {p}': 'बदलाव आदेश पर हस्ताक्षर हुए: {p}',
+  'Project: {p}': 'परियोजना: {p}',
   'Follow-up needed: {p}': 'आगे काम बाकी: {p}',
   'Called off, but done: {p}': 'रद्द, पर पूरी हुई: {p}',
   'Message from Wrenfold': 'Wrenfold का संदेश',

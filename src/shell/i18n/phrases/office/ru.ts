@@ -2271,6 +2271,7 @@ export const phrases: Phrases = {
   'Estimate accepted: {p}': 'Смета принята: {p}',
   'Estimate declined: {p}': 'Смета отклонена: {p}',
   'Change order signed: {p}': 'Изменение к договору подписано: {p}',
+  'Project: {p}': 'Проект: {p}',
   'Follow-up needed: {p}': 'Нужно продолжение: {p}',
   'Called off, but done: {p}': 'Отменён, но выполнен: {p}',
   'Message from Wrenfold': 'Сообщение от Wrenfold',

@@ -2224,6 +2224,7 @@ export const phrases: Phrases = {
   'Estimate accepted: {p}': '报价单已被接受：{p}',
   'Estimate declined: {p}': '报价单已被拒绝：{p}',
   'Change order signed: {p}': '变更单已签字：{p}',
+  'Project: {p}': '项目：{p}',
   'Follow-up needed: {p}': '需要跟进：{p}',
   'Called off, but done: {p}': '已取消，但已完成：{p}',
   'Message from Wrenfold': '来自 Wrenfold 的消息',
