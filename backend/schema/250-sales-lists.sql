@@ -40,6 +40,11 @@ create or replace function wf.estimate_state(status text, valid_until date, toda
   select case when coalesce(status, 'draft') in ('draft', 'sent') and valid_until < today then 'expired' else coalesce(status, 'draft') end
 $$;
 
+-- What the caller's businesses are called, by their ids: asked for each record of a list of all, it would take long.
+create or replace function wf.business_names() returns jsonb language sql stable as $$
+  select jsonb_object_agg(id, wf.words(business, full_name)) from profiles where employer is null
+$$;
+
 -- Without a business these are the estimates of every one that the caller may see.
 create or replace function list_estimates(p_owner uuid, p_today date, p_asked jsonb) returns jsonb language sql stable as $$
   select wf.portion($list$
@@ -50,7 +55,7 @@ create or replace function list_estimates(p_owner uuid, p_today date, p_asked js
         from jsonb_array_elements(case jsonb_typeof(options) when 'array' then options else '[]' end)
           with ordinality as o (option, place)) as options,
       wf.words(number, customer_name, subject, wf.words(valid_until), wf.words(amount),
-        wf.estimate_state(status, valid_until, $2)) as words
+        wf.estimate_state(status, valid_until, $2), case when $1 is null then (select wf.business_names()) ->> owner::text end) as words
     from estimates e where $1 is null or owner = $1
   $list$, '{created_at, number, customer_name, amount, valid_until}', '{id}', p_owner, p_today, p_asked)
 $$;
@@ -69,7 +74,7 @@ create or replace function list_expenses(p_owner uuid, p_today date, p_asked jso
       recorder, receipt_path is not null or coalesce(octet_length(receipt_data), 0) > 0 as has_receipt,
       wf.words(vendor, category, note, wf.words(spent_on), wf.words(amount), case when not approved then 'pending approval' end,
         -- Most are the owner's own, whose name would tell nothing and take long.
-        case when created_by <> client_id then recorder end) as words
+        case when created_by <> client_id then recorder end, case when $1 is null then (select wf.business_names()) ->> client_id::text end) as words
     from expenses e cross join lateral (
       select (select coalesce(nullif(full_name, ''), nullif(business, '')) from profiles p where p.id = e.created_by) as recorder) known
     where $1 is null or client_id = $1

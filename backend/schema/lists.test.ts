@@ -87,6 +87,24 @@ test('a search finds what rows say, also a day or an amount, and nothing by a si
   expect((await list({}, 'crew' as never)).rows).toEqual([])
 })
 
+test('who runs the platform finds the records of all businesses by the name of one', async () => {
+  await invoices({ number: 'A' })
+  await backend.sql(`insert into estimates (owner, number) values ($1, 'Q')`, [otherFirm])
+  await backend.sql(`insert into expenses (client_id, vendor, amount, spent_on) values ($1, 'Volt', 5, now())`, [
+    otherFirm,
+  ])
+  const [{ name }] = (await backend.sql('select business as name from private.profiles where id = $1', [
+    otherFirm,
+  ])) as [any]
+  for (const procedure of ['list_all_invoices', 'list_estimates', 'list_expenses'] as const) {
+    const { data } = await backend
+      .client('admin')
+      .rpc(procedure, { p_owner: null, p_today: TODAY, p_asked: { search: name } } as never)
+    const owners = data.rows.map((row: { owner?: string; client_id?: string }) => row.owner ?? row.client_id)
+    expect([procedure, ...new Set(owners)]).toEqual([procedure, otherFirm])
+  }
+})
+
 test('a long search in a long note holds nobody up', async () => {
   await invoices({ number: 'A', description: 'a'.repeat(10_000_000), issued_on: '2026-01-21' })
   await expect(list({ search: `${'a'.repeat(200)}b` })).rejects.toThrow('200 characters at most')
