@@ -84,11 +84,13 @@ create or replace function wf.invoice_text(number text, customer text, amount nu
   select left(coalesce(number, ''), 5000) || ' ' || left(coalesce(customer, ''), 5000) || ' ' || coalesce(amount::text, '')
 $$;
 
--- The invoices of a business, or without one those of all.
+-- The invoices of a business, or without one those of all. The index holds 1086.5 where the list shows 1,086.50.
 create or replace function list_all_invoices(p_owner uuid, p_today date, p_asked jsonb) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 declare
   wanted constant text := wf.holding(p_asked ->> 'search');
+  amount constant numeric := case when p_asked ->> 'search' ~ '^-?\d[\d.,\s\u00a0\u202f]*[.,]\d\d$'
+    then regexp_replace(p_asked ->> 'search', '[^-\d]', '', 'g')::numeric / 100 end;
 begin
   perform wf.for_operators();
   return wf.portion(format($list$
@@ -96,8 +98,10 @@ begin
       i.payment_method, i.created_at, wf.invoice_state(i.status, i.due_on, $2) as state, wf.currency(i.owner) as currency, null::text as words
     from invoices i left join private.profiles p on p.id = i.owner where %s and %s
   $list$, case when p_owner is null then 'true' else 'i.owner = $1' end,
-    case when wanted is null then 'true' else format('(wf.invoice_text(i.number, i.customer_name, i.amount) ilike %L or i.owner = any (%L))',
-      wanted, array(select id from private.profiles where left(business, 5000) ilike wanted or left(full_name, 5000) ilike wanted)) end),
+    case when wanted is null then 'true' else format('(wf.invoice_text(i.number, i.customer_name, i.amount) ilike %L or i.owner = any (%L)
+        or wf.invoice_text(i.number, i.customer_name, i.amount) ilike %L and i.amount = %L)',
+      wanted, array(select id from private.profiles where left(business, 5000) ilike wanted or left(full_name, 5000) ilike wanted),
+      '% ' || trim_scale(amount) || '%', amount) end),
     '{issued_on, amount, number}', '{created_at, id}', p_owner, p_today, p_asked - 'search');
 end $$;
 

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { otherFirm } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { startBackend, type TestBackend } from '../../../tests/backend'
 import { workbench } from '../../../tests/workbench'
@@ -69,6 +70,42 @@ test('rows that a page holds are narrowed, sorted, grouped and exported', async 
   expect(await page.locator('#tools [data-id]').allInnerTexts()).toEqual([expect.stringContaining('R&D <saw> 7')])
   await page.fill('[type=search]', 'hammer')
   expect(await page.innerText('#tools')).toBe('No matches.')
+})
+
+test('an amount is found as lists show it, whatever the currency and language, and so is a text with a dollar sign', async () => {
+  await backend.sql('delete from invoices where owner = $1', [otherFirm])
+  await backend.sql(
+    `insert into invoices (owner, number, amount, subject) values ($1, 'A', 86.42, null), ($1, 'B', 1086.5, null),
+       ($1, 'C', 123456, null), ($1, 'D', 1, 'Gift card of $70, to be used'), ($1, 'R78', 2, 'Lamp')`,
+    [otherFirm],
+  )
+  const page = await workbench(backend, { as: 'admin', markup: '<main></main>' })
+  const found = (sign: string, search: string) =>
+    page.evaluate(
+      async ([owner, ccy, text]) => {
+        const { stored } = await load('/src/core/lists/portions.ts')
+        window.__ccy = ccy
+        const lists = ['list_invoices', 'list_all_invoices'].map((list) => stored(list)(owner, { search: text }))
+        return (await Promise.all(lists)).map(({ rows }) => rows.map(({ number }: { number: string }) => number).join())
+      },
+      [otherFirm, sign, search] as const,
+    )
+  for (const [sign, search, number, everywhere = number] of [
+    ['$', '$86.42', 'A'],
+    ['$', '86,42 $', 'A'],
+    ['$', '$1,086.50', 'B'],
+    ['€', '€1.086,50', 'B'],
+    ['kr ', 'kr 1\u202f086,50', 'B'],
+    ['$', 'R$ 1.086,50', 'B'],
+    ['CHF ', 'CHF 1’086.50', 'B'],
+    ['₹', '₹1,23,456.00', 'C'],
+    ['$', '$70', 'D', ''],
+    ['$', 'card of $70', 'D', ''],
+    ['R', 'R78', 'R78'],
+    ['$', '$', 'D', ''],
+  ] as const) {
+    expect([search, ...(await found(sign, search))]).toEqual([search, number, everywhere])
+  }
 })
 
 test('a long list is there before its records are counted', async () => {

@@ -1,5 +1,5 @@
 import { supa } from '../client'
-import { today10 } from '../format'
+import { currencySign, today10 } from '../format'
 import type { Database } from '../tables'
 
 /** What a list is asked for. Without anything it answers its first rows. */
@@ -37,11 +37,26 @@ type Listing = { [Name in keyof Procedures]: 'p_asked' extends keyof Procedures[
 /** A list that the database holds, by its procedure over `wf.portion`. Without a business it is the list of all. */
 export function stored<Row>(procedure: Listing[keyof Listing]): Source<Row> {
   return async (business, asked) => {
-    const listing = { p_owner: business || null, p_today: today10(), p_asked: { ...asked } as never }
+    const search = asked.search && unsigned(asked.search)
+    const listing = { p_owner: business || null, p_today: today10(), p_asked: { ...asked, search } as never }
     const { data, error } = await supa.rpc(procedure, listing)
     if (error) throw new Error(error.message)
     return data
   }
+}
+
+const SIGNED = /^(-?)([^\d\s-]*)\s*(-?\d[\d.,'’\s]*)([^\d\s]*)$/
+
+/**
+ * An amount as lists show it, without the sign of its currency, which isn't stored. Whatever somebody wrote with that sign holds
+ * the amount alone, too.
+ */
+function unsigned(search: string): string {
+  const [, minus = '', before = '', amount = '', after = ''] = SIGNED.exec(search) ?? []
+  const sign = before + after
+  if (sign !== currencySign().trim() && !/^\p{L}*\p{Sc}\p{L}*$/u.test(sign)) return search
+  // As thousands are written in India and Switzerland, no search finds them.
+  return minus + (/['’]|,\d\d,/.test(amount) ? amount.replace(/['’,]/g, '') : amount.trim())
 }
 
 /** Most rows that the database answers at once. */
