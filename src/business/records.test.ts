@@ -125,9 +125,12 @@ test('a correction of the start keeps the clock-out that came while the card was
     })
 })
 
-test('whoever has no name yet goes by their address', async () => {
+test.each([
+  ['owner', ['Joe Cardinal', 'crew@demo.test']],
+  ['lead', ['Joe Cardinal']],
+] as const)('whoever has no name yet goes by their address, for those who may read it: %s', async (as, names) => {
   await backend.sql('update private.profiles set full_name = null, business = null where id = $1', [idOf('crew')])
-  const page = await workbench(backend, { as: 'owner' })
+  const page = await workbench(backend, { as })
   const named = page.evaluate(
     async (ids) => {
       const { namesOf } = (await load('/src/business/people/names.ts')) as typeof import('./people/names')
@@ -135,7 +138,7 @@ test('whoever has no name yet goes by their address', async () => {
     },
     [idOf('crew'), idOf('lead')],
   )
-  expect(await named).toEqual(['Joe Cardinal', 'crew@demo.test'])
+  expect(await named).toEqual(names)
 })
 
 test('a labour budget that could not be read can’t be overwritten', async () => {

@@ -1,4 +1,3 @@
-import { displayName } from '../../core/format'
 import { people } from './people'
 
 /** What somebody is called, when that can be read. */
@@ -9,9 +8,9 @@ export async function nameOf(person: string | null | undefined): Promise<string 
 /** The same for many people, by their ids. Whoever has no name yet goes by their address; who can't be read is missing. */
 export async function namesOf(ids: (string | null | undefined)[]): Promise<Map<string, string>> {
   const found = await people.byId(ids, ['full_name', 'business', 'email']).catch(() => [])
-  return new Map(
-    found.map((person) => [person.id, displayName({ ...person, business: person.business || person.email })]),
-  )
+  const named = found.map(({ id, full_name, business, email }) => [id, full_name || business || email] as const)
+  // Crew leads read no addresses.
+  return new Map(named.filter((one): one is [string, string] => Boolean(one[1])))
 }
 
 /** What a business calls itself. Empty when that can't be read. */
