@@ -11,7 +11,7 @@ import { followLink, labelOf, markCurrent, offeredLink, offeredViews, sideMenu, 
 
 /** What the page's own views show already; the panel asks the backend nothing. */
 const days = dateFormat({ weekday: 'long', month: 'long', day: 'numeric' })
-const SOURCES = ['invoices-body', 'recent-invoices', 'clock-status', 'week-hours', 'tasks-list']
+const SOURCES = ['invoices-body', 'recent-invoices', 'wh-shift-card', 'clock-status', 'week-hours', 'tasks-list']
 
 /** What waits in a view of the console, beside invoices, clock and tasks. */
 export interface Waiting {
@@ -184,9 +184,11 @@ function invoices(list: HTMLElement, state: 'overdue' | 'unpaid'): { count: numb
 function clockCard(): Markup | null {
   const line = $('clock-status')
   if (!line) return null
-  const status = line.textContent?.trim() ?? ''
   // The status line may be in any language, and "Couldn't clock in." is no work.
-  const working = $('clock-actions')?.hidden === false
+  const onJob = $('clock-actions')?.hidden === false
+  const inWarehouse = $('wh-on-shift')
+  const working = onJob || inWarehouse
+  const status = (onJob ? line : (inWarehouse ?? line)).textContent?.trim() ?? ''
   const hours = textOf('week-hours')
   const pay = hours && textOf('week-earn')
   return card(

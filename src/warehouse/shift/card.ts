@@ -74,7 +74,7 @@ function cardOf({ on_shift, open_location, open_since, home_location_id }: Me, l
     ? html`🟢 On shift${open_location && html` at <b data-no-tr>${open_location}</b>`}${open_since && ` · since ${fmtSince(open_since)}`}`
     : html`⚪ Not clocked in`
   return html`<section class="panel">
-    <header><h2><span class="pic">🏭 </span>Warehouse shift</h2><p>${state}</p></header>
+    <header><h2><span class="pic">🏭 </span>Warehouse shift</h2><p${on_shift && html` id="wh-on-shift"`}>${state}</p></header>
     <div class="grid clock">
       ${!on_shift && where}
       <p class="msg" id="wh-shift-msg" role="status"></p>
