@@ -19,7 +19,7 @@ export function jobCard(job: Job, next = false): Markup {
     <h3 data-no-tr>${name}</h3>
     ${customer_name && html`<p data-no-tr>${customer_name}</p>`}${addressLine(address)}
     ${job.waits && html`<p class="muted"><i data-ic=clock></i> ✓ Saved — will sync</p>`}
-    ${lifecycle(job, next)}
+    ${lifecycle(job, next)}${documents(job)}
   </section>`
 }
 
@@ -30,15 +30,27 @@ export function taskCard({ title, job_id }: Task, due: string): Markup {
 }
 
 export function siteCard(job: Job): Markup {
-  return html`<section class="panel visit"><h3 data-no-tr>${job.name}</h3>${addressLine(job.address)}
+  return html`<section class="panel visit" data-id="${job.id}"><h3 data-no-tr>${job.name}</h3>${addressLine(job.address)}
     ${job.phase != null && html`<p class="muted">Phase ${job.phase}</p>`}
-    <div class="acts">${directions(job)}</div></section>`
+    <div class="acts">${directions(job)}</div>${documents(job)}</section>`
 }
 
 export function finishedCard(job: Job & { isOver?: true }): Markup {
   return html`<section class="panel visit" data-id="${job.id}"${job.isOver && html` data-day="${job.scheduled_date}"`}><h3 data-no-tr>${job.name || 'Visit'}</h3>
     <p class="muted" data-no-tr>${[fmtDate(job.scheduled_date), job.customer_name].filter(Boolean).join(' · ')}</p>
-    <div class="acts">${reportButton(job)}</div></section>`
+    <div class="acts">${reportButton(job)}</div>${documents(job)}</section>`
+}
+
+/** Notes can be read without signal, files can't. */
+function documents({ docs }: Job): Markup | false {
+  return (
+    Boolean(docs?.length) &&
+    html`<details><summary>Project documents</summary>${docs!.map(({ title, note, file_name, file_path }) =>
+      file_path
+        ? html`<button type="button" class="btn quiet" data-do="open" data-id="${file_path}" data-no-tr>${file_name || 'File'}</button>`
+        : html`<p class="lines" data-no-tr><b>${title || 'Note'}</b>${note && html`<br>${note}`}</p>`,
+    )}</details>`
+  )
 }
 
 function addressLine(address: string | null | undefined): Markup | false {

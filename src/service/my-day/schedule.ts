@@ -7,6 +7,7 @@ import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
 import { $ } from '../../core/page'
 import { rightNow } from '../../core/right-time'
+import { openStored } from '../../core/stored-file'
 import { lastRead, ownWaiting, readOrRecall } from '../../core/sync/reads'
 import { qCall } from '../../core/sync/write'
 import { toast } from '../../core/toast'
@@ -42,6 +43,7 @@ export const schedule = view<{ jobs: Job[]; tasks: Task[] }>({
     call: (id, _tasks, button) => call(id, button),
     invoice,
     record: (id) => run('openVisitRecord', jobOf(id)!, crew().profile.employer ?? crew().user.id),
+    open: (path) => openStored('project-docs', path),
     arrival: (id) => report(id, reportArrival),
     report: (id, _tasks, button) => report(id, reportWork, button.closest<HTMLElement>('[data-day]')?.dataset.day),
   },

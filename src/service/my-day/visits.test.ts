@@ -307,6 +307,24 @@ test('a visit that was given to a colleague is still finished by whoever is ther
   ])
 })
 
+test('the crew has the notes and files that the office keeps with their jobs, the notes also without signal', async () => {
+  const file_path = `${firm}/job_${known.project.id}/1_plan.gif`
+  const office = backend.client('office')
+  await office.storage.from('project-docs').upload(file_path, photo.buffer, { contentType: photo.mimeType })
+  const file = { employer: firm, job_id: known.project.id, kind: 'file', file_path, file_name: 'Plan <2>.gif' }
+  await office.from('project_docs').insert(file).throwOnError()
+  const page = await openPage(backend, 'worker.html#view-schedule', { ...options, expectedErrors: /Failed to load/ })
+  const card = page.locator('#sched-root .visit', { hasText: known.project.name })
+  await card.getByText('Project documents').click()
+  const opened = page.waitForEvent('popup')
+  await card.getByRole('button', { name: 'Plan <2>.gif' }).click()
+  await (await opened).locator('img').waitFor()
+  await page.route('**/rest/v1/**', (route) => route.abort())
+  await page.reload()
+  await card.getByText('Project documents').click()
+  await card.getByText('Gate 4471').waitFor()
+})
+
 test('the schedule has its tasks without signal, however many photos customers sent', async () => {
   await backend.sql(
     `insert into worker_tasks (employer, title, status, origin, worker, due_date, photo_before)
