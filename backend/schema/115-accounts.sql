@@ -180,9 +180,9 @@ create or replace function wf.currency(business uuid) returns text language sql 
   select wf.currency(s) from (select business) as asked left join client_settings s on s.client_id = asked.business
 $$;
 
--- An amount with its currency, for what the database writes itself.
+-- An amount with its currency, for what the database writes itself. Translations know it as one figure: no blank parts it.
 create or replace function wf.money(amount numeric, business uuid) returns text language sql stable as $$
-  select case when code in ('CAD', 'USD', 'AUD', 'NZD') then '$' when code = 'GBP' then '£' when code = 'EUR' then '€' else code || ' ' end
+  select case when code in ('CAD', 'USD', 'AUD', 'NZD') then '$' when code = 'GBP' then '£' when code = 'EUR' then '€' else code || U&'\00A0' end
     || to_char(amount, 'FM999,999,999,990.00') from wf.currency(business) as code
 $$;
 revoke execute on function wf.currency(uuid), wf.money from public, anon, authenticated;

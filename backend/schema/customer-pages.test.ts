@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { backendForTest, startBackend, type TestBackend } from '../../tests/backend'
 import { homeowner } from '../../tests/homeowners'
+import { inTheirWords } from '../providers/wording'
 import { tokenOf as linkTo } from '../seed/settings'
 import { firm, idOf, known, otherFirm } from '../seed/world'
 
@@ -336,6 +337,18 @@ test('the office hears of each answer once, of money only who sees any, and no a
   await backend.sql(`alter table notifications add check (title not like '%Bob')`)
   await offer('EST-4', 'Bob')
   expect((await customer.rpc('estimate_choose', { tok: 'EST-4', opt: 0 })).data).toBe(true)
+})
+
+test('what came in by card is told in the language of its reader, also where the currency has letters', async () => {
+  const { sql } = await backendForTest()
+  await sql(`update client_settings set currency = 'CHF' where client_id = $1`, [firm])
+  await sql(`insert into card_checkouts (id, invoice_id, account) values ('cs', $1, 'acct')`, [
+    known.partPaidInvoice.id,
+  ])
+  await sql(`select wf.record_card_payment('cs', 12150)`)
+  const [notice] = await sql(`select body from notifications where title like '%: paid by card'`)
+  const { body } = await inTheirWords({ kind: 'text', body: notice!.body, language: 'de' })
+  expect(body).toBe('CHF\u00a012.150,00 eingegangen von Stonegate Custom Homes')
 })
 
 test('an account shows what names its customer, and nothing of a namesake or a draft', async () => {
