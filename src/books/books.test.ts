@@ -272,16 +272,17 @@ test('the invoice after one for hours is nobody’s yet, and has the taxes of th
 })
 
 test('an invoice for hours and materials tells whom else it is for, and bills what stands on it', async () => {
-  await backend.sql(`insert into customers (owner, name) select $1, unnest(array['Ann Weir', 'Bo Lund'])`, [firm])
   await backend.sql(
     `with deck as (insert into private.jobs (employer, name, customer_name) values ($1, 'Deck', 'Bo Lund') returning id)
      insert into time_entries (employer, worker, job_id, clock_in, clock_out)
      select $1, $2, id, now() - interval '3 hours', now() - interval '1 hour' from deck`,
     [firm, idOf('crew')],
   )
+  // The project doesn't know that he is on file by now.
+  await backend.sql(`insert into customers (owner, name) select $1, unnest(array['Ann Weir', 'Bo Lund'])`, [firm])
   await backend.sql(
     `insert into expenses (client_id, vendor, customer_name, category, amount, spent_on, billable)
-     select $1, vendor, customer, 'Materials', 40, current_date, true from (values ('Slater', 'Kim Roy'), ('Tiler', 'Ann Weir')) bought (vendor, customer)`,
+     select $1, vendor, customer, 'Materials', 40, current_date, true from (values ('Slater', 'Kim Roy'), ('Tiler', 'Ann Weir'), ('Joiner', 'Bo Lund')) bought (vendor, customer)`,
     [firm],
   )
   const page = await open('view-billtime')
@@ -290,7 +291,8 @@ test('an invoice for hours and materials tells whom else it is for, and bills wh
     for (const row of rows) row.querySelector('input')!.checked = false
   })
   const deck = page.locator('#bt-list tr:has-text("Deck") + tr')
-  for (const one of [deck, row(page, 'Slater'), row(page, 'Tiler')]) await one.getByRole('checkbox').check()
+  const bought = ['Slater', 'Tiler', 'Joiner'].map((vendor) => row(page, vendor))
+  for (const one of [deck, ...bought]) await one.getByRole('checkbox').check()
   await page.click('#bt-details-btn')
   await page.fill('#bt-number', 'INV-MIXED')
   await page.getByText('← Back to hours').click()
@@ -313,7 +315,7 @@ test('an invoice for hours and materials tells whom else it is for, and bills wh
   await create.click()
   await page.getByText('Some of it is for other customers: Bo Lund.').waitFor()
   await press(page, 'Create invoice')
-  await page.getByText('Invoice INV-MIXED created — 1 time entry + 1 material billed ✓').waitFor()
+  await page.getByText('Invoice INV-MIXED created — 1 time entry + 2 materials billed ✓').waitFor()
   await row(page, 'Tiler').waitFor()
   await backend.sql(`delete from expenses where vendor = 'Tiler'`)
 })

@@ -54,7 +54,9 @@ export async function createInvoice(work: View<Work>): Promise<void> {
     const content = JSON.stringify([invoice, labour.map(({ time }) => time), expenses])
     const isAgain = unanswered.content === content
     if (!isAgain) {
-      const told = [await otherInvoicesOf(labour), othersIn(selected, customer_id)]
+      const others = othersIn(selected, { name: invoice.customer_name ?? '', id: customer_id })
+      // Whom else it is for comes first: of many projects there is much to read.
+      const told = [others, await otherInvoicesOf(labour)]
       if (!(await isMeant('Create this invoice?', told.filter(Boolean).join('\n\n')))) return
     }
     // Nobody knows how long those questions stood there.
@@ -128,14 +130,21 @@ async function otherInvoicesOf(labour: Labour[]): Promise<string> {
 }
 
 /** Whom else it is for: all of it goes onto the invoice of whoever is named. */
-function othersIn({ labour, materials }: Chosen, id: string | null): string {
-  const named = textIn('bt-customer').trim()
-  const others = byCustomer([...labour, ...materials])
-    .filter(([name, [one]]) => name && !(id && one!.customer_id ? id === one!.customer_id : isSameName(name, named)))
-    .map(([name]) => name)
-  if (named) return others.length ? `Some of it is for other customers: ${others.join(', ')}.` : ''
+function othersIn({ labour, materials }: Chosen, named: Whom): string {
+  const all = byCustomer([...labour, ...materials]).map(([name, [one]]) => ({ name, id: one!.customer_id }))
+  // A project may know by name alone who was put on file since.
+  const isTwice = (one: Whom) => !one.id && all.some((other) => other.id && isSame(one, other))
+  const others = all.filter((one) => one.name && !isSame(one, named) && !isTwice(one)).map(({ name }) => name)
+  if (named.name) return others.length ? `Some of it is for other customers: ${others.join(', ')}.` : ''
   return others.length > 1 ? `It is for several customers: ${others.join(', ')}.` : ''
 }
+
+interface Whom {
+  name: string
+  id?: string | null
+}
+
+const isSame = (one: Whom, other: Whom) => (one.id && other.id ? one.id === other.id : isSameName(one.name, other.name))
 
 function counted(count: number, one: string, many = `${one}s`): string {
   return `${count} ${count === 1 ? one : many}`

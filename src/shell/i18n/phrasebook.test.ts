@@ -83,6 +83,11 @@ test('a label is ours whatever it names', () => {
   expect(look('Open the trench', true)).toBe('the trench öffnen')
 })
 
+test('a question about many projects is ours, however long it is', () => {
+  const [asked, own] = ['No job', 'Kein Auftrag'].map((line) => Array(80).fill(`Elm St\n${line}`).join('\n\n'))
+  expect(look(asked!)).toBe(own)
+})
+
 test('a text that somebody filled with figures holds nobody up', () => {
   const started = performance.now()
   for (const times of [400, 100_000]) expect(look('1/'.repeat(times))).toBeUndefined()

@@ -70,13 +70,13 @@ export function phrasebook(phrases: Iterable<readonly [string, string]>, languag
   const known = new Map<string, string | undefined>()
 
   function look(text: string, place = ''): string | undefined {
-    if (text.length > LONGEST) return lines(text, place, true)
+    const paragraphs = () => sentences(text, place, BETWEEN_PARAGRAPHS)
+    if (text.length > LONGEST) return paragraphs() ?? lines(text, place, true)
     if (known.size > MOST_KNOWN) known.clear()
     const asked = `${place}: ${text}`
     if (!known.has(asked)) {
       const flat = text.replace(/[\n\t ]+/g, ' ')
-      const own = lines(text, place) ?? find(flat, place) ?? sentences(text, place, BETWEEN_PARAGRAPHS)
-      known.set(asked, own ?? lines(text, place, true))
+      known.set(asked, lines(text, place) ?? paragraphs() ?? find(flat, place) ?? lines(text, place, true))
     }
     return known.get(asked)
   }
