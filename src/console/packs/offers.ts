@@ -1,7 +1,7 @@
 import { WF } from '../../core/namespace'
 import { activePack, currentPack } from './active'
 import { PACK_CHECKLISTS } from './checklists'
-import { INDUSTRY_PACKS } from './industries'
+import { INDUSTRY_PACKS, packNamed } from './industries'
 
 type Labels = Record<string, string>
 
@@ -9,8 +9,11 @@ type Labels = Record<string, string>
 export const _packHide = (): string[] => currentPack().hide ?? []
 export const _packServices = (): string[] => [...(currentPack().presets?.services ?? [])]
 export const _packExpCats = (): string[] | null => filled(currentPack().expenseCats)
-export const _packInvoiceItems = (): string[] | null => filled(currentPack().invoiceItems)
 export const _packPrompts = (): string[] | null => currentPack().prompts?.slice() ?? null
+
+/** What is usual on invoices. A page that writes them for several businesses names the industry of one. */
+export const _packInvoiceItems = (code?: string | null): string[] | null =>
+  filled((packNamed(code) ?? currentPack()).invoiceItems)
 
 /** The risks of a business that works in visits. The others have those of the building trades. */
 export const _packHazards = (): Labels | null => currentPack().hazards ?? null

@@ -1,4 +1,5 @@
 import { type DocumentLine, registerItems } from '../../business/catalogue'
+import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { cents } from '../../core/money'
 import { WF } from '../../core/namespace'
@@ -54,12 +55,12 @@ export async function renewItems(business: string, ids: string[]): Promise<void>
 /** Whether the catalogue or the industry's usual lines have the name, so that saving adds nothing to the catalogue. */
 export function isKnown(business: string, name: string): boolean {
   const key = keyOf(name)
-  return !key || isListed(business, name) !== false || usualLines().some((line) => keyOf(line) === key)
+  return !key || isListed(business, name) !== false || usualLines(business).some((line) => keyOf(line) === key)
 }
 
 /** Those of the industry's usual lines that hold a text, without what the catalogue has. */
 export function usualWith(business: string, text: string): string[] {
-  return usualLines().filter((line) => keyOf(line).includes(keyOf(text)) && isListed(business, line) === false)
+  return usualLines(business).filter((line) => keyOf(line).includes(keyOf(text)) && isListed(business, line) === false)
 }
 
 /** Whether the catalogue itself has it. Undefined while nobody can tell. */
@@ -137,9 +138,9 @@ export function packageLines(item: Item, components: Line[]): Line[] {
   return [whole, ...components.map((component) => ({ ...component, rate: '0' }))]
 }
 
-function usualLines(): string[] {
+function usualLines(business: string): string[] {
   const { _packInvoiceItems: lines } = WF
-  return lines?.() ?? []
+  return lines?.(settingsOf(business).industry_pack) ?? []
 }
 
 function keyOf(name: string | null | undefined): string {

@@ -130,23 +130,24 @@ test('an invoice is written by keyboard alone, and a name that is new is confirm
 })
 
 test('the industry’s usual lines come after the catalogue’s, and only where they take no other item’s price', async () => {
-  const page = await openForm()
+  const page = await openForm({ industry_pack: 'landscaping' })
+  // The page is in another industry, as where invoices are written for several businesses.
   await page.evaluate(() => load('/src/console/packs/index.ts'))
   const offered = page.locator('.suggestions [role=option]')
-  await page.fill('.ib-d', 'permit')
+  await page.fill('.ib-d', 'mow')
   await offered.first().waitFor()
-  expect(await offered.allInnerTexts()).toEqual(['Permit\n$40.00 · tax-exempt', 'Permit fee'])
-  await page.fill('.ib-d', 'labour')
+  expect(await offered.allInnerTexts()).toEqual(['Mowing\n$80.00 · GST', 'Lawn mowing', expect.stringContaining('Add')])
+  await page.fill('.ib-d', 'trip charge')
   await expect
     .poll(() => offered.allInnerTexts())
-    .toEqual(['Labour', expect.stringContaining('Add “labour” to catalog')])
+    .toEqual(['Trip charge', expect.stringContaining('Add “trip charge” to catalog')])
   await offered.first().click()
-  expect([await page.inputValue('.ib-d'), await page.inputValue('.ib-r')]).toEqual(['Labour', '0'])
+  expect([await page.inputValue('.ib-d'), await page.inputValue('.ib-r')]).toEqual(['Trip charge', '0'])
   await page.fill('.ib-d', 'Mowing')
   await page.focus('.ib-q')
   await expect.poll(() => page.inputValue('.ib-r')).toBe('80')
-  await page.fill('.ib-d', 'permit')
-  await expect.poll(() => offered.allInnerTexts()).toEqual(['Permit\n$40.00 · tax-exempt'])
+  await page.fill('.ib-d', 'mowing')
+  await expect.poll(() => offered.allInnerTexts()).toEqual(['Mowing\n$80.00 · GST'])
 })
 
 test('an item that nobody decided the tax of is taxed as soon as the business is, with the tax of its province', async () => {
