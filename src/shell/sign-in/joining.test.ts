@@ -129,13 +129,22 @@ test.each([
 ])('%s, who forgot the password, comes back to the invitation with a new one', async (who, table, home) => {
   await archive(who)
   const page = await openPage(backend, await invite('owner', who, table), { ...PHONE, expectedErrors: REFUSED })
-  await expect.poll(() => page.getByLabel('Email').inputValue()).toBe(`${who}@demo.test`)
-  await page.getByRole('link', { name: 'Forgot password?' }).click()
-  await page.getByText('Check your email for a password-reset link.').waitFor()
-  const sql = 'select body from local.outbox where recipient = $1 order by id desc limit 1'
-  const [mail] = await backend.sql(sql, [`${who}@demo.test`])
-  await page.goto(/href="([^"]+verify[^"]+)"/.exec(mail!.body)![1]!.replaceAll('&amp;', '&'))
-  await page.getByRole('main').getByRole('button').click()
+  const openMailed = async () => {
+    await expect.poll(() => page.getByLabel('Email').inputValue()).toBe(`${who}@demo.test`)
+    await page.getByRole('link', { name: 'Forgot password?' }).click()
+    await page.getByText('Check your email for a password-reset link.').waitFor()
+    const sql = 'select body from local.outbox where recipient = $1 order by id desc limit 1'
+    const [mail] = await backend.sql(sql, [`${who}@demo.test`])
+    await page.goto(/href="([^"]+verify[^"]+)"/.exec(mail!.body)![1]!.replaceAll('&amp;', '&'))
+    return page.getByRole('main').getByRole('button')
+  }
+  // The first link is too old once they press its button.
+  const late = await openMailed()
+  await backend.sql('delete from auth.links')
+  await late.click()
+  await page.getByText('Email link is invalid or has expired').waitFor()
+  await page.getByRole('link', { name: 'Back to sign in' }).click()
+  await (await openMailed()).click()
   await page.getByLabel('New password').fill('steel-toes')
   await page.getByRole('button', { name: 'Update password' }).click()
   // As by the invitation's own link, nobody joins who hasn't said yes.

@@ -38,6 +38,9 @@ export async function initReset(): Promise<void> {
   applyBranding()
   if (!supa) return say(LINE, 'Portal not connected.', 'err')
   const page = RETURN_PAGES.get(new URLSearchParams(window.location.search).get('role') ?? '') ?? 'index'
+  const door = `${page}.html${invitation ? `?${new URLSearchParams({ invite: invitation })}` : ''}`
+  // Also whoever has to ask for another link keeps the invitation.
+  if (invitation) $<HTMLAnchorElement>('back')!.href = door
   const linked = new URLSearchParams(window.location.hash.slice(1)).get('access_token')
   const broken = brokenLink(ADVICE)
   if (broken) tab.forget(OPENED_FOR)
@@ -48,7 +51,7 @@ export async function initReset(): Promise<void> {
     event.preventDefault()
     busy($('reset-btn'), async () => {
       await ready
-      if (await isOpenedFor()) await change(page)
+      if (await isOpenedFor()) await change(door)
       else say(LINE, broken ?? NO_LINK, 'err')
     })
   })
@@ -71,7 +74,7 @@ async function isOpenedFor(): Promise<boolean> {
   return Boolean(session) && session!.user.id === tab.recall(OPENED_FOR)
 }
 
-async function change(returnPage: string): Promise<void> {
+async function change(door: string): Promise<void> {
   const field = $<HTMLInputElement>('new-pass')!
   if (field.value.length < 6) {
     field.focus()
@@ -82,7 +85,6 @@ async function change(returnPage: string): Promise<void> {
   tab.forget(OPENED_FOR)
   say(LINE, 'Password updated — redirecting to sign in…', 'ok')
   await pause(1500)
-  const query = invitation ? `?${new URLSearchParams({ invite: invitation })}` : ''
-  window.location.replace(`${returnPage}.html${query}`)
+  window.location.replace(door)
   await untilGone()
 }
