@@ -44,7 +44,7 @@ create or replace function wf.crew_jobs(employer uuid, today date) returns jsonb
     select id, name, customer_name, address, lat, lng, geofence_radius_m, assigned_to, lead_worker, phase,
       scheduled_date, scheduled_start_time, scheduled_end_time, schedule_ack_at, schedule_ack_by, required_specialties, en_route_at,
       en_route_eta_min, arrived_at, work_done_at, client_confirmed_at, report, report_at, photo_before, photo_after, visit_no, created_at,
-      trade_key, trade_service_id, began_as_visit, id = any ((select wf.led_jobs())::uuid[]) as led,
+      trade_key, trade_service_id, began_as_visit, closed or status = 'Completed' as closed, id = any ((select wf.led_jobs())::uuid[]) as led,
       case when scheduled_date < wf.today(a.employer) and work_done_at is null then not wf.is_left(id, wf.today(a.employer)) end as settled,
       (select jsonb_agg(jsonb_build_object('scheduled_date', d.scheduled_date, 'arrived_at', d.arrived_at, 'work_done_at', d.work_done_at)
         || case when d.work_done_at < now() - interval '4 days' then '{}' else jsonb_build_object('report', d.report, 'report_at', d.report_at,

@@ -53,13 +53,14 @@ test('people are likely at their projects and at what is planned for today, then
     visit('tomorrow', 1),
     visit('left open', -1),
     visit('done today', 0, done),
+    { id: 'finished project', name: '', closed: true },
     { id: 'project', name: '', ...done },
     visit('today', 0),
   ]
   expect(likelyJobs().map(({ id }) => id)).toEqual([
     ...['project', 'today', 'done today'],
     ...['tomorrow', 'left open'],
-    ...['weeks ago', 'given up'],
+    ...['weeks ago', 'given up', 'finished project'],
   ])
 })
 

@@ -130,13 +130,15 @@ export const crew = {
 export const { today } = crew
 
 /**
- * The person's own jobs, those first at which they are likely to be now: projects and the visits of today, then what isn't over yet.
+ * The person's own jobs, those first at which they are likely to be now: projects under way and the visits of today, then what isn't over yet.
  * Of the same kind the oldest comes first.
  */
 export function likelyJobs(): Job[] {
   const day = today()
-  const rank = ({ began_as_visit, scheduled_date, work_done_at, settled }: Job) =>
-    began_as_visit ? Number(scheduled_date !== day) * 2 + Number(Boolean(work_done_at || settled)) : 0
+  const rank = ({ began_as_visit, scheduled_date, work_done_at, settled, closed }: Job) => {
+    if (!began_as_visit) return closed ? 3 : 0
+    return Number(scheduled_date !== day) * 2 + Number(Boolean(work_done_at || settled))
+  }
   return [...crew.myJobs].sort((one, other) => rank(one) - rank(other))
 }
 

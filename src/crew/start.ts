@@ -21,8 +21,9 @@ import type {} from '../shell/frame'
 import { leaveFor, leaveForSignIn } from '../shell/sign-in/go-home'
 import { expectTime } from './clock/phone-clock'
 import { askBackend, refresh, showKnown, showOthers } from './clock/refresh'
+import { jobShown } from './clock/view'
 import { wireClock } from './clock/wiring'
-import { contextOf, crew, type Facts, likelyJobs } from './context'
+import { contextOf, crew, type Facts } from './context'
 import { askStart, forgetFacts, keepJob, keptFacts, readFacts } from './facts'
 import { greet } from './greeting'
 import { expectHours, sinceLastPeriod } from './hours'
@@ -150,10 +151,7 @@ function learn(user: SignedIn, facts: Facts): void {
   if (facts.platform.id) window.__appSettings = facts.platform
   greet()
   showSchedule()
-  const select = $<HTMLSelectElement>('job-select')!
-  // The likeliest of the own ones, until somebody chooses.
-  const chosen = select.dataset.chosen === undefined ? (likelyJobs()[0]?.id ?? '') : select.value
-  void offerJobs(select, { none: 'No specific job', chosen }).catch(console.warn)
+  void offerJobs($('job-select')!, { none: 'No specific job', chosen: jobShown() }).catch(console.warn)
   renderGlobalBanner(facts.platform)
   $('project-nav')!.hidden = !crew.ledJobs.length
 }

@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
-import { firm, idOf, known } from '../../../backend/seed/world'
+import { day, firm, idOf, known } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { keepDays, startBackend, type TestBackend } from '../../../tests/backend'
 import { loseAnswer, openPage, PHONE, tellTime } from '../../../tests/browser'
@@ -732,4 +732,25 @@ test('whoever goes to visits alone clocks in at today’s, goes on to the next o
   await showClock(page)
   await page.getByRole('button', { name: 'Daily report' }).click()
   expect(await chosen('#dlg-job')).toBe(known.project.name)
+})
+
+test('the clock shows where somebody is, and the next visit once they leave one that is done, also without signal', async () => {
+  await keepDays(backend)
+  await backend.sql('delete from job_crew where worker = $1', [idOf('crew')])
+  const next = 'Basin faucets, two bathrooms'
+  await backend.sql('update private.jobs set scheduled_date = $2 where name = $1', [next, day(0)])
+  const page = await openClock({ expectedErrors: LOST })
+  const shown = () => page.locator('#job-select option:checked').getAttribute('label')
+  await page.locator('#clock-btn').click()
+  await page.getByLabel('Reason for clocking in').fill('Parked down the block')
+  await page.getByRole('button', { name: 'Clock in off-site' }).click()
+  await status(page, known.visit.name)
+  await backend.sql('update private.jobs set work_done_at = now() where id = $1', [known.visit.id])
+  await page.evaluate(() => window.__showView!('view-schedule'))
+  await page.locator(`#sched-root [data-id="${known.visit.id}"]`, { hasText: 'Done' }).waitFor()
+  expect(await shown()).toBe(known.visit.name)
+  await page.context().setOffline(true)
+  await page.locator('#onclock-out').click()
+  await page.getByRole('button', { name: 'Confirm & clock out' }).click()
+  await expect.poll(shown).toBe(next)
 })

@@ -8,7 +8,7 @@ import { pictured } from '../../core/label'
 import { $, T } from '../../core/page'
 import { rightNow } from '../../core/right-time'
 import { isOffline } from '../../core/sync/replay'
-import { crew } from '../context'
+import { crew, likelyJobs } from '../context'
 import { countedShifts } from '../hours'
 import type { Shift } from '../shift'
 import { elapsedText, todayText } from './figures'
@@ -26,14 +26,21 @@ export function showClock(): void {
   button.className = `btn-clock ${shift ? 'out' : 'in'}`
   label(button, shift ? 'clock.out' : 'clock.in', shift ? 'Clock out' : 'Clock in')
   for (const id of ['job-select', 'cost-cat']) $<HTMLSelectElement>(id)!.disabled = Boolean(shift)
-  const job = shift ? shift.job_id : $<HTMLSelectElement>('job-select')!.value
-  put('job-select', job, crew.jobName[job ?? ''])
+  const job = jobShown()
+  put('job-select', job, crew.jobName[job])
   if (shift) {
     if (shift.cost_category) choose('cost-cat', shift.cost_category)
   } else showClockedOut()
   $('clock-actions')!.hidden = $('onclock-bar')!.hidden = !shift
   showBreak(shift)
   showTime()
+}
+
+/** The job of the shift that goes on, or else the likeliest of the own ones, until somebody chooses. */
+export function jobShown(): string {
+  if (crew.openEntry) return crew.openEntry.job_id ?? ''
+  const select = $<HTMLSelectElement>('job-select')!
+  return select.dataset.chosen === undefined ? (likelyJobs()[0]?.id ?? '') : select.value
 }
 
 export function showClockedOut(): void {
