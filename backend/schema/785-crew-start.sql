@@ -32,10 +32,6 @@ create or replace function wf.crew_jobs(employer uuid, today date) returns jsonb
   -- Whoever is there finishes that day first.
   with days as materialized (select distinct on (job_id) * from wf.own_days() order by job_id, work_done_at desc, scheduled_date desc),
   mine as materialized (select unnest(wf.crew_jobs()) as id),
-  papers as materialized (
-    select job_id, jsonb_agg(jsonb_strip_nulls(jsonb_build_object('title', title, 'note', note, 'file_name', file_name, 'file_path', file_path))
-      order by file_path is not null, created_at desc) as docs
-    from project_docs where job_id in (select id from mine) group by job_id),
   known as (
     select id from mine
     union select job_id from time_entries where worker = any ((select wf.selves())::uuid[]) and clock_in > now() - interval '70 days'
@@ -51,7 +47,10 @@ create or replace function wf.crew_jobs(employer uuid, today date) returns jsonb
           'photo_before', d.photo_before, 'photo_after', d.photo_after) end) from job_days d
         where d.job_id = a.id and (d.lead_worker = any ((select wf.selves())::uuid[]) or work_done_at is null and d.crew && (select wf.selves()))
           and d.id not in (select id from days)) as days,
-      (select docs from papers where job_id = a.id) as docs,
+      -- The app shows nothing of what was done earlier.
+      case when id in (select id from mine) and (work_done_at is null or work_done_at > now() - interval '4 days') then (
+        select jsonb_agg(jsonb_strip_nulls(jsonb_build_object('title', title, 'note', note, 'file_name', file_name, 'file_path', file_path))
+          order by file_path is not null, created_at desc) from project_docs where job_id = a.id) end as docs,
       (select to_jsonb(d) - '{id, employer, job_id, crew}'::text[]
         || jsonb_build_object('day_id', id, 'scheduled_start_time', null, 'scheduled_end_time', null, 'settled', null) from days d where job_id = a.id) as own_day
     from jobs a where a.employer = crew_jobs.employer and id in (select id from known) and (active or id in (select job_id from days where work_done_at is null)

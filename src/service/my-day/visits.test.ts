@@ -323,6 +323,18 @@ test('the crew has the notes and files that the office keeps with their jobs, th
   await page.reload()
   await card.getByText('Project documents').click()
   await card.getByText('Gate 4471').waitFor()
+
+  // Where they take more room than the phone has, it still knows the jobs.
+  await backend.sql(`update project_docs set note = repeat('Minutes ', 700000) where job_id = $1 and kind = 'note'`, [
+    known.project.id,
+  ])
+  await backend.sql(`update private.jobs set phase = 4 where id = $1`, [known.project.id])
+  await page.unroute('**/rest/v1/**')
+  await page.reload()
+  await card.getByText('Phase 4').waitFor()
+  await page.route('**/rest/v1/**', (route) => route.abort())
+  await page.reload()
+  await card.getByText('Phase 4').waitFor()
 })
 
 test('the schedule has its tasks without signal, however many photos customers sent', async () => {
