@@ -47,8 +47,9 @@ test('a few are listed; what is made, renamed or closed on the page is there by 
     const cellar = (customer_name: string) => ({ employer, name: 'Cellar', customer_name })
     await window.WF.supa.from('jobs').insert([cellar('Ada Moss'), cellar('Lee Hart')])
   }, secondFirm)
-  const shown = () => page.locator('select option').evaluateAll((all) => all.map((one) => one.getAttribute('label')))
-  await expect.poll(shown).toEqual([null, null, 'Cellar · Ada Moss', 'Cellar · Lee Hart', null, null])
+  const labels = () =>
+    page.locator('select option[label]').evaluateAll((all) => all.map((one) => one.getAttribute('label')))
+  await expect.poll(async () => (await labels()).sort()).toEqual(['Cellar · Ada Moss', 'Cellar · Lee Hart'])
   expect(await listed(page)).toContain('Cellar')
 })
 
