@@ -754,3 +754,14 @@ test('the clock shows where somebody is, and the next visit once they leave one 
   await page.getByRole('button', { name: 'Confirm & clock out' }).click()
   await expect.poll(shown).toBe(next)
 })
+
+test('whoever clocks out can go on where they were', async () => {
+  const begun = 'insert into time_entries (employer, worker, job_id, clock_in) values ($1, $2, $3, now())'
+  await backend.sql(begun, [firm, idOf('crew'), altadore.id])
+  const page = await openClock()
+  await status(page, 'Altadore infill')
+  await page.locator('#onclock-out').click()
+  await page.getByRole('button', { name: 'Confirm & clock out' }).click()
+  await status(page, "You're clocked out.")
+  expect(await page.locator('#job-select').inputValue()).toBe(altadore.id)
+})

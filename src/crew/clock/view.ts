@@ -26,7 +26,10 @@ export function showClock(): void {
   button.className = `btn-clock ${shift ? 'out' : 'in'}`
   label(button, shift ? 'clock.out' : 'clock.in', shift ? 'Clock out' : 'Clock in')
   for (const id of ['job-select', 'cost-cat']) $<HTMLSelectElement>(id)!.disabled = Boolean(shift)
-  const job = jobShown()
+  // Whoever has clocked out may go on where they were, unless that visit is done.
+  const { value } = $<HTMLSelectElement>('job-select')!
+  const isDone = crew.jobs.some((job) => job.id === value && job.began_as_visit && job.work_done_at)
+  const job = shift || isDone ? jobShown() : value
   put('job-select', job, crew.jobName[job])
   if (shift) {
     if (shift.cost_category) choose('cost-cat', shift.cost_category)
