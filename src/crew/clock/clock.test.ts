@@ -747,6 +747,7 @@ test('the clock shows where somebody is, and the next visit once they leave one 
   await status(page, known.visit.name)
   await backend.sql('update private.jobs set work_done_at = now() where id = $1', [known.visit.id])
   await page.evaluate(() => window.__showView!('view-schedule'))
+  await page.evaluate(() => void window.dispatchEvent(new Event('online')))
   await page.locator(`#sched-root [data-id="${known.visit.id}"]`, { hasText: 'Done' }).waitFor()
   expect(await shown()).toBe(known.visit.name)
   await page.context().setOffline(true)
