@@ -130,8 +130,8 @@ export const crew = {
 export const { today } = crew
 
 /**
- * The person's own jobs, those first at which they are likely to be now: projects under way and the visits of today, then what isn't over yet.
- * Of the same kind the oldest comes first.
+ * The person's own jobs, those first at which they are likely to be now: projects under way and the visits of today, then what isn't
+ * over yet. Of the same kind the oldest comes first.
  */
 export function likelyJobs(): Job[] {
   const day = today()
