@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { backendForTest } from '../tests/backend'
 import { type Database, openDatabase } from './database'
+import firstColumns from './first-columns.txt?raw'
 import renewal from './renewal.sql?raw'
 import rights from './rights.sql?raw'
 import { applySchema, schemaFiles } from './schema'
@@ -80,6 +81,20 @@ test('a repair of what people have entered runs once in the life of a database, 
 test('no file of the schema changes what people have entered: it would do so at each release', () => {
   const changes = schemaFiles.flatMap(([name, sql]) => (/^(update|delete)\b/im.test(sql) ? name : []))
   expect(changes).toEqual([])
+})
+
+// The list has the columns with which each table came. One that came after 1.0 joins it with its first release.
+test('a column that a table got later has a line of its own: installed databases pass over `create table`', async () => {
+  const { sql } = await backendForTest()
+  const later = await sql<{ line: string }>(
+    `select format('alter table %s add column if not exists %I', attrelid::regclass, attname) as line
+     from regexp_split_to_table($1, '\\n') listed
+     join pg_attribute on attrelid = to_regclass(split_part(listed, ':', 1)) and attnum > 0 and not attisdropped
+     where attname <> all (string_to_array(split_part(listed, ': ', 2), ' '))`,
+    [firstColumns.trim()],
+  )
+  const lines = schemaFiles.flatMap(([, text]) => text.match(/^alter table \S+ add column if not exists \S+/gm) ?? [])
+  expect(later.map(({ line }) => line).filter((line) => !lines.includes(line))).toEqual([])
 })
 
 test('a first start that was cut short begins again', async () => {
