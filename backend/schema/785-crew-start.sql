@@ -37,7 +37,7 @@ create or replace function wf.crew_jobs(employer uuid, today date) returns jsonb
     union select job_id from time_entries where worker = any ((select wf.selves())::uuid[]) and clock_in > now() - interval '70 days'
     union (select id from jobs j where j.employer = crew_jobs.employer and active order by created_at desc, id limit 101))
   select coalesce(jsonb_agg(to_jsonb(j) - 'own_day' || coalesce(own_day, '{}') order by created_at), '[]') from (
-    select id, name, customer_name, address, lat, lng, geofence_radius_m, assigned_to, lead_worker, phase,
+    select id, name, customer_name, address, lat, lng, geofence_radius_m, assigned_to, lead_worker, phase, status,
       scheduled_date, scheduled_start_time, scheduled_end_time, schedule_ack_at, schedule_ack_by, required_specialties, en_route_at,
       en_route_eta_min, arrived_at, work_done_at, client_confirmed_at, report, report_at, photo_before, photo_after, visit_no, created_at,
       trade_key, trade_service_id, began_as_visit, closed or status = 'Completed' as closed, id = any ((select wf.led_jobs())::uuid[]) as led,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { dayAfter } from '../business/calendar'
-import { contextOf, crew, type Facts, likelyJobs, today } from './context'
+import { contextOf, crew, type Facts, type Job, likelyJobs, today, whereNext } from './context'
 
 const facts: Facts = {
   profile: {},
@@ -62,6 +62,73 @@ test('people are likely at their projects and at what is planned for today, then
     ...['tomorrow', 'left open'],
     ...['weeks ago', 'given up', 'finished project'],
   ])
+})
+
+const TODAY = '2026-03-02'
+const at = (time: string) => (time.includes('T') ? time : `${TODAY}T${time}`)
+const visit = (id: string, more: Partial<Job> = {}): Job => {
+  return { id, name: '', assigned_to: 'me', began_as_visit: true, scheduled_date: TODAY, ...more }
+}
+const project = (id: string, more: Partial<Job> = {}): Job => ({ id, name: '', assigned_to: 'me', ...more })
+const theirs = project('theirs', { assigned_to: 'you' })
+/** When somebody clocked in, and where; the newest first. */
+type Begun = [string, string | null][]
+
+test.each<[string, Job[], Begun, string]>([
+  ['the oldest project comes first', [visit('v'), project('a'), project('b')], [], 'a'],
+  ['the project of yesterday', [project('a'), project('b')], [['2026-03-01T08:00', 'b']], 'b'],
+  ['work for others was yesterday', [theirs, project('a'), project('b')], [['2026-03-01T08:00', 'theirs']], 'a'],
+  ['a night shift has gone on past midnight', [project('a'), project('b')], [['2026-03-01T22:00', 'b']], 'b'],
+  [
+    'nothing finished, on hold or of a later day',
+    [
+      ...[project('a', { closed: true }), project('b', { status: 'On Hold' })],
+      ...[project('c', { scheduled_date: '2026-03-03' }), visit('d', { scheduled_date: '2026-03-03' })],
+      ...[visit('e', { work_done_at: at('09:00') }), visit('f', { scheduled_date: '2026-03-01' }), theirs],
+    ],
+    [['2026-03-01T08:00', 'a']],
+    '',
+  ],
+  [
+    'visits go by their hour',
+    [visit('no hour'), visit('late', { scheduled_start_time: '13:00' }), visit('v', { scheduled_start_time: '08:30' })],
+    [],
+    'v',
+  ],
+
+  ['they clocked in elsewhere today', [project('a'), theirs], [[at('08:00'), 'theirs']], 'theirs'],
+  ['they clocked in at no specific job today', [project('a')], [[at('08:00'), null]], ''],
+  ['that project is finished by now', [project('a', { closed: true }), project('b')], [[at('08:00'), 'a']], 'b'],
+  ['that job has been archived', [project('b')], [[at('08:00'), 'gone']], 'b'],
+  ['that visit is done', [visit('v', { work_done_at: at('09:00') }), visit('w')], [[at('08:00'), 'v']], 'w'],
+  ['they have begun there again', [visit('v', { work_done_at: at('09:00') }), visit('w')], [[at('10:00'), 'v']], 'v'],
+  [
+    'that visit is done for today and goes on tomorrow',
+    [
+      visit('v', { scheduled_date: '2026-03-03', days: [{ scheduled_date: TODAY, work_done_at: at('09:00') }] }),
+      visit('w'),
+    ],
+    [[at('08:00'), 'v']],
+    'w',
+  ],
+
+  ['they are on their way', [project('a'), visit('v', { en_route_at: at('11:00') })], [[at('08:00'), 'a']], 'v'],
+  [
+    'they have clocked in elsewhere since',
+    [project('a'), visit('v', { en_route_at: at('11:00'), arrived_at: at('11:30') })],
+    [[at('12:00'), 'a']],
+    'a',
+  ],
+  [
+    'of two ways the latest counts',
+    [visit('v', { arrived_at: at('11:00') }), visit('w', { en_route_at: at('10:00') }), visit('x')],
+    [],
+    'v',
+  ],
+  ['the way was yesterday’s', [visit('v', { scheduled_date: '2026-03-01', en_route_at: '2026-03-01T15:00' })], [], ''],
+])('where somebody is about to work: %s', (_case, jobs, begun, expected) => {
+  const lastTes = begun.map(([clock_in, job_id]) => ({ id: clock_in, clock_in, job_id }))
+  expect(whereNext({ ...context({ jobs }), lastTes }, NOW)).toBe(expected)
 })
 
 test('tickets are good through their last day; only an apprentice needs a second signature', () => {

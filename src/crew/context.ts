@@ -3,6 +3,7 @@ import { certGap } from '../business/certificates'
 import { netHoursOf } from '../business/hours'
 import type { PayRules } from '../business/pay'
 import type { PlatformSettings } from '../business/platform-settings'
+import { agendaSort } from '../business/route'
 import { termsNow } from '../business/terms'
 import type { SignedIn } from '../core/person'
 import { rightNow } from '../core/right-time'
@@ -130,7 +131,7 @@ export const crew = {
 export const { today } = crew
 
 /**
- * The person's own jobs, those first at which they are likely to be now: projects under way and the visits of today, then what isn't
+ * The person's own jobs, as a job switch and a daily report go through them: projects under way and the visits of today, then what isn't
  * over yet. Of the same kind the oldest comes first.
  */
 export function likelyJobs(): Job[] {
@@ -140,6 +141,45 @@ export function likelyJobs(): Job[] {
     return Number(scheduled_date !== day) * 2 + Number(Boolean(work_done_at || settled))
   }
   return [...crew.myJobs].sort((one, other) => rank(one) - rank(other))
+}
+
+/**
+ * The job at which the person is about to work, or nothing for no specific one: the visit for which they have set out since they last
+ * clocked in, else where that was today, unless it is over, else the likeliest of their own.
+ */
+export function whereNext(
+  { jobs, myJobs, lastTes, lunchCfg }: Pick<WorkerContext, 'jobs' | 'myJobs' | 'lastTes' | 'lunchCfg'>,
+  now = rightNow(),
+): string {
+  const day = dayOf(now, lunchCfg)
+  const [last] = lastTes
+  const underWay = myJobs.filter(({ closed, status }) => !closed && status !== 'On Hold')
+  const visits = underWay.filter(({ scheduled_date, work_done_at }) => scheduled_date === day && !work_done_at)
+  const [next] = visits
+    .filter((visit) => setOutAt(visit) > timeOf(last?.clock_in))
+    .sort((one, other) => setOutAt(other) - setOutAt(one))
+  if (next) return next.id
+
+  if (last && dayOf(last.clock_in, lunchCfg) === day) {
+    const job = jobs.find(({ id }) => id === last.job_id)
+    if (!last.job_id || (job && !isOver(job, last))) return last.job_id ?? ''
+  }
+
+  const projects = underWay.filter(
+    ({ began_as_visit, scheduled_date }) => !began_as_visit && (scheduled_date ?? '') <= day,
+  )
+  const latest = lastTes.find(({ job_id }) => projects.some(({ id }) => id === job_id))
+  const byHour = agendaSort(visits.map(({ id, scheduled_start_time: start }) => ({ id, start })))
+  return latest?.job_id ?? [...projects, ...byHour][0]?.id ?? ''
+}
+
+const timeOf = (at: string | null | undefined) => Date.parse(at ?? '') || 0
+const setOutAt = ({ en_route_at, arrived_at }: Job) => Math.max(timeOf(en_route_at), timeOf(arrived_at))
+
+/** A visit of several days is done for today. Whoever has begun there again since is there. */
+function isOver({ closed, began_as_visit, work_done_at, days }: Job, { clock_in }: Shift): boolean {
+  const isDone = [{ work_done_at }, ...(days ?? [])].some((part) => timeOf(part.work_done_at) > timeOf(clock_in))
+  return Boolean(closed || (began_as_visit && isDone))
 }
 
 /** How the person is paid now. */

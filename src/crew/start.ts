@@ -59,6 +59,8 @@ export async function initWorker(): Promise<void> {
   crew.keepJob = (job) => {
     steps++
     keepJob(user.id, job)
+    // Whoever sets out for a visit is about to work there.
+    void showKnown()
   }
   publish({ worker: crew })
 

@@ -17,7 +17,7 @@ import { findStop } from './gates'
 import { checkSite, type SiteCheck } from './geofence'
 import { tellOtherDevice } from './other-device'
 import { openPaper } from './signature'
-import { label, showClock, showClockedOut } from './view'
+import { holdJob, label, showClock, showClockedOut } from './view'
 
 declare global {
   interface Window {
@@ -103,6 +103,7 @@ async function askWhyOffSite(job: string, { distance, radius }: SiteCheck): Prom
 async function open(shift: Shift): Promise<void> {
   // Another page of this phone was faster.
   if (getOpenShift(crew.user.id)) return crew.refresh()
+  const { chosen } = $('job-select')!.dataset
   setOpenShift(crew.user.id, shift)
   crew.openEntry = shift
   showClock()
@@ -110,6 +111,7 @@ async function open(shift: Shift): Promise<void> {
   if (error) {
     clearOpenShift(crew.user.id)
     crew.openEntry = null
+    if (chosen !== undefined) holdJob(chosen)
     showClock()
     $('clock-status')!.textContent = "Couldn't clock in."
     await openDialog({ title: "Couldn't clock you in", note: error.message, okText: 'OK' })

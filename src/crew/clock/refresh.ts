@@ -28,7 +28,7 @@ import { LONGEST_SHIFT, openShiftOf, type Verdict } from './open-shift'
 import { checkPhoneClock } from './phone-clock'
 import { updateGeoPre } from './site-line'
 import { updateSyncHud } from './sync-line'
-import { showClock } from './view'
+import { holdJob, showClock } from './view'
 
 /**
  * Views of other areas that show the person's hours or jobs, count in the menu what waits for somebody, or are carried along to
@@ -107,7 +107,10 @@ function settle({ shifts, from }: Hours, punches: Punch[], earlier: Shift[] | nu
     employer: crew.profile.employer,
   })
   if (verdict.drop) clearOpenShift(user.id)
-  if (verdict.drop === 'refused') tellRefused(kept!, punches)
+  if (verdict.drop === 'refused') {
+    holdJob(kept!.job_id)
+    tellRefused(kept!, punches)
+  }
   if (verdict.drop === 'deleted') tellDeleted(kept!)
   if (verdict.drop === 'left') tellLeft(kept!)
 

@@ -14,7 +14,7 @@ import { checkSite } from './geofence'
 import { isOverdue } from './open-shift'
 import { _fullRow, breakEnded, TIMED_WRONG } from './row'
 import { _swGeoCheck } from './site-line'
-import { showClock } from './view'
+import { holdJob, showClock } from './view'
 
 export function openSwitch(): void {
   const shift = crew.openEntry
@@ -80,7 +80,10 @@ async function switchTo(job: string, shift: Shift): Promise<string | undefined> 
     void crew.refresh()
     return `Couldn't switch: ${ended.error.message}`
   }
-  if (begun.error) clearOpenShift(crew.user.id)
+  if (begun.error) {
+    clearOpenShift(crew.user.id)
+    holdJob(job)
+  }
   crew.openEntry = begun.error ? null : next
   showClock()
   void crew.refresh()

@@ -8,7 +8,7 @@ import { pictured } from '../../core/label'
 import { $, T } from '../../core/page'
 import { rightNow } from '../../core/right-time'
 import { isOffline } from '../../core/sync/replay'
-import { crew, likelyJobs } from '../context'
+import { crew, whereNext } from '../context'
 import { countedShifts } from '../hours'
 import type { Shift } from '../shift'
 import { elapsedText, todayText } from './figures'
@@ -26,10 +26,8 @@ export function showClock(): void {
   button.className = `btn-clock ${shift ? 'out' : 'in'}`
   label(button, shift ? 'clock.out' : 'clock.in', shift ? 'Clock out' : 'Clock in')
   for (const id of ['job-select', 'cost-cat']) $<HTMLSelectElement>(id)!.disabled = Boolean(shift)
-  // Whoever has clocked out may go on where they were, unless that visit is done.
-  const { value } = $<HTMLSelectElement>('job-select')!
-  const isDone = crew.jobs.some((job) => job.id === value && job.began_as_visit && job.work_done_at)
-  const job = shift || isDone ? jobShown() : value
+  if (shift) delete $('job-select')!.dataset.chosen
+  const job = jobShown()
   put('job-select', job, crew.jobName[job])
   if (shift) {
     if (shift.cost_category) choose('cost-cat', shift.cost_category)
@@ -39,11 +37,17 @@ export function showClock(): void {
   showTime()
 }
 
-/** The job of the shift that goes on, or else the likeliest of the own ones, until somebody chooses. */
+/** The job of the shift that goes on, or else what somebody has chosen, or where they are about to work. */
 export function jobShown(): string {
   if (crew.openEntry) return crew.openEntry.job_id ?? ''
-  const select = $<HTMLSelectElement>('job-select')!
-  return select.dataset.chosen === undefined ? (likelyJobs()[0]?.id ?? '') : select.value
+  const { chosen } = $('job-select')!.dataset
+  const isOffered = !chosen || crew.jobName[chosen] !== undefined
+  return chosen !== undefined && isOffered ? chosen : whereNext(crew)
+}
+
+/** What somebody has chosen by hand holds until they clock in. */
+export function holdJob(job: string | null | undefined): void {
+  $('job-select')!.dataset.chosen = job ?? ''
 }
 
 export function showClockedOut(): void {

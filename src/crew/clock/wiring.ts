@@ -5,12 +5,13 @@ import { crew } from '../context'
 import { punchBreak } from './breaks'
 import { clockIn } from './clock-in'
 import { _workerDailyReport } from './daily-report'
-import { askBackend } from './refresh'
+import { askBackend, showKnown } from './refresh'
 import { confirmSignOff, openSignOff } from './sign-off'
 import { signPaper } from './signature'
 import { _swGeoCheck, updateGeoPre } from './site-line'
 import { confirmSwitch, openSwitch } from './switch-job'
 import { followConnection } from './sync-line'
+import { holdJob } from './view'
 
 export function wireClock(): void {
   const actions: Record<string, () => unknown> = {
@@ -25,7 +26,7 @@ export function wireClock(): void {
   for (const [id, act] of Object.entries(actions)) $(id)!.addEventListener('click', act)
   $('sw-job')!.addEventListener('change', _swGeoCheck)
   $('job-select')!.addEventListener('change', ({ target }) => {
-    ;(target as HTMLElement).dataset.chosen = ''
+    holdJob((target as HTMLSelectElement).value)
     void updateGeoPre()
   })
   $('paper-modal')!.addEventListener('click', async ({ target }) => {
@@ -35,7 +36,11 @@ export function wireClock(): void {
   attachVoice($<HTMLTextAreaElement>('co-notes'))
   followConnection()
   window.addEventListener('wrenfold:langchange', () => crew.refresh())
-  // Somebody clocked in or out on another page of this phone, or on another phone while this one slept.
+  // Somebody clocked in or out on another page of this phone, or on another phone while this one slept, and by now it may
+  // be another day.
   window.addEventListener('storage', ({ key }) => key === openShiftKey(crew.user.id) && crew.refresh())
-  document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && askBackend())
+  document.addEventListener(
+    'visibilitychange',
+    () => document.visibilityState === 'visible' && showKnown().then(askBackend),
+  )
 }
