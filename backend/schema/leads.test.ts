@@ -198,6 +198,29 @@ test('a homeowner who chose the business becomes a customer once the contact is 
   expect(await placeOf()).toEqual([{ ...place, city: 'Airdrie', country: null }])
 })
 
+test('whoever is on a job reads what its customer wrote, and nothing that the office noted', async () => {
+  const jobs = await backend.sql(
+    `insert into private.jobs (employer, name, customer_name, notes, lead_worker, scheduled_date, source_quote_id, source_connection_id)
+     select $1, 'Asked for', 'Webb household', 'Slow payer', $2, current_date, quote, connection from (
+       select id as quote, null::uuid as connection from quote_requests where id = $3
+       union all select null, id from marketplace_connections where job_id = $4) asked returning id`,
+    [firm, idOf('crew'), lead('Amanda Reyes'), idOf('post Gas line to the garage heater')],
+  )
+  const papersOf = async (who: 'crew' | 'lead') => {
+    const { data } = await backend.client(who).rpc('crew_start')
+    const known = (data as any).jobs.filter(({ id }: { id: string }) => jobs.some((job) => job.id === id))
+    expect(JSON.stringify(known)).not.toContain('Slow payer')
+    return known.map(({ docs }: { docs: unknown }) => docs)
+  }
+  expect(await papersOf('crew')).toEqual(
+    expect.arrayContaining([
+      [{ title: 'Amanda Reyes', note: expect.stringContaining('Eleven devices') }],
+      [{ title: 'Webb household', note: 'Thirty feet along the fence side.' }],
+    ]),
+  )
+  expect(await papersOf('lead')).toEqual([null, null])
+})
+
 test('leads and crew of others are out of reach', async () => {
   const refusal = async (who: 'other' | 'crew' | 'owner', p: object) =>
     (

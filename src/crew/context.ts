@@ -19,7 +19,8 @@ export type Profile = Partial<Tables['profiles']['Row']> & {
  * `led`: whether the person is its crew lead, as the backend decides. `settled`: nobody waits any more for what was planned for an
  * earlier day, though nobody marked it as done. `waits`: something of it is still on this phone. `days`: those on which the person
  * has done a part of it, before the one for which it is planned now, or forgot to say so. `day_id`: the day that the person has begun
- * stands here, though the job is planned otherwise by now. `docs`: what the office keeps with it for the crew, the notes first.
+ * stands here, though the job is planned otherwise by now. `docs`: what the office keeps with it for the crew and what the customer
+ * wrote who asked for it, files last.
  */
 export type Job = Pick<Tables['jobs']['Row'], 'id' | 'name'> &
   Partial<Tables['jobs']['Row']> & {

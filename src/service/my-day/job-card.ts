@@ -1,4 +1,5 @@
 import { fmtClock } from '../../business/hours'
+import { asRequested } from '../../business/preferred-time'
 import { directionsTo } from '../../core/device/position'
 import { fmtDate, fmtTime } from '../../core/format'
 import { html, type Markup } from '../../core/html'
@@ -48,7 +49,7 @@ function documents({ docs }: Job): Markup | false {
     html`<details><summary>Project documents</summary>${docs!.map(({ title, note, file_name, file_path }) =>
       file_path
         ? html`<button type="button" class="btn quiet" data-do="open" data-id="${file_path}" data-no-tr>${file_name || 'File'}</button>`
-        : html`<p class="lines" data-no-tr><b>${title || 'Note'}</b>${note && html`<br>${note}`}</p>`,
+        : html`<p class="lines"><b data-no-tr>${title || 'Note'}</b>${note && html`<br>${asRequested(note)}`}</p>`,
     )}</details>`
   )
 }

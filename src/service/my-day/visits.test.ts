@@ -307,6 +307,24 @@ test('a visit that was given to a colleague is still finished by whoever is ther
   ])
 })
 
+test('whoever comes knows what the customer wrote who asked for the visit, also without signal', async () => {
+  await backend.sql(
+    `with asked as (insert into quote_requests (owner, customer_name, email, service, message)
+       values ($1, 'Ann <Lee>', 'ann@home.test', 'Faucet', $2) returning id)
+     update private.jobs set source_quote_id = asked.id from asked where jobs.id = $3`,
+    [firm, '📅 Preferred: 2030-05-04 · Morning\nGate code <b>4471</b>\nDog in the yard', known.visit.id],
+  )
+  const page = await openPage(backend, 'worker.html#view-schedule', { ...options, expectedErrors: /Failed to load/ })
+  const papers = page.locator(`#sched-root [data-id="${known.visit.id}"] details`)
+  await papers.waitFor()
+  await page.route('**/rest/v1/**', (route) => route.abort())
+  await page.reload()
+  await papers.getByText('Project documents').click()
+  expect(await papers.locator('p').innerText()).toBe(
+    'Ann <Lee>\n📅 Preferred: May 4, 2030 · Morning\nGate code <b>4471</b>\nDog in the yard',
+  )
+})
+
 test('the crew has the notes and files that the office keeps with their jobs, the notes also without signal', async () => {
   const file_path = `${firm}/job_${known.project.id}/1_plan.gif`
   const office = backend.client('office')
