@@ -44,6 +44,8 @@ create table if not exists private.customers (
   -- The one that their pages were last read in; letters follow it.
   language text
 );
+-- The id of the estimate or invoice that put them on file, and behind it the address that it gave them.
+alter table private.customers add column if not exists email_from text;
 create index if not exists customers_name on private.customers (owner, lower(name));
 -- With this a record can name only customers of its own business.
 create unique index if not exists customers_of_business on private.customers (id, owner);
@@ -302,7 +304,7 @@ create index if not exists invoices_received on invoices (owner, id) include (jo
 
 select wf.name_steps('follow_money', 'freeze_category', 'guard_pay_url', 'keep_deposit', 'keep_locked_mark', 'keep_locked_payments',
   'keep_locked_taxes', 'keep_number_free', 'keep_payable', 'leave_billing', 'follow_invoiced_customer', 'end_links', 'follow_correction',
-  'follow_void', 'hand_over_receipt', 'log_activity', 'follow_new_invoice', 'receipt_for_paid');
+  'follow_void', 'hand_over_receipt', 'log_activity', 'follow_new_invoice', 'receipt_for_paid', 'give_email');
 -- At another price an invoice may be paid, or no longer.
 create or replace trigger before_010_follow_amount before update of amount on invoices for each row
   when (old.amount is distinct from new.amount and old.status = new.status and old.status not in ('void', 'cancelled'))
@@ -386,6 +388,8 @@ create or replace trigger after_60_follow_new_invoice after insert on invoices f
   when (new.job_id is not null and current_user = 'authenticated') execute function wf.follow_new_invoice();
 create or replace trigger after_70_receipt_for_paid after update on invoices for each row
   when (old.status <> 'paid' and new.status = 'paid') execute function wf.receipt_for_paid();
+create or replace trigger after_80_give_email after insert or update of customer_id, customer_email on invoices for each row
+  when (new.customer_email <> '') execute function wf.give_email();
 
 alter table invoices enable row level security;
 create policy "Who sees money reads invoices" on invoices for select using (owner = any ((select wf.businesses('books'))::uuid[]));

@@ -99,6 +99,8 @@ create or replace trigger after_10_end_links after update of customer_id, custom
 create or replace trigger after_20_follow_price after update on estimates for each row
   when ((old.options, old.amount, old.chosen_option, old.working_option) is distinct from (new.options, new.amount, new.chosen_option, new.working_option))
   execute function wf.follow_price();
+create or replace trigger after_30_give_email after insert or update of customer_id, customer_email on estimates for each row
+  when (new.customer_email <> '') execute function wf.give_email();
 
 alter table estimates enable row level security;
 create policy "Who sees money reads estimates" on estimates for select using (owner = any ((select wf.businesses('books'))::uuid[]));

@@ -142,6 +142,34 @@ test('papers take over the corrected address of their customer, and keep one tha
   ])
 })
 
+test('a customer whom a paper put on file follows its address until somebody says another one in their record', async () => {
+  const id = crypto.randomUUID()
+  const made = await customer('Ole Rask', { email_from: id })
+  const known = await customer('Ole Rask Sr')
+  const paper = (fields: object) => office.from('estimates').update(fields).eq('id', id)
+  const record = (fields: object) => office.from('customers').update(fields).eq('id', made)
+  const steps: [step: () => PromiseLike<unknown>, email: string | null][] = [
+    [() => add('estimates', { id, owner: firm, customer_id: made, customer_email: 'ole@rsak.test' }), 'ole@rsak.test'],
+    [() => add('invoices', { owner: firm, customer_id: made, customer_email: 'tax@rask.test' }), 'ole@rsak.test'],
+    // Without an address the paper says nothing of theirs.
+    [() => paper({ customer_email: null }), 'ole@rsak.test'],
+    [() => paper({ customer_email: 'ole@rask.test' }), 'ole@rask.test'],
+    [() => paper({ customer_id: known, customer_email: 'sr@rask.test' }), 'ole@rask.test'],
+    [() => paper({ customer_id: made, customer_email: 'ole@rask.test' }), 'ole@rask.test'],
+    [() => record({ email: 'office@rask.test' }), 'office@rask.test'],
+    [() => paper({ customer_email: 'ole@rask.test' }), 'office@rask.test'],
+    [() => record({ email: null }), null],
+    [() => paper({ customer_email: 'tax@rask.test' }), null],
+  ]
+  const emails = []
+  for (const [step] of steps) {
+    await step()
+    emails.push((await office.from('customers').select('email').eq('id', made).single()).data!.email)
+  }
+  expect(emails).toEqual(steps.map(([, email]) => email))
+  expect((await office.from('customers').select('email').eq('id', known).single()).data).toEqual({ email: null })
+})
+
 test('what was bought is billed to whom it was bought for, whatever they are called by now', async () => {
   const [first, second, third] = [await customer('Pat Lim'), await customer('Pat Lim'), await customer('Pat Yu')]
   const bought = { client_id: firm, vendor: 'Pipes', amount: 5, spent_on: '2026-03-02', billable: true }

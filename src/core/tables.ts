@@ -537,6 +537,7 @@ export interface Database {
         customer_ref: string | null
         customer_type: string | null
         email: string | null
+        email_from: string | null
         first_name: string | null
         gst_number: string | null
         id: string

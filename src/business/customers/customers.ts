@@ -101,13 +101,14 @@ export function findCustomers(business: string, text: string, most: number): Pro
 /**
  * The id of the business's customer of that name, made when the name is new. Whoever was `picked` is meant, unless their
  * record was deleted since. `written` is when the name was, if not now. Without an answer, or where several have the name,
- * the caller saves its document without the link.
+ * the caller saves its document without the link. Whoever is new has the e-mail address of the `paper` with this id.
  */
 export async function custIdFor(
   owner: string | null | undefined,
   name: string | null | undefined,
   picked?: string | null,
   written?: string | null,
+  paper?: string,
 ) {
   const wanted = String(name ?? '').trim()
   const found = picked ? await customers.byId([picked], ['name']).catch(() => [picked]) : []
@@ -116,7 +117,7 @@ export async function custIdFor(
   try {
     const [known, other] = await allNamed(owner, wanted)
     if (known) return !other && meansThem(known, written) ? known.id : null
-    return await addCustomer(owner, wanted)
+    return await addCustomer(owner, wanted, paper)
   } catch {
     return null
   }
@@ -126,8 +127,8 @@ export async function custIdFor(
 export const justNamed = new Set<string | null>()
 
 /** Nothing where the record couldn't be made. */
-export async function addCustomer(owner: string, name: string): Promise<string | null> {
-  const made = await saveAlong('customers', { id: uuid(), owner, name })
+export async function addCustomer(owner: string, name: string, email_from?: string): Promise<string | null> {
+  const made = await saveAlong('customers', { id: uuid(), owner, name, email_from })
   if (made.error) return null
   justNamed.add(made.id)
   return made.id

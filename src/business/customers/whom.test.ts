@@ -51,6 +51,46 @@ test('whoever is chosen when it is saved is charged like whoever was picked, and
   expect(await served()).toEqual([{ customer_id: exempt!.id }])
 })
 
+test('whoever is put on file by a paper has the address typed there, and its correction, which no other paper changes', async () => {
+  const backend = await backendForTest()
+  const page = await openPage(backend, 'dashboard.html#view-estimates', { as: 'owner' })
+  await page.waitForFunction(() => window.__showView)
+  const onFile = (name: string) =>
+    backend.sql('select email from customers where owner = $1 and name = $2', [firm, name])
+  for (const [view, form, name, edited] of [
+    ['view-estimates', 'eb', 'Sara New', '#est-list tr'],
+    ['view-invoices', 'ib', 'Tom New', '#invoices-body tr'],
+  ] as const) {
+    const begin = async () => {
+      await page.evaluate((id) => window.__showView!(id), view)
+      await page.locator('.cat-add:visible').first().click()
+      await page.fill(`#${form}-customer`, name)
+      await page.locator(`#${view} .ib-d`).first().fill('Labour, journeyman')
+    }
+    await begin()
+    await page.fill(`#${form}-custemail`, 'me@exmaple.com')
+    await page.click(`#${form}-save`)
+    await expect.poll(() => onFile(name)).toEqual([{ email: 'me@exmaple.com' }])
+
+    // Found out another day.
+    await page.reload()
+    await page.waitForFunction(() => window.__showView)
+    await page.evaluate((id) => window.__showView!(id), view)
+    await page.locator(edited, { hasText: name }).getByRole('button', { name: 'Actions' }).click()
+    await page.locator('.sheet').getByRole('button', { name: 'Edit' }).click()
+    await page.fill(`#${form}-custemail`, 'me@example.com')
+    await page.click(`#${form}-save`)
+    await expect.poll(() => onFile(name)).toEqual([{ email: 'me@example.com' }])
+
+    await begin()
+    await expect.poll(() => page.inputValue(`#${form}-custemail`)).toBe('me@example.com')
+    await page.fill(`#${form}-custemail`, 'accounts@example.com')
+    await page.click(`#${form}-save`)
+    await expect.poll(() => page.locator(edited, { hasText: name }).count()).toBe(2)
+    expect(await onFile(name)).toEqual([{ email: 'me@example.com' }])
+  }
+})
+
 test('whatever is begun for one of two Jeans asks the office which of them it is for', async () => {
   const backend = await backendForTest()
   const [, second] = await backend.sql(

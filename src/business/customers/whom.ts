@@ -45,6 +45,8 @@ interface Named {
   /** What the form is about, as it is stored. */
   paper: Paper | null
   out: Out
+  /** The id of a paper that says how to reach them, as it is or will be stored. */
+  addressed?: string
 }
 
 /** Whom the office has called another customer than a paper's. Saved again after a failure, it isn't asked again. */
@@ -54,7 +56,8 @@ const others = new WeakMap<Paper, string | null>()
  * The id of the customer whom a paper names, found or made by `custIdFor`. Where nobody but the office can know who is meant, it is asked: of
  * several with one name, and when a paper that is out would get another record than its own. Undefined when it thinks better of it.
  */
-export async function customerOf({ business, name, picked, paper, out }: Named): Promise<string | null | undefined> {
+export async function customerOf(named: Named): Promise<string | null | undefined> {
+  const { business, name, picked, paper, out, addressed } = named
   const written = whenWritten(paper, name)
   const typed = name.trim()
   // With the name link and answer would go, which nobody has asked for.
@@ -63,7 +66,8 @@ export async function customerOf({ business, name, picked, paper, out }: Named):
   // Whoever leaves the name as it was means the same customer.
   const whom = picked || (!isRenamed && paper?.customer_id) || (await whomNamed(business, typed, written, out))
   if (whom === undefined) return
-  const find = () => (whom === 'new' ? addCustomer(business, typed) : custIdFor(business, name, whom, written))
+  const find = () =>
+    whom === 'new' ? addCustomer(business, typed, addressed) : custIdFor(business, name, whom, written, addressed)
 
   // Whoever has no record is known by their name.
   const isOther = paper?.customer_id ? whom !== paper.customer_id : isRenamed && typeof out === 'string'
@@ -98,11 +102,12 @@ export async function customerIn(
   business: string,
   paper: Paper | null = null,
   out: Out = false,
+  addressed?: string,
 ): Promise<string | null | undefined> {
   const { value, dataset } = field as HTMLInputElement
   const name = value.trim()
   const picked = (name && dataset.custId) || ''
-  const id = await customerOf({ business, name, picked, paper, out })
+  const id = await customerOf({ business, name, picked, paper, out, addressed })
   if (id === undefined) return
   const take = takers.get(field)
   // Whose record was deleted has a new one, and only the paper knows their address, taxes and terms.

@@ -117,7 +117,7 @@ function depositFault(pct: number, total: number, left: number): string | null {
 /** The invoice names the estimate's customer. An estimate that only says a name finds them by it, once. */
 async function linkCustomer(estimate: WholeEstimate): Promise<void> {
   if (estimate.customer_id) return
-  const customer_id = await custIdFor(estimate.owner, estimate.customer_name, null, estimate.created_at)
+  const customer_id = await custIdFor(estimate.owner, estimate.customer_name, null, estimate.created_at, estimate.id)
   if (!customer_id) return
   await supa.from('estimates').update({ customer_id }).eq('id', estimate.id).is('customer_id', null)
   estimate.customer_id = customer_id

@@ -15,11 +15,11 @@ interface Paper {
 const TABLES = { ib: 'invoices', eb: 'estimates' } as const
 
 /** Who is billed or gets the offer, in the form whose ids begin with a prefix. Undefined when somebody was asked and didn't say. */
-export async function customerIn(prefix: 'ib' | 'eb', business: string, paper: Paper | null) {
+export async function customerIn(prefix: 'ib' | 'eb', business: string, paper: Paper | null, newId: string) {
   const field = $(`${prefix}-customer`)!
   const picked = field.dataset.custId ?? ''
   const isOut = Boolean(paper?.sent_at || (paper?.status ?? 'draft') !== 'draft')
-  const id = await whomIn(field, business, paper, isOut && TABLES[prefix])
+  const id = await whomIn(field, business, paper, isOut && TABLES[prefix], paper?.id ?? newId)
   if (picked !== id && id && id === paper?.customer_id) offerEmail(`${prefix}-custemail`, paper.customer_email)
   return id
 }

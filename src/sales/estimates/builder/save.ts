@@ -44,7 +44,7 @@ export async function saveForm(): Promise<{ isNew: boolean } | null> {
       )
       return null
     }
-    const customer = await customerIn('eb', business, writing.estimate)
+    const customer = await customerIn('eb', business, writing.estimate, writing.newId)
     if (customer === undefined) {
       say('')
       return null

@@ -45,7 +45,7 @@ export async function saveForm(): Promise<Saved | null> {
     await catalogueRead(business)
     followCatalogue(itemTable())
     if (!confirmNewItems(business, readForm())) return null
-    const customer = await customerIn('ib', business, writing.invoice)
+    const customer = await customerIn('ib', business, writing.invoice, writing.newId)
     if (customer === undefined) {
       say('')
       return null
