@@ -23,15 +23,13 @@ export function expandIncludes(markup: string, file: string, seen: (file: string
 }
 
 export function includes(): Plugin {
-  const files = new Set<string>()
   return {
     name: 'includes',
-    buildStart() {
-      for (const file of files) this.addWatchFile(file)
-    },
-    transformIndexHtml: {
-      order: 'pre',
-      handler: (markup, context) => expandIncludes(markup, context.filename, (file) => files.add(file)),
+    transform: {
+      filter: { id: /\.html$/ },
+      handler(markup, page) {
+        return { code: expandIncludes(markup, page, (file) => this.addWatchFile(file)), map: null }
+      },
     },
   }
 }
