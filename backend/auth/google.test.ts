@@ -89,6 +89,7 @@ test('Google signs in whom it has checked, in the browser that asked, and nobody
     ['a token for another application', { aud: 'other.apps' }],
     ['another issuer', { iss: 'https://other.test' }],
     ['a token that has run out', { exp: 1 }],
+    ['a token that never runs out', { exp: undefined }],
     ['a signature of somebody else', {}, stranger],
     ['a browser that didn’t ask', {}, undefined, (await begin(backend)).cookie],
   ]
