@@ -61,9 +61,13 @@ export async function forReader(address: string, texts: Wording[]): Promise<stri
   return language === 'en' ? written : Promise.all(written.map((text) => inLanguage!(language, text)))
 }
 
-/** The language that somebody reads their pages in; as long as nobody knows, the one in which the business was set up. */
-export async function languageOf(p_address: string): Promise<string> {
-  return (await supa.rpc('language_of', { p_address })).data ?? 'en'
+/**
+ * The language that somebody reads their pages in; as long as nobody knows, the one in which the business was set up. A page that
+ * works for several names the `business`.
+ */
+export async function languageOf(p_address: string, business?: string): Promise<string> {
+  const asked = supa.rpc('language_of', { p_address })
+  return (await (business ? asked.setHeader('x-wf-as', business) : asked)).data ?? 'en'
 }
 
 /** Sends one text message without asking for consent: for callers that have, or where none applies. */

@@ -1,4 +1,5 @@
 import { type DocumentLine, registerItems } from '../../business/catalogue'
+import { languageOf } from '../../business/messages'
 import { settingsOf } from '../../business/settings'
 import { supa } from '../../core/client'
 import { cents } from '../../core/money'
@@ -86,6 +87,19 @@ export function learnItem(business: string, item: KnownItem): void {
   }
 }
 
+/** How each business says what is usual in its industry: in the language in which it was set up. Missing while that can't be told. */
+const wordings = new Map<string, (line: string) => string>()
+
+export async function readWording(business: string): Promise<void> {
+  if (!business || wordings.has(business)) return
+  const language = await languageOf('', business)
+  if (language === 'en') return void wordings.set(business, (line) => line)
+  const { loadPhrases, ownTranslation } = await import('../../shell/i18n/own')
+  await import('../../shell/i18n/answer-phrases')
+  await loadPhrases(language)
+  wordings.set(business, (line) => ownTranslation(line, language) ?? line)
+}
+
 /** Adds to the catalogue what a saved document sells for the first time. */
 export async function teachCatalogue(business: string, lines: DocumentLine[]): Promise<void> {
   await registerItems(business, lines)
@@ -140,7 +154,8 @@ export function packageLines(item: Item, components: Line[]): Line[] {
 
 function usualLines(business: string): string[] {
   const { _packInvoiceItems: lines } = WF
-  return lines?.(settingsOf(business).industry_pack) ?? []
+  const wording = wordings.get(business)
+  return (wording && lines?.(settingsOf(business).industry_pack)?.map(wording)) ?? []
 }
 
 function keyOf(name: string | null | undefined): string {

@@ -48,6 +48,13 @@ async function startForm(page: Page, settings: Settings = {}): Promise<void> {
   await page.click('text=+ New invoice')
 }
 
+/** What is usual in each industry, once it is known how the business says it. */
+const loadUsual = (page: Page) =>
+  page.evaluate(async (id) => {
+    await load('/src/console/packs/index.ts')
+    await (await load('/src/sales/form/catalogue.ts')).readWording(id)
+  }, otherFirm)
+
 const edit = (page: Page, id: string) =>
   page.evaluate(async (invoice) => {
     const { wholeInvoice } = await load('/src/sales/invoices/reading.ts')
@@ -132,7 +139,7 @@ test('an invoice is written by keyboard alone, and a name that is new is confirm
 test('the industry’s usual lines come after the catalogue’s, and only where they take no other item’s price', async () => {
   const page = await openForm({ industry_pack: 'landscaping' })
   // The page is in another industry, as where invoices are written for several businesses.
-  await page.evaluate(() => load('/src/console/packs/index.ts'))
+  await loadUsual(page)
   const offered = page.locator('.suggestions [role=option]')
   await page.fill('.ib-d', 'mow')
   await offered.first().waitFor()
@@ -148,6 +155,31 @@ test('the industry’s usual lines come after the catalogue’s, and only where 
   await expect.poll(() => page.inputValue('.ib-r')).toBe('80')
   await page.fill('.ib-d', 'mowing')
   await expect.poll(() => offered.allInnerTexts()).toEqual(['Mowing\n$80.00 · GST'])
+})
+
+test('the usual lines come in the language in which the business was set up, whoever writes its invoice, and keep their price', async () => {
+  await backend.sql(`insert into business_setups (client_id, lang) values ($1, 'fr')`, [otherFirm])
+  const page = await openForm({ industry_pack: 'cleaning' }, { as: 'admin' })
+  await loadUsual(page)
+  const offered = page.locator('.suggestions [role=option]')
+  await page.fill('#ib-customer', 'Ann Lee')
+  await page.fill('.ib-d', 'ménage')
+  await offered.first().waitFor()
+  expect(await offered.allInnerTexts()).toEqual([
+    'Ménage courant',
+    'Grand ménage',
+    'Ménage d’emménagement / de déménagement',
+    expect.stringContaining('Add'),
+  ])
+  await offered.nth(1).click()
+  await page.fill('.ib-r', '180')
+  await save(page)
+  await page.getByText('Invoice saved ✓').waitFor()
+  expect((await stored())[0]!.line_items).toMatchObject([{ desc: 'Grand ménage', rate: 180 }])
+  await page.click('text=+ New invoice')
+  await page.fill('.ib-d', 'grand')
+  await expect.poll(() => offered.allInnerTexts()).toEqual(['Grand ménage\n$180.00', expect.stringContaining('Add')])
+  await backend.sql('delete from business_setups where client_id = $1', [otherFirm])
 })
 
 test('an item that nobody decided the tax of is taxed as soon as the business is, with the tax of its province', async () => {

@@ -11,7 +11,7 @@ import { $ } from '../../core/page'
 import { keepUpToDate } from '../../core/up-to-date'
 import { lazyView } from '../../core/views'
 import { forgetEmail, offerEmail, put, textIn } from '../fields'
-import { readCatalogue } from '../form/catalogue'
+import { readCatalogue, readWording } from '../form/catalogue'
 import { followName } from '../form/customer'
 import { lineRows } from '../form/lines'
 import { isSaving, readCounter } from '../form/store'
@@ -114,7 +114,8 @@ async function readSuggestions(): Promise<void> {
     followCatalogue(itemTable())
     recalc()
   }
-  await Promise.allSettled([readCatalogue(business).then(follow), offerSalespeople(business), fillJobs()])
+  const known = [readCatalogue(business), readWording(business)].map((reading) => reading.then(follow))
+  await Promise.allSettled([...known, offerSalespeople(business), fillJobs()])
 }
 
 function answerForm(form: HTMLElement): void {
