@@ -1,10 +1,19 @@
 -- Who works for a business, under each record that it keeps of them. Work is given to people under the one that reaches them.
+-- People of one name are told apart by the first of their facts that no other of them shares.
 create or replace function people_of(p_business uuid)
-returns table (id uuid, full_name text, business text, role text, active boolean, reached_by uuid, on_leave boolean)
+returns table (id uuid, full_name text, business text, role text, active boolean, reached_by uuid, on_leave boolean, told_apart_by text)
 language sql stable security definer set search_path = public as $$
-  select p.id, p.full_name, p.business, p.role, p.active, wf.login_of(p.id), p.employment_status is not distinct from 'On Leave'
-  from private.profiles p where p.employer = p_business and p_business = any (wf.businesses('read'))
-  order by p.full_name, p.id
+  with record as materialized (
+    select p.*, wf.login_of(p.id) as reached_by, lower(trim(coalesce(nullif(p.full_name, ''), p.business))) as called
+    from private.profiles p where p.employer = p_business and p_business = any (wf.businesses('read'))),
+  person as (select *, count(*) over (partition by called) as namesakes from record where id = reached_by),
+  fact as (
+    select reached_by, told, place, count(*) over (partition by called, lower(told)) as holders
+    from person, unnest(array[job_title, nullif(trade, job_title), email, phone]) with ordinality known (told, place)
+    where namesakes > 1 and told <> ''),
+  apart as (select distinct on (reached_by) reached_by, told from fact where holders = 1 order by reached_by, place)
+  select id, full_name, business, role, active, reached_by, employment_status is not distinct from 'On Leave', told
+  from record left join apart using (reached_by) order by full_name, id
 $$;
 
 create or replace function wf.name_of_leaver(person uuid) returns text

@@ -370,6 +370,30 @@ test('whoever worked here without a login finds work, tools, tickets and the run
   await backend.sql('delete from time_entries where id = $1', [shift])
 })
 
+test('people of one name are told apart by what only one of them has, and several records of a person are one', async () => {
+  const people = [
+    // name, job title, trade, address, number; and what tells them apart
+    ['Marc Tremblay', null, 'Roofer', null, null, 'Roofer'],
+    ['marc tremblay ', null, 'Plumber', null, null, 'Plumber'],
+    ['Ann Lee', 'Roofer', null, 'ann@one.test', null, 'ann@one.test'],
+    ['Ann Lee', null, 'Roofer', 'ann@two.test', null, 'ann@two.test'],
+    ['Ann Lee', 'Estimator', 'Roofer', null, null, 'Estimator'],
+    ['Joe Ray', '', 'Painter', '', '1', '1'],
+    ['Joe Ray', '', 'Painter', '', '2', '2'],
+    ['Kim Alone', 'Helper', 'Painter', null, '3', null],
+    ['Sam Okafor', 'Helper', null, 'crew@demo.test', '4', null],
+  ]
+  await backend.sql(
+    `insert into private.profiles (id, role, employer, managed, full_name, job_title, trade, email, phone)
+     select gen_random_uuid(), 'worker', $1, true, one ->> 0, one ->> 1, one ->> 2, one ->> 3, one ->> 4 from jsonb_array_elements($2) one`,
+    [firm, JSON.stringify(people)],
+  )
+  const { data } = await backend.client('office').rpc('people_of', { p_business: firm })
+  const known = data!.map(({ full_name, told_apart_by }) => `${full_name}: ${told_apart_by}`)
+  expect(known).toEqual(expect.arrayContaining(people.map(([name, , , , , fact]) => `${name}: ${fact}`)))
+  expect(known.filter((one) => one === 'Sam Okafor: null')).toHaveLength(2)
+})
+
 test('work given to an older record of somebody is theirs, and who has left is given none', async () => {
   const [older, left] = [idOf('older record'), idOf('archived')]
   await backend.sql(

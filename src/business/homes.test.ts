@@ -98,3 +98,32 @@ test('many are searched in the same place, by keyboard as in a list', async () =
   await expect.poll(() => field.inputValue()).toBe('')
   expect(await page.inputValue('select')).toBe('')
 })
+
+test('of two people of one name nobody is chosen by their name alone, and the page says in its words who is who', async () => {
+  await backend.sql(
+    `insert into private.profiles (id, role, employer, managed, full_name, trade)
+     select gen_random_uuid(), 'worker', $1, true, case when n > 2 then 'Worker ' || n else 'Marc Tremblay' end,
+       case n when 1 then 'Roofer' else 'Plumber' end from generate_series(1, 120) n`,
+    [secondFirm],
+  )
+  const markup = `<main><h1>Try</h1><label for="who">Who</label><select id="who"></select></main>`
+  const page = await workbench(backend, { as: 'owner', markup, expectedErrors: /translation/ })
+  await page.evaluate(async (business) => {
+    localStorage.setItem('wrenfold_lang', 'fr')
+    await load('/src/shell/i18n/office.ts')
+    await load('/src/business/index.ts')
+    const { offerCrew } = (await load('/src/business/people/choices.ts')) as typeof import('./people/choices')
+    await offerCrew(document.querySelector('select'), business)
+  }, secondFirm)
+  const field = page.getByRole('combobox', { name: 'Who' })
+  await field.fill('Marc Tremblay')
+  await expect.poll(() => found(page).allTextContents()).toHaveLength(2)
+  expect((await found(page).allTextContents()).sort()).toEqual(['Marc Tremblay · Couvreur', 'Marc Tremblay · Plombier'])
+  await page.locator('h1').click()
+  await expect.poll(() => field.inputValue()).toBe('')
+  expect(await page.inputValue('select')).toBe('')
+
+  await field.fill('Marc Tremblay')
+  await found(page).getByText('Couvreur').click()
+  expect(await field.inputValue()).toBe('Marc Tremblay · Couvreur')
+})

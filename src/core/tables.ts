@@ -2188,7 +2188,7 @@ export interface Database {
       page_seen: { Args: { p_page: string | null; p_visitor: string | null }; Returns: undefined }
       payroll_warehouse_sessions: { Args: { p_employer: string | null }; Returns: Json }
       pending_estimates: { Args: { p_owner: string | null; p_today: string | null }; Returns: Json }
-      people_of: { Args: { p_business: string | null }; Returns: ({ id: string; full_name: string | null; business: string | null; role: string | null; active: boolean | null; reached_by: string | null; on_leave: boolean | null })[] }
+      people_of: { Args: { p_business: string | null }; Returns: ({ id: string; full_name: string | null; business: string | null; role: string | null; active: boolean | null; reached_by: string | null; on_leave: boolean | null; told_apart_by: string | null })[] }
       pick_scan: { Args: { p_item: string | null; p_delta: number | null }; Returns: Json }
       platform_activity: { Args: { p_client?: string | null; p_module?: string | null }; Returns: Json }
       platform_error_dispatch: { Args: Record<PropertyKey, never>; Returns: Json }

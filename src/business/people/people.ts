@@ -22,6 +22,8 @@ export interface Person {
   /** The record under which the person signs in: their own, unless it is an older one of theirs. */
   reached_by: string | null
   on_leave?: boolean | null
+  /** What tells them from others of their name: their work, address or number. Nothing where nobody else is called so. */
+  told_apart_by: string | null
 }
 
 /** Everybody who works for a business, in the order of their names, under each record that is kept of them. */
@@ -33,6 +35,12 @@ export function readPeople(business: string): Promise<Person[]> {
 export function nameAmong(all: Person[], id: string | null | undefined, nameless: string): string | undefined {
   const person = all.find((one) => one.id === id)
   return person && (person.full_name || person.business || nameless)
+}
+
+/** What somebody is called where one is chosen, so that nobody takes a namesake: “Marc Tremblay · Roofer”. */
+export function nameToChoose({ full_name, business, told_apart_by }: Person, nameless: string): string {
+  const name = full_name || business || nameless
+  return told_apart_by ? `${name} · ${told_apart_by}` : name
 }
 
 /** Everybody once, under the record that reaches them: also who has left, for what they did before. */

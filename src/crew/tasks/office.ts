@@ -2,7 +2,7 @@ import { actingPerson } from '../../business/audit'
 import { jobNamesOf } from '../../business/jobs/names'
 import { offerCrew } from '../../business/people/choices'
 import { namesOf } from '../../business/people/names'
-import { type Person, readPeople, whoWorks } from '../../business/people/people'
+import { nameToChoose, type Person, readPeople, whoWorks } from '../../business/people/people'
 import { busy, isBusy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { offerAnew } from '../../core/controls'
@@ -120,7 +120,7 @@ async function read(business: string): Promise<Office> {
 
 function drawOffice(data: Office): void {
   const people = whoWorks(data.people).map(
-    (person) => html`<option value="${person.id}">${displayName(person)}</option>`,
+    (person) => html`<option value="${person.id}">${nameToChoose(person, 'Worker')}</option>`,
   )
   offerAnew($<HTMLSelectElement>('wt-worker')!, html`${people}`)
   // The operator sees those of a client, whose link it is.

@@ -1,7 +1,7 @@
 import { certGap } from '../../business/certificates'
 import { specialtyName } from '../../business/constants'
 import { offerJobs } from '../../business/jobs/choices'
-import { whoWorks } from '../../business/people/people'
+import { nameToChoose, whoWorks } from '../../business/people/people'
 import { asRequested } from '../../business/preferred-time'
 import { busy, isBusy } from '../../core/busy'
 import { changesTo } from '../../core/changes'
@@ -9,7 +9,6 @@ import { supa } from '../../core/client'
 import { put } from '../../core/controls'
 import { openDialog } from '../../core/dialog'
 import { explain } from '../../core/failure'
-import { displayName } from '../../core/format'
 import { draw, html, theirs } from '../../core/html'
 import { pictured } from '../../core/label'
 import { showModal } from '../../core/modal'
@@ -41,7 +40,9 @@ export function openCltForm(task: Task, business: string, { people }: Office): v
       ${client_notes && html`<p class="lines">${asRequested(client_notes)}</p>`}${thumbnail(task, 'before', 'Reported photo')}</div>`,
   )
   showThumbnails($('ct-summary')!)
-  const crew = whoWorks(people).map((person) => html`<option value="${person.id}">${displayName(person)}</option>`)
+  const crew = whoWorks(people).map(
+    (person) => html`<option value="${person.id}">${nameToChoose(person, 'Worker')}</option>`,
+  )
   draw($('ct-worker'), html`<option value="">— Route to project only —</option>${crew}`)
   // It may have been routed before and still wait for its crew lead.
   const { job_id: job, category: cat, budget_hours: budget, due_date: due, required_specialty: spec } = task

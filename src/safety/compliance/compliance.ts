@@ -1,6 +1,6 @@
 import { specialtyName } from '../../business/constants'
 import { approvesTime } from '../../business/managing'
-import { people, readPeople, whoWorks } from '../../business/people/people'
+import { nameToChoose, people, readPeople, whoWorks } from '../../business/people/people'
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
@@ -25,6 +25,8 @@ interface Compliance {
   crew: Member[]
   /** Who new tickets are entered for: each person once. */
   choices: Member[]
+  /** What they are called where one is chosen. */
+  names: Map<string, string>
   endorsements: Endorsement[]
   permits: Permit[]
 }
@@ -74,6 +76,7 @@ const compliance = view<Compliance>({
     return {
       crew,
       choices: crew.filter(({ id }) => once.has(id)),
+      names: new Map(everybody.map((person) => [person.id, nameToChoose(person, 'Worker')])),
       endorsements: endorsements.filter(({ profile_id }) => staff.has(profile_id)),
       permits,
     }
@@ -83,7 +86,7 @@ const compliance = view<Compliance>({
     draw($('comp-permits'), data.permits.length ? permitsMarkup(data.permits) : html``)
     const none = html`<tr data-nohit><td colspan="3">No crew yet — invite workers in Team.</td></tr>`
     draw($('comp-list'), data.crew.length ? html`${data.crew.map((member) => row(member, data))}` : none)
-    offerCrew(data.choices)
+    offerCrew(data.choices, data.names)
   },
   blank: () => $('comp-list')?.replaceChildren(),
   wire(element) {
@@ -159,23 +162,27 @@ function permitsMarkup(permits: Permit[]): Markup {
   } <small>— manage permits per project under <a href="#view-team-jobs">Team → Jobs → Open</a>.</small>`
 }
 
-function row(member: Member, { crew, endorsements }: Compliance): Markup {
+function row(member: Member, all: Compliance): Markup {
   const { id, full_name, trade, cert_expiry } = member
   const tier = tierOf(member)
   const name = full_name || '—'
   const named = (choice: string) => choice[0]!.toUpperCase() + choice.slice(1)
-  const own = endorsements.filter(({ profile_id }) => profile_id === id)
+  const own = all.endorsements.filter(({ profile_id }) => profile_id === id)
   const closed = !approvesTime() && html` disabled`
   return html`<tr data-id="${id}"><td class="ac-lead"><div><b data-no-tr>${name}</b> <small>${trade || '—'}</small>
       ${own.length > 0 && html`<div class="endorsements">${own.map(endorsementPill)}</div>`}</div></td>
-    <td data-label="Tier"><div><select data-do="tier" aria-label="Tier of ${name}"${closed}>${option('', '—', tier)}${TIERS.map((choice) => option(choice, named(choice), tier))}</select>${member.is_apprentice && mentorPicker(member, crew, closed)}</div></td>
+    <td data-label="Tier"><div><select data-do="tier" aria-label="Tier of ${name}"${closed}>${option('', '—', tier)}${TIERS.map((choice) => option(choice, named(choice), tier))}</select>${member.is_apprentice && mentorPicker(member, all, closed)}</div></td>
     <td data-label="Cert expiry"><input type="date" data-do="expiry" aria-label="Certificate of ${name} expires" value="${cert_expiry}"${closed}></td></tr>`
 }
 
-function mentorPicker({ id, mentor_id, full_name }: Member, crew: Member[], closed: Markup | false): Markup {
+function mentorPicker(
+  { id, mentor_id, full_name }: Member,
+  { crew, names }: Compliance,
+  closed: Markup | false,
+): Markup {
   const mentors = crew.filter((one) => one.id !== id && (one.is_journeyman || one.is_master))
   return html` <select data-do="mentor" aria-label="Mentor of ${full_name}"${closed}>${option('', '— none —', mentor_id ?? '')}${mentors.map(
-    (mentor) => option(mentor.id, mentor.full_name || 'Worker', mentor_id ?? ''),
+    (mentor) => option(mentor.id, names.get(mentor.id) ?? 'Worker', mentor_id ?? ''),
   )}</select>${!mentor_id && html` <span class="pill unpaid" title="Apprentices should have an assigned mentor">no mentor</span>`}`
 }
 

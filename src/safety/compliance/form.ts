@@ -2,7 +2,6 @@ import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { offerAnew, put, textIn } from '../../core/controls'
 import { explain } from '../../core/failure'
-import { displayName } from '../../core/format'
 import { draw, html } from '../../core/html'
 import { formPage } from '../../core/lists/form-page'
 import { WF } from '../../core/namespace'
@@ -29,10 +28,9 @@ export function wireEndorsementForm(compliance: View<unknown>): void {
   })
 }
 
-export function offerCrew(members: Member[]): void {
+export function offerCrew(members: Member[], names: Map<string, string>): void {
   crew = members
-  const name = (member: Member) => displayName({ ...member, business: null })
-  const people = crew.map((one) => html`<option value="${one.id}">${name(one)}</option>`)
+  const people = crew.map(({ id }) => html`<option value="${id}">${names.get(id)}</option>`)
   offerAnew($<HTMLSelectElement>('comp-end-worker')!, html`${people}`)
   offerCertificates()
 }

@@ -1,5 +1,5 @@
 import { offerJobs } from '../../business/jobs/choices'
-import { eachOnce, nameAmong, readPeople } from '../../business/people/people'
+import { eachOnce, nameToChoose, readPeople } from '../../business/people/people'
 import { busy } from '../../core/busy'
 import { put, textIn } from '../../core/controls'
 import { uuid } from '../../core/device/ids'
@@ -35,7 +35,7 @@ export async function offerChoices(business: string): Promise<void> {
   ])
   const chosen = textIn('inc-worker')
   const choices = eachOnce(people).map(
-    ({ id }) => html`<option value="${id}">${nameAmong(people, id, 'Worker')}</option>`,
+    (person) => html`<option value="${person.id}">${nameToChoose(person, 'Worker')}</option>`,
   )
   draw($('inc-worker'), html`<option value="">—</option>${choices}`)
   put('inc-worker', chosen)

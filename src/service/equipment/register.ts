@@ -1,6 +1,6 @@
 import { offerJobs } from '../../business/jobs/choices'
 import { jobNamesOf } from '../../business/jobs/names'
-import { nameAmong, type Person, readPeople, whoWorks } from '../../business/people/people'
+import { nameToChoose, type Person, readPeople, whoWorks } from '../../business/people/people'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { hydratePhotos, storePhoto } from '../../core/device/photos'
@@ -187,7 +187,7 @@ async function checkOut(item: Item, { people }: Register): Promise<boolean> {
         required: true,
         options: [
           { value: '', label: '— Select crew —' },
-          ...whoWorks(people).map(({ id }) => ({ value: id, label: nameAmong(people, id, 'Crew')! })),
+          ...whoWorks(people).map((person) => ({ value: person.id, label: nameToChoose(person, 'Crew') })),
         ],
       },
       {

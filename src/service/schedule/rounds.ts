@@ -1,6 +1,6 @@
 import { fmtClock } from '../../business/hours'
 import { type Person, whoWorks } from '../../business/people/people'
-import { html, type Markup } from '../../core/html'
+import { html, type Markup, theirs } from '../../core/html'
 import { grouped } from '../../core/lists/grouped'
 import { crewName } from './cards'
 import type { Job, PlanVisit, Schedule } from './reading'
@@ -32,8 +32,13 @@ export function roundsOf(
     ([one], [other]) =>
       Number(Boolean(one)) - Number(Boolean(other)) || crewName(who, one).localeCompare(crewName(who, other)),
   )
+  // Whoever drops something on a line must know which of two people of one name it is.
+  const factOf = (worker: string) => {
+    const fact = who.people.find(({ id }) => id === worker)?.told_apart_by
+    return fact && html`<small>${fact}</small>`
+  }
   const line = (worker: string, round: Stop[]) => html`<li data-drop="@${worker}">
-    <b data-no-tr class="${!worker && 'nobody'}">${worker ? crewName(who, worker) : 'Unassigned'}</b>
+    <b class="${!worker && 'nobody'}">${worker ? html`${theirs(crewName(who, worker))}${factOf(worker)}` : 'Unassigned'}</b>
     <span>${round.sort((one, other) => byStart(one.start, other.start)).map((stop) => chip(stop, who.doubleBooked.has(stop.id)))}</span></li>`
   return html`<ol class="rounds">
     ${known.map(([worker, round]) => line(worker, round))}
@@ -41,8 +46,8 @@ export function roundsOf(
   </ol>`
 }
 
-const freePerson = ({ id, full_name, business }: Person) =>
-  html`<span class="pill plain" data-drop="@${id}" data-no-tr>${full_name || business || 'Crew'}</span>`
+const freePerson = ({ id, full_name, business, told_apart_by: fact }: Person) =>
+  html`<span class="pill plain" data-drop="@${id}">${theirs(full_name || business || 'Crew')}${fact && ` · ${fact}`}</span>`
 
 function chip({ id, kind, name, start, done, fixed }: Stop, clashes: boolean): Markup {
   return html`<button type="button" class="chip${done && ' done'}${clashes && ' clash'}" data-do="find" data-id="${id}"${

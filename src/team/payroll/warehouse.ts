@@ -1,6 +1,7 @@
 import { logAudit } from '../../business/audit'
 import { instantOf, localTime, workDate, workTime } from '../../business/calendar'
 import { fmtHrs } from '../../business/hours'
+import { offerCrew } from '../../business/people/choices'
 import { settingsOf, todayAt } from '../../business/settings'
 import { supa } from '../../core/client'
 import { openDialog } from '../../core/dialog'
@@ -23,7 +24,7 @@ export function drawWarehouse({ warehouse }: Team): void {
         `${fmtHrs(unassigned.hours)} warehouse hours are not assigned to a payroll worker.`,
         'Resolve before paying.',
         unassigned.shifts,
-        html`${peopleSelect()}${button('assign', 'Assign')}${button('exclude', 'Exclude')}`,
+        html`<select aria-label="Team person"></select>${button('assign', 'Assign')}${button('exclude', 'Exclude')}`,
         'bad',
       ),
     duplicates.length > 0 &&
@@ -54,7 +55,11 @@ export function drawWarehouse({ warehouse }: Team): void {
   const offer = html`<section class="unsettled"><h3>Warehouse hours are not in payroll yet.</h3>
     <p class="note">Turn this on and warehouse shifts from today count in each Team person's pay, once, with overtime on the combined day. Earlier shifts are listed for you to include or exclude.</p>
     ${mayPay() && button('enable', 'Include warehouse hours in payroll')}</section>`
-  draw($('wh-pay-exc'), html`${blocks}${enabled_from ? counting : has_shifts && offer}`)
+  const place = $('wh-pay-exc')
+  draw(place, html`${blocks}${enabled_from ? counting : has_shifts && offer}`)
+  for (const select of place?.querySelectorAll('select') ?? []) {
+    offerCrew(select, manager.business, { none: '— Team person —' }).catch(console.warn)
+  }
 }
 
 function block(title: string, note: string, shifts: UnsettledShift[], actions: Markup, tone = ''): Markup {
@@ -67,15 +72,6 @@ function block(title: string, note: string, shifts: UnsettledShift[], actions: M
 
 function button(act: string, label: string): Markup {
   return html`<button type="button" class="mini" data-do="${act}">${label}</button>`
-}
-
-function peopleSelect(): Markup {
-  const { activeWk, nameOf } = manager.team
-  const people = activeWk.map(({ id }) => ({ id, name: nameOf.get(id)! }))
-  people.sort((one, other) => one.name.localeCompare(other.name))
-  return html`<select aria-label="Team person"><option value="">— Team person —</option>${people.map(
-    ({ id, name }) => html`<option value="${id}">${name}</option>`,
-  )}</select>`
 }
 
 /** What can be decided about a shift, and that they count at all. */

@@ -1,14 +1,14 @@
 import { SPECIALTY_KEYS, specialtyName } from '../../business/constants'
-import { displayName } from '../../core/format'
+import { nameToChoose, type Person } from '../../business/people/people'
 import { draw, html, type Markup } from '../../core/html'
-import type { Person, Project } from './project'
+import type { Project } from './project'
 import { crewOf, type Projects, projects } from './projects'
 
 /** The people of the business who can be chosen, or nobody. */
 export function workerOpts(people: Person[], chosen?: string | null, none = '— None —'): Markup {
   return html`<option value="">${none}</option>${people.map(
     (person) =>
-      html`<option value="${person.id}"${person.id === chosen && html` selected`}>${displayName(person)}</option>`,
+      html`<option value="${person.id}"${person.id === chosen && html` selected`}>${nameToChoose(person, 'Worker')}</option>`,
   )}`
 }
 

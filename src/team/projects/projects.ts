@@ -1,5 +1,5 @@
 import { dayOf } from '../../business/calendar'
-import { readPeople, whoWorks } from '../../business/people/people'
+import { type Person as Crew, readPeople, whoWorks } from '../../business/people/people'
 import { readSettingsOf } from '../../business/read-settings'
 import { supa } from '../../core/client'
 import { type Declared, view } from '../../core/view'
@@ -18,7 +18,7 @@ export interface Projects {
   /** Crew and office people, those who left included. */
   people: Map<string, Person>
   /** Those who can be given something to do, by name. */
-  activeWk: Person[]
+  activeWk: Crew[]
   tickets: Tickets
   signals: Signals
   health: Map<string, Health>
@@ -59,7 +59,6 @@ async function readProjects(business: string): Promise<Projects> {
   ])
   if (error) throw new Error(error.message)
   const read: Answer = data
-  const working = new Set(whoWorks(everybody).map(({ id }) => id))
   const now = new Date()
   const signals = signalsOf(read, rules, now)
   return {
@@ -67,7 +66,7 @@ async function readProjects(business: string): Promise<Projects> {
     jobs: read.jobs,
     byId: new Map(read.jobs.map((job) => [job.id, job])),
     people: new Map(read.people.map((person) => [person.id, person])),
-    activeWk: read.people.filter(({ id }) => working.has(id)),
+    activeWk: whoWorks(everybody),
     tickets: ticketsOf(read.tickets, dayOf(now, rules)),
     signals,
     health: new Map(read.jobs.map((job) => [job.id, jobHealth(job, signals, now)])),

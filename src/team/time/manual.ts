@@ -1,6 +1,6 @@
 import { instantOf } from '../../business/calendar'
 import { fmtHrs, hrs } from '../../business/hours'
-import { eachOnce, readPeople } from '../../business/people/people'
+import { eachOnce, nameToChoose, readPeople } from '../../business/people/people'
 import { settingsOf } from '../../business/settings'
 import { busy, isBusy } from '../../core/busy'
 import { offerAnew } from '../../core/controls'
@@ -58,7 +58,7 @@ async function offerWorkers(): Promise<void> {
   offerAnew(
     select,
     crew.length
-      ? html`${crew.map(({ id, full_name, business: firm }) => html`<option value="${id}">${full_name || firm || 'Worker'}</option>`)}`
+      ? html`${crew.map((person) => html`<option value="${person.id}">${nameToChoose(person, 'Worker')}</option>`)}`
       : html`<option value="">No workers yet</option>`,
   )
 }

@@ -1,4 +1,4 @@
-import { people, readPeople, whoWorks } from '../../business/people/people'
+import { people, readPeople, type Person as Worker, whoWorks } from '../../business/people/people'
 import { settingsOf } from '../../business/settings'
 import { termsNow } from '../../business/terms'
 import { busy } from '../../core/busy'
@@ -19,7 +19,8 @@ import { followStock, offer } from './shelves'
 type Person = Pick<
   Database['public']['Tables']['profiles']['Row'],
   'id' | 'full_name' | 'pay_rate' | 'earlier_pay' | 'managed'
->
+> &
+  Pick<Worker, 'told_apart_by'>
 
 interface Member {
   id: string
@@ -119,13 +120,15 @@ function teamOf(business: string): Promise<Person[]> {
       people.all(business, ['id', 'full_name', 'pay_rate', 'earlier_pay', 'managed', 'role']),
       readPeople(business),
     ])
-    const working = new Set(whoWorks(all).map(({ id }) => id))
-    return records.filter(({ id, role }) => working.has(id) && (role === 'worker' || role === 'staff'))
+    const working = new Map(whoWorks(all).map((person) => [person.id, person]))
+    return records
+      .filter(({ id, role }) => working.has(id) && (role === 'worker' || role === 'staff'))
+      .map((record) => ({ ...record, told_apart_by: working.get(record.id)!.told_apart_by }))
   })
 }
 
 function personOptions(people: Person[], unnamed = (_id: string) => 'Unnamed'): Markup {
-  return html`${people.map(({ id, full_name, managed }) => html`<option value="${id}">${full_name || unnamed(id)}${managed && ' · no login'}</option>`)}`
+  return html`${people.map(({ id, full_name, managed, told_apart_by: fact }) => html`<option value="${id}">${full_name || unnamed(id)}${fact && ` · ${fact}`}${managed && ' · no login'}</option>`)}`
 }
 
 /** Adds somebody to the team who needs neither the app nor a login. */
