@@ -73,6 +73,8 @@ create table if not exists notifications (
   read_at timestamptz,
   created_at timestamptz not null default now()
 );
+-- The thread with a business that it tells of.
+alter table notifications add column if not exists message_id uuid;
 create index if not exists notifications_newest on notifications (recipient, created_at desc);
 create index if not exists notifications_unread on notifications (recipient) where read_at is null;
 

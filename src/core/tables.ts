@@ -1205,6 +1205,7 @@ export interface Database {
         created_at: string
         id: string
         link: string | null
+        message_id: string | null
         read_at: string | null
         recipient: string
         title: string

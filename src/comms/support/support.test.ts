@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { type Demo, firm } from '../../../backend/seed/world'
 import { backendForTest, idOf } from '../../../tests/backend'
 import { loseNextAnswer, openPage } from '../../../tests/browser'
 
@@ -113,4 +114,25 @@ test('the oldest request is found among more than a thousand', async () => {
   await desk.locator('#support-list tr[data-id]').first().waitFor()
   await desk.locator('#view-support').getByPlaceholder('Search…').fill('Question 1100')
   await desk.locator('#support-list tr', { hasText: 'Question 1100' }).waitFor()
+})
+
+test('what a business writes into a request that was closed unanswered rings for all operators, once an hour until they look', async () => {
+  const { client, sql } = await backendForTest()
+  const asked = `insert into messages (type, client_id, subject, status) values ('support', $1, 'Help', $2) returning id`
+  const ask = async (status: string) => (await sql<{ id: string }>(asked, [firm, status]))[0]!.id
+  const [closed, another, open] = [await ask('closed'), await ask('closed'), await ask('open')]
+  const rung = async (message_id: string) => {
+    const reply = { message_id, author_id: idOf('office'), body: 'It still fails.' }
+    expect((await client('office').from('message_replies').insert(reply)).error).toBeNull()
+    const told = await sql('select recipient from notifications where message_id = $1', [message_id])
+    return ['admin', 'boss'].map((who) => told.filter(({ recipient }) => recipient === idOf(who as Demo)).length)
+  }
+  expect(await rung(open)).toEqual([0, 0])
+  expect(await rung(closed)).toEqual([1, 1])
+  expect(await rung(closed)).toEqual([1, 1])
+  expect(await rung(another)).toEqual([1, 1])
+  await sql('update notifications set read_at = now() where recipient = $1', [idOf('boss')])
+  expect(await rung(closed)).toEqual([1, 2])
+  await sql(`update notifications set created_at = created_at - interval '61 minutes'`)
+  expect(await rung(closed)).toEqual([2, 3])
 })
