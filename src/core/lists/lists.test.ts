@@ -76,7 +76,8 @@ test('an amount is found as lists show it, whatever the currency and language, a
   await backend.sql('delete from invoices where owner = $1', [otherFirm])
   await backend.sql(
     `insert into invoices (owner, number, amount, subject) values ($1, 'A', 86.42, null), ($1, 'B', 1086.5, null),
-       ($1, 'C', 123456, null), ($1, 'D', 1, 'Gift card of $70, to be used'), ($1, 'R78', 2, 'Lamp')`,
+       ($1, 'C', 123456, null), ($1, 'D', 1, 'Gift card of $70, or $50 off'), ($1, 'R78', 2, 'Lamp'),
+       ($1, 'E', 50, null)`,
     [otherFirm],
   )
   const page = await workbench(backend, { as: 'admin', markup: '<main></main>' })
@@ -101,6 +102,8 @@ test('an amount is found as lists show it, whatever the currency and language, a
     ['₹', '₹1,23,456.00', 'C'],
     ['$', '$70', 'D', ''],
     ['$', 'card of $70', 'D', ''],
+    ['$', '$50 off', 'D', ''],
+    ['$', '१२.५०', ''],
     ['R', 'R78', 'R78'],
     ['$', '$', 'D', ''],
   ] as const) {

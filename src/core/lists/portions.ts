@@ -53,6 +53,8 @@ const SIGNED = /^(-?)([^\d\s-]*)\s*(-?\d[\d.,'’\s]*)([^\d\s]*)$/
  */
 function unsigned(search: string): string {
   const [, minus = '', before = '', amount = '', after = ''] = SIGNED.exec(search) ?? []
+  // With something on both sides it is part of a text: “$50 off”.
+  if (before && after) return search
   const sign = before + after
   if (sign !== currencySign().trim() && !/^\p{L}*\p{Sc}\p{L}*$/u.test(sign)) return search
   // As thousands are written in India and Switzerland, no search finds them.
