@@ -89,8 +89,8 @@ create or replace function list_all_invoices(p_owner uuid, p_today date, p_asked
 language plpgsql stable security definer set search_path = public as $$
 declare
   wanted constant text := wf.holding(p_asked ->> 'search');
-  amount constant numeric := case when p_asked ->> 'search' ~ '^-?\d[\d.,\s\u00a0\u202f]*[.,]\d\d$'
-    then regexp_replace(p_asked ->> 'search', '[^-\d]', '', 'g')::numeric / 100 end;
+  amount constant numeric := case when p_asked ->> 'search' ~ '^-?[0-9][0-9.,\s\u00a0\u202f]*[.,][0-9]{2}$'
+    then regexp_replace(p_asked ->> 'search', '[^-0-9]', '', 'g')::numeric / 100 end;
 begin
   perform wf.for_operators();
   return wf.portion(format($list$
