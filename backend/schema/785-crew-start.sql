@@ -28,13 +28,13 @@ create or replace function wf.crew_tickets(employer uuid, today date) returns js
 $$;
 
 -- What customers wrote when they asked for the work that the person is on, as long as the app shows that. A job's notes are the office's.
-create or replace function wf.customer_wishes() returns table (job_id uuid, title text, note text, created_at timestamptz)
+create or replace function wf.customer_wishes() returns table (job_id uuid, note text, created_at timestamptz)
 language plpgsql stable security definer set search_path = public as $$
 declare
   own constant uuid[] := wf.own_jobs();
 begin
   return query
-  select j.id, coalesce(r.customer_name, j.customer_name), coalesce(r.message, m.details), coalesce(r.created_at, m.created_at)
+  select j.id, coalesce(r.message, m.details), coalesce(r.created_at, m.created_at)
   from private.jobs j left join quote_requests r on r.id = j.source_quote_id
   left join marketplace_connections c on c.id = j.source_connection_id left join marketplace_jobs m on m.id = c.job_id
   where j.id = any (own) and (j.work_done_at is null or j.work_done_at > now() - interval '4 days') and coalesce(r.message, m.details) <> '';
@@ -66,7 +66,7 @@ create or replace function wf.crew_jobs(employer uuid, today date) returns jsonb
         select jsonb_agg(jsonb_strip_nulls(jsonb_build_object('title', title, 'note', note, 'file_name', file_name, 'file_path', file_path))
           order by file_path is not null, created_at desc) from (
             select title, note, file_name, file_path, created_at from project_docs where job_id = a.id
-            union all select title, note, null, null, created_at from wishes where job_id = a.id) papers) end as docs,
+            union all select a.customer_name, note, null, null, created_at from wishes where job_id = a.id) papers) end as docs,
       (select to_jsonb(d) - '{id, employer, job_id, crew}'::text[]
         || jsonb_build_object('day_id', id, 'scheduled_start_time', null, 'scheduled_end_time', null, 'settled', null) from days d where job_id = a.id) as own_day
     from jobs a where a.employer = crew_jobs.employer and id in (select id from known) and (active or id in (select job_id from days where work_done_at is null)

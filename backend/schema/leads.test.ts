@@ -214,7 +214,7 @@ test('whoever is on a job reads what its customer wrote, and nothing that the of
   }
   expect(await papersOf('crew')).toEqual(
     expect.arrayContaining([
-      [{ title: 'Amanda Reyes', note: expect.stringContaining('Eleven devices') }],
+      [{ title: 'Webb household', note: expect.stringContaining('Eleven devices') }],
       [{ title: 'Webb household', note: 'Thirty feet along the fence side.' }],
     ]),
   )

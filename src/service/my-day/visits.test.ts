@@ -310,8 +310,8 @@ test('a visit that was given to a colleague is still finished by whoever is ther
 test('whoever comes knows what the customer wrote who asked for the visit, also without signal', async () => {
   await backend.sql(
     `with asked as (insert into quote_requests (owner, customer_name, email, service, message)
-       values ($1, 'Ann <Lee>', 'ann@home.test', 'Faucet', $2) returning id)
-     update private.jobs set source_quote_id = asked.id from asked where jobs.id = $3`,
+       values ($1, 'Ann Roy', 'ann@home.test', 'Faucet', $2) returning id)
+     update private.jobs set source_quote_id = asked.id, customer_name = 'Ann <Lee>' from asked where jobs.id = $3`,
     [firm, '📅 Preferred: 2030-05-04 · Morning\nGate code <b>4471</b>\nDog in the yard', known.visit.id],
   )
   const page = await openPage(backend, 'worker.html#view-schedule', { ...options, expectedErrors: /Failed to load/ })
