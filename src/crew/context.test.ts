@@ -125,10 +125,16 @@ test.each<[string, Job[], Begun, string]>([
     [],
     'v',
   ],
+  [
+    'a colleague is on the way to a project of both',
+    [project('a'), project('both', { assigned_to: 'you', scheduled_date: TODAY, arrived_at: at('09:00') })],
+    [[at('08:00'), 'a']],
+    'a',
+  ],
   ['the way was yesterday’s', [visit('v', { scheduled_date: '2026-03-01', en_route_at: '2026-03-01T15:00' })], [], ''],
 ])('where somebody is about to work: %s', (_case, jobs, begun, expected) => {
   const lastTes = begun.map(([clock_in, job_id]) => ({ id: clock_in, clock_in, job_id }))
-  expect(whereNext({ ...context({ jobs }), lastTes }, NOW)).toBe(expected)
+  expect(whereNext({ ...context({ jobs, crewOf: ['both'] }), lastTes }, NOW)).toBe(expected)
 })
 
 test('tickets are good through their last day; only an apprentice needs a second signature', () => {

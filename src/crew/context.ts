@@ -149,7 +149,13 @@ export function likelyJobs(): Job[] {
  * clocked in, else where that was today, unless it is over, else the likeliest of their own.
  */
 export function whereNext(
-  { jobs, myJobs, lastTes, lunchCfg }: Pick<WorkerContext, 'jobs' | 'myJobs' | 'lastTes' | 'lunchCfg'>,
+  {
+    selves,
+    jobs,
+    myJobs,
+    lastTes,
+    lunchCfg,
+  }: Pick<WorkerContext, 'selves' | 'jobs' | 'myJobs' | 'lastTes' | 'lunchCfg'>,
   now = rightNow(),
 ): string {
   const day = dayOf(now, lunchCfg)
@@ -157,7 +163,8 @@ export function whereNext(
   const underWay = myJobs.filter(({ closed, status }) => !closed && status !== 'On Hold')
   const visits = underWay.filter(({ scheduled_date, work_done_at }) => scheduled_date === day && !work_done_at)
   const [next] = visits
-    .filter((visit) => setOutAt(visit) > timeOf(last?.clock_in))
+    // The crew of a project shares its steps, and some of them may be elsewhere.
+    .filter((visit) => isSentTo(visit, selves) && setOutAt(visit) > timeOf(last?.clock_in))
     .sort((one, other) => setOutAt(other) - setOutAt(one))
   if (next) return next.id
 
@@ -190,10 +197,7 @@ export function contextOf(user: SignedIn, facts: Facts, now = new Date()) {
   const { profile, tickets, jobs, crewOf, platform } = facts
   const settings = facts.settings ?? {}
   const selves = [...new Set([user.id, ...facts.selves])]
-  const myJobs = jobs.filter(
-    ({ id, assigned_to, lead_worker }) =>
-      selves.some((self) => self === assigned_to || self === lead_worker) || crewOf.includes(id),
-  )
+  const myJobs = jobs.filter((job) => isSentTo(job, selves) || crewOf.includes(job.id))
   return {
     user,
     selves,
@@ -213,6 +217,10 @@ export function contextOf(user: SignedIn, facts: Facts, now = new Date()) {
     otReg: Number(settings.ot_daily_reg ?? 8),
     otDbl: Number(settings.ot_daily_double ?? 12),
   } satisfies Partial<WorkerContext>
+}
+
+function isSentTo({ assigned_to, lead_worker }: Job, selves: string[]): boolean {
+  return selves.some((self) => self === assigned_to || self === lead_worker)
 }
 
 function tierOf({ is_master, is_journeyman, is_apprentice }: Profile): WorkerContext['myTier'] {
