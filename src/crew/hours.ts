@@ -1,5 +1,6 @@
 import { payPeriodRange } from '../business/pay-period'
 import { supa } from '../core/client'
+import { clearOpenShift } from '../core/device/open-shift'
 import { pageAll } from '../core/reading'
 import { isOwn } from '../core/sync/queue'
 import { cachedFetch, keepRead, lastRead } from '../core/sync/reads'
@@ -117,6 +118,12 @@ export async function savePunch(shift: Shift): Promise<Saved> {
 export async function saveSwitch(ended: Shift, begun: Shift, onKept: () => void): Promise<[Saved, Saved]> {
   const [end, beginning] = await qUpsertAll('time_entries', [ended, begun], 'id', onKept)
   return [know(ended, end!), know(begun, beginning!)]
+}
+
+/** Takes back a shift whose beginning was refused. The clock may have been drawn with it meanwhile. */
+export function dropShift({ id }: Shift): void {
+  clearOpenShift(crew.user.id)
+  crew.lastTes = crew.lastTes.filter((shift) => shift.id !== id)
 }
 
 function know(shift: Shift, saved: Saved): Saved {

@@ -1,7 +1,7 @@
 import { busy } from '../../core/busy'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
-import { clearOpenShift, getOpenShift, setOpenShift } from '../../core/device/open-shift'
+import { getOpenShift, setOpenShift } from '../../core/device/open-shift'
 import { getLoc } from '../../core/device/position'
 import { openDialog } from '../../core/dialog'
 import { $ } from '../../core/page'
@@ -10,7 +10,7 @@ import { clockAhead } from '../../core/right-time'
 import { isOffline } from '../../core/sync/replay'
 import { toast } from '../../core/toast'
 import { crew } from '../context'
-import { savePunch } from '../hours'
+import { dropShift, savePunch } from '../hours'
 import { within } from '../session'
 import type { Shift } from '../shift'
 import { findStop } from './gates'
@@ -109,7 +109,7 @@ async function open(shift: Shift): Promise<void> {
   showClock()
   const { error } = await savePunch(shift)
   if (error) {
-    clearOpenShift(crew.user.id)
+    dropShift(shift)
     crew.openEntry = null
     if (chosen !== undefined) holdJob(chosen)
     showClock()

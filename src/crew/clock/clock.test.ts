@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'v
 import { day, firm, idOf, known } from '../../../backend/seed/world'
 import { expectAccessible } from '../../../tests/accessibility'
 import { keepDays, startBackend, type TestBackend } from '../../../tests/backend'
-import { loseAnswer, openPage, PHONE, tellTime } from '../../../tests/browser'
+import { holdNext, loseAnswer, openPage, PHONE, tellTime } from '../../../tests/browser'
 
 let backend: TestBackend
 beforeAll(async () => void (backend = await startBackend()))
@@ -507,8 +507,15 @@ test('a clock-in that the office’s system refuses later locks nobody out', asy
   await page.getByRole('button', { name: '1 saved-offline entry was refused' }).waitFor()
   const chosen = () => page.locator('#job-select').inputValue()
   expect(await chosen()).toBe('')
+  const refresh = () => page.evaluate(() => window.WF.worker!.refresh())
+  const goOn = await holdNext(page, '**/time_entries*')
   await page.locator('#clock-btn').click()
+  await status(page, 'On the clock since')
+  // Others' work goes on meanwhile.
+  await refresh()
+  await goOn()
   await page.getByRole('dialog', { name: "Couldn't clock you in" }).getByRole('button', { name: 'OK' }).click()
+  await refresh()
   expect(await chosen()).toBe('')
   await page.locator('#cost-cat').selectOption('General')
   await page.locator('#clock-btn').click()

@@ -1,13 +1,13 @@
 import { busy } from '../../core/busy'
 import { uuid } from '../../core/device/ids'
-import { clearOpenShift, setOpenShift } from '../../core/device/open-shift'
+import { setOpenShift } from '../../core/device/open-shift'
 import { getLoc } from '../../core/device/position'
 import { showModal } from '../../core/modal'
 import { $, say } from '../../core/page'
 import { distanceText } from '../../core/point'
 import { clockAhead, rightNow } from '../../core/right-time'
 import { crew, likelyJobs } from '../context'
-import { saveSwitch } from '../hours'
+import { dropShift, saveSwitch } from '../hours'
 import { offerJobs } from '../jobs'
 import type { Shift } from '../shift'
 import { checkSite } from './geofence'
@@ -81,7 +81,7 @@ async function switchTo(job: string, shift: Shift): Promise<string | undefined> 
     return `Couldn't switch: ${ended.error.message}`
   }
   if (begun.error) {
-    clearOpenShift(crew.user.id)
+    dropShift(next)
     holdJob(job)
   }
   crew.openEntry = begun.error ? null : next
