@@ -4,12 +4,14 @@ create or replace function people_of(p_business uuid)
 returns table (id uuid, full_name text, business text, role text, active boolean, reached_by uuid, on_leave boolean, told_apart_by text)
 language sql stable security definer set search_path = public as $$
   with record as materialized (
-    select p.*, wf.login_of(p.id) as reached_by, lower(trim(coalesce(nullif(p.full_name, ''), p.business))) as called
+    select p.*, wf.login_of(p.id) as reached_by,
+      lower(regexp_replace(trim(coalesce(nullif(p.full_name, ''), p.business)), '\s+', ' ', 'g')) as called
     from private.profiles p where p.employer = p_business and p_business = any (wf.businesses('read'))),
   person as (select *, count(*) over (partition by called) as namesakes from record where id = reached_by),
   fact as (
     select reached_by, told, place, count(*) over (partition by called, lower(told)) as holders
-    from person, unnest(array[job_title, nullif(trade, job_title), email, phone]) with ordinality known (told, place)
+    from person, unnest(array[job_title, case when lower(trade) is distinct from lower(job_title) then trade end, email, phone])
+      with ordinality known (told, place)
     where namesakes > 1 and told <> ''),
   apart as (select distinct on (reached_by) reached_by, told from fact where holders = 1 order by reached_by, place)
   select id, full_name, business, role, active, reached_by, employment_status is not distinct from 'On Leave', told

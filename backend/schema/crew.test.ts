@@ -378,6 +378,8 @@ test('people of one name are told apart by what only one of them has, and severa
     ['Ann Lee', 'Roofer', null, 'ann@one.test', null, 'ann@one.test'],
     ['Ann Lee', null, 'Roofer', 'ann@two.test', null, 'ann@two.test'],
     ['Ann Lee', 'Estimator', 'Roofer', null, null, 'Estimator'],
+    ['Max  Roy', 'plumber', 'Plumber', null, null, 'plumber'],
+    ['Max Roy', 'painter', 'Painter', null, null, 'painter'],
     ['Joe Ray', '', 'Painter', '', '1', '1'],
     ['Joe Ray', '', 'Painter', '', '2', '2'],
     ['Kim Alone', 'Helper', 'Painter', null, '3', null],
