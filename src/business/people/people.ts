@@ -1,4 +1,5 @@
 import { supa } from '../../core/client'
+import { displayName } from '../../core/format'
 import { pageAll } from '../../core/reading'
 import { kindOf } from '../kind'
 
@@ -38,7 +39,8 @@ export function nameAmong(all: Person[], id: string | null | undefined, nameless
 }
 
 /** What somebody is called where one is chosen, so that nobody takes a namesake: “Marc Tremblay · Roofer”. */
-export function nameToChoose({ full_name, business, told_apart_by }: Person, nameless: string): string {
+export function nameToChoose(person: Person, nameless = displayName(person)): string {
+  const { full_name, business, told_apart_by } = person
   const name = full_name || business || nameless
   return told_apart_by ? `${name} · ${told_apart_by}` : name
 }

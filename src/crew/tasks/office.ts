@@ -120,7 +120,7 @@ async function read(business: string): Promise<Office> {
 
 function drawOffice(data: Office): void {
   const people = whoWorks(data.people).map(
-    (person) => html`<option value="${person.id}">${nameToChoose(person, 'Worker')}</option>`,
+    (person) => html`<option value="${person.id}">${nameToChoose(person)}</option>`,
   )
   offerAnew($<HTMLSelectElement>('wt-worker')!, html`${people}`)
   // The operator sees those of a client, whose link it is.

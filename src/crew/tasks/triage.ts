@@ -40,9 +40,7 @@ export function openCltForm(task: Task, business: string, { people }: Office): v
       ${client_notes && html`<p class="lines">${asRequested(client_notes)}</p>`}${thumbnail(task, 'before', 'Reported photo')}</div>`,
   )
   showThumbnails($('ct-summary')!)
-  const crew = whoWorks(people).map(
-    (person) => html`<option value="${person.id}">${nameToChoose(person, 'Worker')}</option>`,
-  )
+  const crew = whoWorks(people).map((person) => html`<option value="${person.id}">${nameToChoose(person)}</option>`)
   draw($('ct-worker'), html`<option value="">— Route to project only —</option>${crew}`)
   // It may have been routed before and still wait for its crew lead.
   const { job_id: job, category: cat, budget_hours: budget, due_date: due, required_specialty: spec } = task

@@ -76,7 +76,7 @@ const compliance = view<Compliance>({
     return {
       crew,
       choices: crew.filter(({ id }) => once.has(id)),
-      names: new Map(everybody.map((person) => [person.id, nameToChoose(person, 'Worker')])),
+      names: new Map(everybody.map((person) => [person.id, nameToChoose(person)])),
       endorsements: endorsements.filter(({ profile_id }) => staff.has(profile_id)),
       permits,
     }

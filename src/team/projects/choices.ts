@@ -8,7 +8,7 @@ import { crewOf, type Projects, projects } from './projects'
 export function workerOpts(people: Person[], chosen?: string | null, none = '— None —'): Markup {
   return html`<option value="">${none}</option>${people.map(
     (person) =>
-      html`<option value="${person.id}"${person.id === chosen && html` selected`}>${nameToChoose(person, 'Worker')}</option>`,
+      html`<option value="${person.id}"${person.id === chosen && html` selected`}>${nameToChoose(person)}</option>`,
   )}`
 }
 
