@@ -83,7 +83,7 @@ test('no file of the schema changes what people have entered: it would do so at 
   expect(changes).toEqual([])
 })
 
-// The list has the columns with which each table came. One that came after 1.0 joins it with its first release.
+// The list has the columns with which each table came. A table that came after 1.0 joins it with its first release.
 test('a column that a table got later has a line of its own: installed databases pass over `create table`', async () => {
   const { sql } = await backendForTest()
   const later = await sql<{ line: string }>(
