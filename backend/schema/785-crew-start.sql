@@ -27,25 +27,11 @@ create or replace function wf.crew_tickets(employer uuid, today date) returns js
     select type, is_verified, expiry_date from specialist_endorsements where profile_id = any ((select wf.selves())::uuid[])) t
 $$;
 
--- What customers wrote when they asked for the work that the person is on, as long as the app shows that. A job's notes are the office's.
-create or replace function wf.customer_wishes() returns table (job_id uuid, note text, created_at timestamptz)
-language plpgsql stable security definer set search_path = public as $$
-declare
-  own constant uuid[] := wf.own_jobs();
-begin
-  return query
-  select j.id, coalesce(r.message, m.details), coalesce(r.created_at, m.created_at)
-  from private.jobs j left join quote_requests r on r.id = j.source_quote_id
-  left join marketplace_connections c on c.id = j.source_connection_id left join marketplace_jobs m on m.id = c.job_id
-  where j.id = any (own) and (j.work_done_at is null or j.work_done_at > now() - interval '4 days') and coalesce(r.message, m.details) <> '';
-end $$;
-
 -- The person's own and those of their latest hours, with as many others as anybody looks through. The rest is searched.
 create or replace function wf.crew_jobs(employer uuid, today date) returns jsonb language sql stable as $$
   -- Whoever is there finishes that day first.
   with days as materialized (select distinct on (job_id) * from wf.own_days() order by job_id, work_done_at desc, scheduled_date desc),
   mine as materialized (select unnest(wf.crew_jobs()) as id),
-  wishes as materialized (select * from wf.customer_wishes()),
   known as (
     select id from mine
     union select job_id from time_entries where worker = any ((select wf.selves())::uuid[]) and clock_in > now() - interval '70 days'
@@ -61,12 +47,6 @@ create or replace function wf.crew_jobs(employer uuid, today date) returns jsonb
           'photo_before', d.photo_before, 'photo_after', d.photo_after) end) from job_days d
         where d.job_id = a.id and (d.lead_worker = any ((select wf.selves())::uuid[]) or work_done_at is null and d.crew && (select wf.selves()))
           and d.id not in (select id from days)) as days,
-      -- The app shows nothing of what was done earlier.
-      case when id in (select id from mine) and (work_done_at is null or work_done_at > now() - interval '4 days') then (
-        select jsonb_agg(jsonb_strip_nulls(jsonb_build_object('title', title, 'note', note, 'file_name', file_name, 'file_path', file_path))
-          order by file_path is not null, created_at desc) from (
-            select title, note, file_name, file_path, created_at from project_docs where job_id = a.id
-            union all select a.customer_name, note, null, null, created_at from wishes where job_id = a.id) papers) end as docs,
       (select to_jsonb(d) - '{id, employer, job_id, crew}'::text[]
         || jsonb_build_object('day_id', id, 'scheduled_start_time', null, 'scheduled_end_time', null, 'settled', null) from days d where job_id = a.id) as own_day
     from jobs a where a.employer = crew_jobs.employer and id in (select id from known) and (active or id in (select job_id from days where work_done_at is null)
@@ -234,8 +214,25 @@ begin
       limit greatest(200, (select count(*) from time_entries where worker = any (workers) and clock_in >= today - 8))) s));
 end $$;
 
+-- What the office keeps with the person's jobs for the crew, the notes first, and what customers wrote when they asked for the work. A job's
+-- own notes are the office's. The app shows nothing of what was done earlier.
+create or replace function wf.crew_papers(employer uuid, today date) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+declare
+  own constant uuid[] := array(select id from private.jobs where id = any (wf.own_jobs()) and (active or arrived_at > now() - interval '1 day')
+    and (work_done_at is null or work_done_at > now() - interval '4 days'));
+begin
+  return (select coalesce(jsonb_agg(jsonb_strip_nulls(to_jsonb(p) - 'created_at') order by file_path is not null, created_at desc), '[]') from (
+    select job_id, title, note, file_name, file_path, created_at from project_docs where job_id = any (own)
+    union all
+    select j.id, j.customer_name, coalesce(r.message, m.details), null, null, coalesce(r.created_at, m.created_at)
+    from private.jobs j left join quote_requests r on r.id = j.source_quote_id
+    left join marketplace_connections c on c.id = j.source_connection_id left join marketplace_jobs m on m.id = c.job_id
+    where j.id = any (own) and coalesce(r.message, m.details) <> '') p);
+end $$;
+
 create or replace function crew_views(p_parts text[], p_today date) returns jsonb language sql stable as $$
   select coalesce(jsonb_object_agg(name, wf.part('crew_' || name, (select employer from profiles where id = auth.uid()), p_today)), '{}')
-  from unnest('{tasks, round, counts, payments, tickets, warehouse, equipment, callbacks, orders, extra_work, talks, assessments, crews, led}'::text[]) name
+  from unnest('{tasks, papers, round, counts, payments, tickets, warehouse, equipment, callbacks, orders, extra_work, talks, assessments, crews, led}'::text[]) name
   where name = any (p_parts)
 $$;

@@ -521,14 +521,14 @@ test('whoever was taken off a project finishes their visit, and neither hears, r
     const client = backend.client(who)
     const { data: jobs } = await client.rpc('chat_jobs')
     const { data: channel } = await client.rpc('chat_ensure_job_channel', { p_job: id })
-    const start = (await client.rpc('crew_start')).data as any
+    const { papers } = (await client.rpc('crew_views', { p_parts: ['papers'], p_today: null })).data as any
     const thread = { p_channel: idOf('channel Kensington'), p_limit: 1 }
     return {
       offered: jobs!.some((job) => job.id === id),
       channel: Boolean(channel),
       messages: (await client.rpc('chat_thread', thread)).data!.length,
       papers: (await client.from('project_docs').select('id').eq('job_id', id)).data!.length,
-      onPhone: start.jobs.find((job: { id: string }) => job.id === id).docs?.length ?? 0,
+      onPhone: papers.filter((paper: { job_id: string }) => paper.job_id === id).length,
       file: !(await client.storage.from('project-docs').createSignedUrl(path, 60)).error,
     }
   }

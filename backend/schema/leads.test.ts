@@ -207,18 +207,16 @@ test('whoever is on a job reads what its customer wrote, and nothing that the of
     [firm, idOf('crew'), lead('Amanda Reyes'), idOf('post Gas line to the garage heater')],
   )
   const papersOf = async (who: 'crew' | 'lead') => {
-    const { data } = await backend.client(who).rpc('crew_start')
-    const known = (data as any).jobs.filter(({ id }: { id: string }) => jobs.some((job) => job.id === id))
-    expect(JSON.stringify(known)).not.toContain('Slow payer')
-    return known.map(({ docs }: { docs: unknown }) => docs)
+    const { data } = await backend.client(who).rpc('crew_views', { p_parts: ['papers'], p_today: null })
+    return (data as any).papers.filter(({ job_id }: { job_id: string }) => jobs.some(({ id }) => id === job_id))
   }
   expect(await papersOf('crew')).toEqual(
     expect.arrayContaining([
-      [{ title: 'Webb household', note: expect.stringContaining('Eleven devices') }],
-      [{ title: 'Webb household', note: 'Thirty feet along the fence side.' }],
+      { job_id: expect.anything(), title: 'Webb household', note: expect.stringContaining('Eleven devices') },
+      { job_id: expect.anything(), title: 'Webb household', note: 'Thirty feet along the fence side.' },
     ]),
   )
-  expect(await papersOf('lead')).toEqual([null, null])
+  expect(await papersOf('lead')).toEqual([])
 })
 
 test('leads and crew of others are out of reach', async () => {

@@ -19,8 +19,7 @@ export type Profile = Partial<Tables['profiles']['Row']> & {
  * `led`: whether the person is its crew lead, as the backend decides. `settled`: nobody waits any more for what was planned for an
  * earlier day, though nobody marked it as done. `waits`: something of it is still on this phone. `days`: those on which the person
  * has done a part of it, before the one for which it is planned now, or forgot to say so. `day_id`: the day that the person has begun
- * stands here, though the job is planned otherwise by now. `docs`: what the office keeps with it for the crew and what the customer
- * wrote who asked for it, files last.
+ * stands here, though the job is planned otherwise by now.
  */
 export type Job = Pick<Tables['jobs']['Row'], 'id' | 'name'> &
   Partial<Tables['jobs']['Row']> & {
@@ -29,7 +28,6 @@ export type Job = Pick<Tables['jobs']['Row'], 'id' | 'name'> &
     waits?: boolean
     days?: DoneDay[] | null
     day_id?: string
-    docs?: Partial<Pick<Tables['project_docs']['Row'], 'title' | 'note' | 'file_name' | 'file_path'>>[] | null
   }
 type Day = Tables['job_days']['Row']
 type DoneDay = Pick<Day, 'scheduled_date' | 'work_done_at'> &

@@ -32,14 +32,8 @@ export function forgetFacts(person: string): void {
 export function keepJob(person: string, changed: Job): void {
   const kept = keptFacts(person)
   if (!kept) return
-  keepFacts(person, { ...kept, jobs: kept.jobs.map((job) => (job.id === changed.id ? changed : job)) })
-}
-
-/** Where there is no room for what the office keeps with the jobs, the phone still knows them. */
-function keepFacts(person: string, facts: Facts): void {
-  const jobs = facts.jobs.map(withoutPictures)
-  const hasRoomFor = (jobs: Job[]) => keep(crewFactsKey(person), JSON.stringify({ ...facts, jobs }))
-  if (!hasRoomFor(jobs)) hasRoomFor(jobs.map((job) => ({ ...job, docs: null })))
+  const jobs = kept.jobs.map((job) => (job.id === changed.id ? withoutPictures(changed) : job))
+  keep(crewFactsKey(person), JSON.stringify({ ...kept, jobs }))
 }
 
 /** What the backend says of a person in one answer. With a day it also says their hours since. */
@@ -75,7 +69,7 @@ export async function readFacts({ id }: SignedIn, kept: Facts | null, asked: Ret
     platform: data.platform ?? known.platform,
     brand: data.brand ?? null,
   }
-  keepFacts(id, facts)
+  keep(crewFactsKey(id), JSON.stringify({ ...facts, jobs: facts.jobs.map(withoutPictures) }))
   return facts
 }
 

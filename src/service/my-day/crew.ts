@@ -3,7 +3,12 @@ import type { Database } from '../../core/tables'
 
 type Crew = NonNullable<Namespace['worker']>
 export type Job = Crew['myJobs'][number]
-export type Task = Database['public']['Tables']['worker_tasks']['Row']
+type Tables = Database['public']['Tables']
+export type Task = Tables['worker_tasks']['Row']
+/** What the office keeps with a job for its crew, or its customer wrote who asked for it. */
+export type Paper = Partial<
+  Pick<Tables['project_docs']['Row'], 'job_id' | 'title' | 'note' | 'file_name' | 'file_path'>
+>
 
 /** What the crew app knows of its person. These views stand nowhere else. */
 export const crew = () => WF.worker!

@@ -7,10 +7,10 @@ import { pictured } from '../../core/label'
 import { WF } from '../../core/namespace'
 import { pointOf } from '../../core/point'
 import { isReported, stageOf } from './agenda'
-import { crew, type Job, type Task } from './crew'
+import { crew, type Job, type Paper, type Task } from './crew'
 
 /** `next`: the one that the person does now, whose button is filled. */
-export function jobCard(job: Job, next = false): Markup {
+export function jobCard(job: Job, papers?: Paper[], next = false): Markup {
   const { id, name, customer_name, address, scheduled_start_time: start, scheduled_end_time: end } = job
   const time = start
     ? html`<b>${pictured(`🕐 ${[start, end].filter(Boolean).map(fmtClock).join('–')}`)}</b>`
@@ -20,7 +20,7 @@ export function jobCard(job: Job, next = false): Markup {
     <h3 data-no-tr>${name}</h3>
     ${customer_name && html`<p data-no-tr>${customer_name}</p>`}${addressLine(address)}
     ${job.waits && html`<p class="muted"><i data-ic=clock></i> ✓ Saved — will sync</p>`}
-    ${lifecycle(job, next)}${documents(job)}
+    ${lifecycle(job, next)}${documents(papers)}
   </section>`
 }
 
@@ -30,23 +30,23 @@ export function taskCard({ title, job_id }: Task, due: string): Markup {
     <p class="muted">${due}${job && html` · <span data-no-tr>${job}</span>`}</p></section>`
 }
 
-export function siteCard(job: Job): Markup {
+export function siteCard(job: Job, papers?: Paper[]): Markup {
   return html`<section class="panel visit" data-id="${job.id}"><h3 data-no-tr>${job.name}</h3>${addressLine(job.address)}
     ${job.phase != null && html`<p class="muted">Phase ${job.phase}</p>`}
-    <div class="acts">${directions(job)}</div>${documents(job)}</section>`
+    <div class="acts">${directions(job)}</div>${documents(papers)}</section>`
 }
 
-export function finishedCard(job: Job & { isOver?: true }): Markup {
+export function finishedCard(job: Job & { isOver?: true }, papers?: Paper[]): Markup {
   return html`<section class="panel visit" data-id="${job.id}"${job.isOver && html` data-day="${job.scheduled_date}"`}><h3 data-no-tr>${job.name || 'Visit'}</h3>
     <p class="muted" data-no-tr>${[fmtDate(job.scheduled_date), job.customer_name].filter(Boolean).join(' · ')}</p>
-    <div class="acts">${reportButton(job)}</div>${documents(job)}</section>`
+    <div class="acts">${reportButton(job)}</div>${documents(papers)}</section>`
 }
 
 /** Notes can be read without signal, files can't. */
-function documents({ docs }: Job): Markup | false {
+function documents(papers?: Paper[]): Markup | undefined {
   return (
-    Boolean(docs?.length) &&
-    html`<details><summary>Project documents</summary>${docs!.map(({ title, note, file_name, file_path }) =>
+    papers &&
+    html`<details><summary>Project documents</summary>${papers.map(({ title, note, file_name, file_path }) =>
       file_path
         ? html`<button type="button" class="btn quiet" data-do="open" data-id="${file_path}" data-no-tr>${file_name || 'File'}</button>`
         : html`<p class="lines"><b data-no-tr>${title || 'Note'}</b>${note && html`<br>${asRequested(note)}`}</p>`,

@@ -5,37 +5,47 @@ import { explain } from '../../core/failure'
 import { fmtDate } from '../../core/format'
 import { draw, html, type Markup } from '../../core/html'
 import { pictured } from '../../core/label'
+import { grouped } from '../../core/lists/grouped'
 import { $ } from '../../core/page'
 import { rightNow } from '../../core/right-time'
 import { openStored } from '../../core/stored-file'
-import { lastRead, ownWaiting, readOrRecall } from '../../core/sync/reads'
+import { cachedFetch, lastRead, ownWaiting, readOrRecall } from '../../core/sync/reads'
 import { qCall } from '../../core/sync/write'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
 import { callAddress } from '../../core/web-address'
 import { run } from '../../shell/areas'
 import { type Agenda, agendaOf, doneDays, type Entry, nextJob } from './agenda'
-import { crew, type Job, jobOf, type Task } from './crew'
+import { crew, type Job, jobOf, type Paper, type Task } from './crew'
 import { drawChanged } from './draw-changed'
 import { finishedCard, jobCard, raised, siteCard, taskCard } from './job-card'
 import { month, toggleMonth } from './month'
 import { reportArrival, reportWork } from './report'
 import { learn, moveOn, type Stage, tell } from './stages'
 
+/** The phone has a copy of its own of them, so that the jobs don't wait for them and have room. */
+const keptPapers = (person: string) => `papers_${person}`
+
 /** Where the person has to be, and what to do there, stage by stage. */
-export const schedule = view<{ jobs: Job[]; tasks: Task[] }>({
+export const schedule = view<{ jobs: Job[]; tasks: Task[]; papers: Paper[] }>({
   id: 'view-schedule',
   unread: 'Your tasks could not be loaded.',
   // The jobs are known from the start of the app.
-  known: async (person) => ({ jobs: crew().myJobs, tasks: await stillOpen(lastRead(keptTasks(person)) ?? []) }),
+  known: async (person) => ({
+    jobs: crew().myJobs,
+    tasks: await stillOpen(lastRead(keptTasks(person)) ?? []),
+    papers: lastRead(keptPapers(person)) ?? [],
+  }),
   async read(person) {
-    const [tasks] = await Promise.all([
+    const [tasks, papers] = await Promise.all([
       readOrRecall(keptTasks(person), () => crewView<Task[]>('tasks')),
+      cachedFetch(keptPapers(person), () => crewView<Paper[]>('papers')),
       crew().learn(),
     ])
-    return { jobs: crew().myJobs, tasks: await stillOpen(tasks) }
+    return { jobs: crew().myJobs, tasks: await stillOpen(tasks), papers }
   },
-  draw: ({ tasks }) => drawChanged($('sched-root')!, agenda(agendaOf(crew().myJobs, tasks, crew().today()))),
+  draw: ({ tasks, papers }) =>
+    drawChanged($('sched-root')!, agenda(agendaOf(crew().myJobs, tasks, crew().today()), papers)),
   wire: () => $('wk-monthbtn')!.addEventListener('click', toggleMonth),
   respond: {
     stage: (id, _tasks, { dataset }) => moveOn(id, dataset.stage as Stage, redraw),
@@ -69,11 +79,12 @@ async function stillOpen(tasks: Task[]): Promise<Task[]> {
   )
 }
 
-function agenda(all: Agenda): Markup {
+function agenda(all: Agenda, papers: Paper[]): Markup {
   const { left, today, ahead, finished, sites } = all
   const next = nextJob(all)
+  const papersOf = grouped(papers, ({ job_id }) => job_id)
   const card = (entry: Entry, due: string) =>
-    'job' in entry ? jobCard(entry.job, entry.job === next) : taskCard(entry.task, due)
+    'job' in entry ? jobCard(entry.job, papersOf.get(entry.job.id), entry.job === next) : taskCard(entry.task, due)
   const nothing = !sites.length && !today.length && !ahead.length && !crew().myJobs.length
   return html`${left.length > 0 && html`<h2>${pictured('⏰ Still open from earlier days')}</h2>`}
     ${left.map(({ day, entries }) => html`<h3>${fmtDate(day)}</h3>${entries.map((entry) => card(entry, `Due ${fmtDate(day)}`))}`)}
@@ -81,8 +92,8 @@ function agenda(all: Agenda): Markup {
     ${today.length ? today.map((entry) => card(entry, 'Due today')) : html`<section class="panel empty"><p>Nothing scheduled for today.</p></section>`}
     ${ahead.length > 0 && html`<h2>${pictured('🗓 Next 7 days')}</h2>`}
     ${ahead.map(({ day, entries }) => html`<h3>${fmtDate(day)}</h3>${entries.map((entry) => card(entry, `Due ${fmtDate(day)}`))}`)}
-    ${finished.length > 0 && html`<h2>${pictured('🧾 Recently finished — report still adjustable')}</h2>${finished.map(finishedCard)}`}
-    ${(sites.length > 0 || nothing) && html`<h2>${pictured('📍 Your job sites')}</h2>`}${sites.map(siteCard)}
+    ${finished.length > 0 && html`<h2>${pictured('🧾 Recently finished — report still adjustable')}</h2>${finished.map((job) => finishedCard(job, papersOf.get(job.id)))}`}
+    ${(sites.length > 0 || nothing) && html`<h2>${pictured('📍 Your job sites')}</h2>`}${sites.map((job) => siteCard(job, papersOf.get(job.id)))}
     ${nothing && html`<section class="panel empty"><p>No job sites assigned to you yet — your employer assigns you to jobs.</p></section>`}`
 }
 
