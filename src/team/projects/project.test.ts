@@ -248,6 +248,8 @@ test('a project that is on hold is at no risk, and still lacks the log of a day 
   const risky = page.locator('#jobs-banners p', { hasText: 'At-risk' })
   await risky.getByText(name).waitFor()
   await backend.sql(`update private.jobs set status = 'On Hold' where id = $1`, [id])
+  // In the evening of Calgary the demo's log of yesterday is one of today there.
+  await backend.sql('delete from site_logs where job_id = $1', [id])
   await backend.sql('insert into time_entries (employer, worker, job_id, clock_in) values ($1, $2, $3, now())', [
     firm,
     idOf('crew'),
