@@ -219,7 +219,8 @@ end $$;
 create or replace function wf.crew_papers(employer uuid, today date) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 declare
-  own constant uuid[] := array(select id from private.jobs where id = any (wf.own_jobs()) and (active or arrived_at > now() - interval '1 day')
+  own constant uuid[] := array(select id from private.jobs where id = any (wf.own_jobs())
+    and (active or arrived_at > now() - interval '1 day' or id in (select job_id from wf.own_days()))
     and (work_done_at is null or work_done_at > now() - interval '4 days'));
 begin
   return (select coalesce(jsonb_agg(jsonb_strip_nulls(to_jsonb(p) - 'created_at') order by file_path is not null, created_at desc), '[]') from (

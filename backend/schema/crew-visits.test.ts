@@ -451,6 +451,12 @@ describe('whoever is at a visit finishes it, whatever the office does with it me
   test('two of them without signal, when it is moved and called off', async () => {
     const office = backend.client('office')
     const id = await insert('Two without signal')
+    await backend.sql(
+      `with asked as (insert into quote_requests (owner, customer_name, email, service, message)
+         values ($1, 'Ann Roy', 'ann@home.test', 'Drain', 'Gate 4471') returning id)
+       update private.jobs set source_quote_id = asked.id from asked where jobs.id = $2`,
+      [firm, id],
+    )
     const change = (to: object) => office.from('jobs').update(to).eq('id', id).throwOnError()
     const at = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
     const [first, second, end] = [at(30), at(20), at(10)]
@@ -467,6 +473,8 @@ describe('whoever is at a visit finishes it, whatever the office does with it me
       const { arrived_at, ...shown } = await onPhone(who, id)
       expect(shown).toMatchObject({ scheduled_date: day(0), work_done_at: null })
       expect(Date.parse(arrived_at), 'whoever was there first may tell of it last').toBe(Date.parse(first))
+      const { data } = await backend.client(who).rpc('crew_views', { p_parts: ['papers'], p_today: null })
+      expect((data as any).papers).toContainEqual({ job_id: id, note: 'Gate 4471' })
     }
     await late('lead', 'done', end)
     await change({ scheduled_date: null })
