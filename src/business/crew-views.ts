@@ -5,6 +5,9 @@ import { pause } from '../core/pause'
 /** Where the phone keeps the person's tasks. There is room for one copy of the photos in them, so all views share it. */
 export const keptTasks = (person: string) => `wtasks_${person}`
 
+/** What is kept with the person's jobs has a copy of its own, so that the jobs don't wait for it and have room. */
+export const keptPapers = (person: string) => `papers_${person}`
+
 /** Views that are filled together ask within so many milliseconds. */
 const MOMENT = 40
 

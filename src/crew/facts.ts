@@ -1,8 +1,9 @@
+import { keptPapers } from '../business/crew-views'
 import { withSteps } from '../business/visits/steps'
 import { supa } from '../core/client'
 import { forget, keep, recallData } from '../core/memory'
 import { crewFactsKey, type SignedIn } from '../core/person'
-import { ownWaiting } from '../core/sync/reads'
+import { keepRead, ownWaiting } from '../core/sync/reads'
 import type { Facts, Job } from './context'
 import { isSignedIn } from './session'
 import type { Shift } from './shift'
@@ -26,6 +27,7 @@ export function keptFacts(person: string): Facts | null {
 
 export function forgetFacts(person: string): void {
   forget(crewFactsKey(person))
+  keepRead(keptPapers(person), null)
 }
 
 /** Notes how one job stands now, until everything is read again. */

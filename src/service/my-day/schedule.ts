@@ -1,4 +1,4 @@
-import { crewView, keptTasks } from '../../business/crew-views'
+import { crewView, keptPapers, keptTasks } from '../../business/crew-views'
 import { aboutVisit } from '../../business/visits/steps'
 import { supa } from '../../core/client'
 import { explain } from '../../core/failure'
@@ -9,7 +9,7 @@ import { grouped } from '../../core/lists/grouped'
 import { $ } from '../../core/page'
 import { rightNow } from '../../core/right-time'
 import { openStored } from '../../core/stored-file'
-import { cachedFetch, lastRead, ownWaiting, readOrRecall } from '../../core/sync/reads'
+import { lastRead, ownWaiting, readOrRecall } from '../../core/sync/reads'
 import { qCall } from '../../core/sync/write'
 import { toast } from '../../core/toast'
 import { view } from '../../core/view'
@@ -22,9 +22,6 @@ import { finishedCard, jobCard, raised, siteCard, taskCard } from './job-card'
 import { month, toggleMonth } from './month'
 import { reportArrival, reportWork } from './report'
 import { learn, moveOn, type Stage, tell } from './stages'
-
-/** The phone has a copy of its own of them, so that the jobs don't wait for them and have room. */
-const keptPapers = (person: string) => `papers_${person}`
 
 /** Where the person has to be, and what to do there, stage by stage. */
 export const schedule = view<{ jobs: Job[]; tasks: Task[]; papers: Paper[] }>({
@@ -39,7 +36,7 @@ export const schedule = view<{ jobs: Job[]; tasks: Task[]; papers: Paper[] }>({
   async read(person) {
     const [tasks, papers] = await Promise.all([
       readOrRecall(keptTasks(person), () => crewView<Task[]>('tasks')),
-      cachedFetch(keptPapers(person), () => crewView<Paper[]>('papers')),
+      readPapers(person),
       crew().learn(),
     ])
     return { jobs: crew().myJobs, tasks: await stillOpen(tasks), papers }
@@ -59,9 +56,16 @@ export const schedule = view<{ jobs: Job[]; tasks: Task[]; papers: Paper[] }>({
   },
 })
 
-/** Draws it anew: after the clock was used, and when the jobs were read again. */
+/** Draws it anew: after the clock was used, and when the jobs were read again. The papers come along before anybody looks at it. */
 export async function renderSchedule(): Promise<void> {
-  await Promise.all([schedule.load(), !$('wk-month')?.hidden && month.load()])
+  const reading = schedule.data ? schedule.load() : readPapers(crew().user.id)
+  await Promise.all([reading, !$('wk-month')?.hidden && month.load()])
+}
+
+/** Those on the screen stay where the phone had no room for a copy. */
+function readPapers(person: string): Promise<Paper[]> {
+  const reading = readOrRecall(keptPapers(person), () => crewView<Paper[]>('papers'))
+  return reading.catch(() => schedule.data?.papers ?? [])
 }
 
 function redraw(): void {

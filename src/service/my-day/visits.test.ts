@@ -314,15 +314,23 @@ test('whoever comes knows what the customer wrote who asked for the visit, also 
      update private.jobs set source_quote_id = asked.id, customer_name = 'Ann <Lee>' from asked where jobs.id = $3`,
     [firm, '📅 Preferred: 2030-05-04 · Morning\nGate code <b>4471</b>\nDog in the yard', known.visit.id],
   )
-  const page = await openPage(backend, 'worker.html#view-schedule', { ...options, expectedErrors: /Failed to load/ })
-  const papers = page.locator(`#sched-root [data-id="${known.visit.id}"] details`)
-  await papers.waitFor()
+  // The phone takes it along before anybody looks at the schedule.
+  const page = await openPage(backend, 'worker.html', { ...options, expectedErrors: /Failed to load/ })
+  const onPhone = () => page.evaluate(() => Object.values(localStorage).join().includes('Dog in the yard'))
+  await expect.poll(onPhone).toBe(true)
   await page.route('**/rest/v1/**', (route) => route.abort())
+  await page.goto(page.url().replace(/#.*|$/, '#view-schedule'))
   await page.reload()
+  const papers = page.locator(`#sched-root [data-id="${known.visit.id}"] details`)
   await papers.getByText('Project documents').click()
   expect(await papers.locator('p').innerText()).toBe(
     'Ann <Lee>\n📅 Preferred: May 4, 2030 · Morning\nGate code <b>4471</b>\nDog in the yard',
   )
+
+  await page.locator('#menu-toggle').click()
+  await page.getByRole('button', { name: 'Log out' }).click()
+  await page.waitForURL('**/app/index.html')
+  expect(await onPhone()).toBe(false)
 })
 
 test('the crew has the notes and files that the office keeps with their jobs, the notes also without signal', async () => {
@@ -338,6 +346,15 @@ test('the crew has the notes and files that the office keeps with their jobs, th
   await card.getByRole('button', { name: 'Plan <2>.gif' }).click()
   await (await opened).locator('img').waitFor()
   await page.route('**/rest/v1/**', (route) => route.abort())
+  // As on a phone that had no room for a copy.
+  const copy = await page.evaluate(async () => {
+    const [key, text] = Object.entries(localStorage).find(([key]) => key.includes('papers'))!
+    localStorage.removeItem(key)
+    await window.WF.renderSchedule!()
+    return [key, text] as const
+  })
+  await card.getByText('Gate 4471').waitFor()
+  await page.evaluate(([key, text]) => localStorage.setItem(key, text), copy)
   await page.reload()
   await card.getByText('Project documents').click()
   await card.getByText('Gate 4471').waitFor()
