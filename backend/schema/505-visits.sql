@@ -35,8 +35,27 @@ create or replace function wf.billed_visits(visits uuid[]) returns setof uuid la
   select record from billed_items where kind = 'visit' and record = any (visits) and stands
 $$;
 
+-- The latest one-time visits of the last two months that were done before today, have no invoice of their own and something to ask for, for who
+-- sees money. What each has to ask for takes long to work out. So that comes last, as `offset 0` sees to, for those whose price, be it typed or
+-- that of an estimate or an item, may be more than what was billed by hand.
+create or replace function wf.unbilled_visits(business uuid, today date) returns setof uuid
+language sql stable security definer set search_path = public as $$
+  select (job).id from (
+    select job from private.jobs job
+      left join (select lower(trim(name)) as called, max(rate) as rate from items where owner = business and wf.is_hour(unit) is not true group by called) item
+        on called = lower(trim(job.name)) and source_estimate_id is null
+      cross join lateral (select coalesce(sum(amount), 0) as amount, bool_or(kind = 'job') as is_own from billed_items where record = job.id and stands) billed
+    where employer = business and wf.may(business, 'books') and active and not wf.is_project(visit_no, status)
+      and scheduled_date between today - 62 and today - 1 and work_done_at is not null and is_own is not true
+      and (coalesce(contract_value, item.rate) > billed.amount
+        or source_estimate_id is not null and not exists (select from estimates e where e.id = source_estimate_id and e.status = 'invoiced'))
+    order by scheduled_date desc, work_done_at desc, job.id offset 0) done
+  where wf.due_of_all(job) > 0 limit 20
+$$;
+
 -- What is on the schedule from one day to another: the dated jobs with what they were billed by, the days on which somebody was at those
--- that are on another one by now, and what happened to planned visits. Without an end it is all that lies ahead, and what was left open before. One answer, because a busy month has thousands.
+-- that are on another one by now, and what happened to planned visits. Without an end it is all that lies ahead, and what was left open or
+-- unbilled before. One answer, because a busy month has thousands.
 create or replace function schedule_between(p_business uuid, p_from date, p_to date) returns json language sql stable as $$
   select json_strip_nulls(json_build_object(
     'jobs', (select coalesce(json_agg(job), '[]') from (
@@ -46,7 +65,8 @@ create or replace function schedule_between(p_business uuid, p_from date, p_to d
         case when not wf.is_project(visit_no, status) and not exists (select from job_days where job_id = j.id) then true end as single,
         (select coalesce(number, 'invoiced') from invoices where id = (select wf.invoice_of_job(j.id))) as invoice
       from jobs j where employer = p_business and active
-        and (scheduled_date between p_from and coalesce(p_to, 'infinity') or p_to is null and scheduled_date < p_from and work_done_at is null and wf.is_left(j.id, p_from))
+        and (scheduled_date between p_from and coalesce(p_to, 'infinity') or p_to is null and scheduled_date < p_from and work_done_at is null and wf.is_left(j.id, p_from)
+          or id = any (array(select wf.unbilled_visits(p_business, p_from) where p_to is null)))
       order by scheduled_date, scheduled_start_time, id) job),
     'days', (select coalesce(json_agg(day), '[]') from (
       select d.id, job_id, name, customer_name, address, lat, lng, d.lead_worker, d.scheduled_date, d.arrived_at, d.work_done_at, d.report_at,

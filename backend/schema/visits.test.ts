@@ -267,6 +267,71 @@ test('a dated job stays on the schedule until it is done, called off or billed',
   expect(await left()).toEqual(['Left of old'])
 })
 
+test('a visit of an earlier day that is done stays on the schedule of who sees money until an invoice names it', async () => {
+  const unbilled = async (who: Parameters<TestBackend['client']>[0] = 'office') => {
+    const schedule = await backend.client(who).rpc('schedule_between', { p_business: firm, p_from: day(0), p_to: null })
+    const { jobs } = schedule.data as unknown as { jobs: { name: string; scheduled_date: string }[] }
+    return jobs
+      .filter(({ name, scheduled_date }) => / done$/.test(name) && scheduled_date < day(0))
+      .map(({ name }) => name)
+  }
+  await backend.sql(
+    `insert into items (owner, name, rate, unit) values ($1, 'Catalogue done', 80, 'each'), ($1, 'Hourly done', 80, 'hour')`,
+    [firm],
+  )
+  const done = { employer: firm, contract_value: 120, work_done_at: new Date().toISOString() }
+  const jobs = [
+    { name: 'Typed done', scheduled_date: day(-2) },
+    { name: 'Catalogue done', scheduled_date: day(-60), contract_value: null },
+    { name: 'Hourly done', scheduled_date: day(-2), contract_value: null },
+    { name: 'For nothing done', scheduled_date: day(-2), contract_value: 0 },
+    { name: 'Priceless done', scheduled_date: day(-2), contract_value: null },
+    { name: 'Long done', scheduled_date: day(-63) },
+    { name: 'Archived done', scheduled_date: day(-2), active: false },
+    { name: 'Project done', scheduled_date: day(-2), status: 'Active' },
+  ]
+  for (const job of jobs)
+    await office
+      .from('jobs')
+      .insert({ ...done, ...job })
+      .throwOnError()
+  expect(await unbilled()).toEqual(['Catalogue done', 'Typed done'])
+  await backend.sql(`insert into private.profiles (id, role, staff_role, employer) values ($1, 'staff', 'staff', $2)`, [
+    idOf('member'),
+    firm,
+  ])
+  expect([await unbilled('member' as 'office'), await unbilled('crew')]).toEqual([[], []])
+
+  const { data: typed } = await office.from('jobs').select('id').eq('name', 'Typed done').single()
+  const invoice = crypto.randomUUID()
+  const owner = backend.client('owner')
+  await owner.rpc('bill_job', { p_job: typed!.id, p_invoice: invoice }).throwOnError()
+  expect(await unbilled()).toEqual(['Catalogue done'])
+  await owner.from('invoices').delete().eq('id', invoice).throwOnError()
+  expect(await unbilled()).toEqual(['Catalogue done', 'Typed done'])
+  // Written by hand, the first asks for a part of the price and the second for the rest.
+  const bill = (rate: number) => {
+    const p_invoice = {
+      id: crypto.randomUUID(),
+      owner: firm,
+      job_id: typed!.id,
+      line_items: [{ desc: 'Part', qty: 1, rate }],
+    }
+    return owner.rpc('make_invoice', { p_invoice }).throwOnError()
+  }
+  await bill(20)
+  expect(await unbilled()).toEqual(['Catalogue done', 'Typed done'])
+  await bill(100)
+  expect(await unbilled()).toEqual(['Catalogue done'])
+
+  await backend.sql(
+    `insert into private.jobs (employer, name, scheduled_date, work_done_at, contract_value)
+     select $1, n || ' done', wf.today($1) - 1, now(), 50 from generate_series(1, 25) n`,
+    [firm],
+  )
+  expect(await unbilled()).toHaveLength(20)
+})
+
 test('nobody drives to a customer whose plan has ended', async () => {
   await addTasks()
   expect(await taskOf(day(7))).toBeDefined()

@@ -586,6 +586,30 @@ test('on a phone a finger that rests on a visit takes it along', async () => {
   await page.locator(`#sched-days [data-drop="${day(4)}"] [data-id="${id}"]`).waitFor()
 })
 
+test('a visit that was done on an earlier day is billed from the schedule, where it isn’t past due', async () => {
+  const page = await openPage(backend, 'dashboard.html#view-schedule', { as: 'owner' })
+  const pastDue = page.locator('#sched-figures .tile', { hasText: 'Past due' }).locator('b')
+  await expect.poll(() => pastDue.innerText()).toMatch(/\d/)
+  const before = await pastDue.innerText()
+  await backend.sql(
+    `insert into private.jobs (employer, name, customer_name, scheduled_date, work_done_at, contract_value)
+     values ($1, 'Valve', 'Done two days ago', $2, now(), 90), ($1, 'Valve', 'Done yesterday', $3, now(), 90)`,
+    [firm, day(-2), day(-1)],
+  )
+  await page.evaluate(() => window.__reloadSchedule!())
+  const waiting = page.locator('#sched-tray .panel', { hasText: 'Done on earlier days — on no invoice' })
+  const done = waiting.locator('.stop', { hasText: 'Done ' })
+  await done.first().getByText('Done yesterday').waitFor()
+  expect([await done.count(), await pastDue.innerText()]).toEqual([2, before])
+  await expectAccessible(page, '#view-schedule')
+  await done.first().getByRole('button', { name: '→ Invoice' }).click()
+  await page
+    .getByRole('dialog', { name: /^Draft .+ created and auto-filled/ })
+    .getByRole('button', { name: 'Cancel' })
+    .click()
+  await expect.poll(() => done.count()).toBe(1)
+})
+
 test('taking back that a visit was done leaves its invoice, and whatever the crew has done since', async () => {
   await backend.sql(
     `insert into private.service_schedules (employer, customer_name, frequency, weekday, start_date, price, auto_invoice, bill_period)

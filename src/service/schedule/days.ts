@@ -5,7 +5,7 @@ import { grouped } from '../../core/lists/grouped'
 import { $ } from '../../core/page'
 import { dayLabel } from './bookings'
 import { bookingCard, jobCard, undatedCard, visitCard } from './cards'
-import type { Schedule } from './reading'
+import type { Job, Schedule } from './reading'
 
 const NOTHING = html`<section class="panel empty"><i data-ic=calendar></i>
   <p data-term-scope>No bookings yet. Requests from your <button type="button" class="btn-pay" data-do="show" data-view="view-quotes">quote &amp; service-request links</button> land here on the day the customer asked for — then hit ⚡ Assign &amp; schedule to send a crew.</p></section>`
@@ -20,11 +20,10 @@ let shown = WEEK
 
 /** What lies ahead day by day, and beside it what still needs a day. */
 export function drawDays(schedule: Schedule): void {
-  const { today, jobs, visits, bookings, undated } = schedule
+  const { today, jobs, visits, bookings, undated, unbilled } = schedule
+  const dated = (job: Job) => jobCard(job, schedule, fmtDate(job.scheduled_date))
   const left = [
-    ...jobs
-      .filter(({ scheduled_date }) => scheduled_date! < today)
-      .map((job) => jobCard(job, schedule, fmtDate(job.scheduled_date))),
+    ...jobs.filter(({ scheduled_date }) => scheduled_date! < today).map(dated),
     ...visits.filter(({ day }) => day < today).map((visit) => visitCard(visit, schedule)),
   ]
   const past = bookings.filter(({ date }) => date && date < today).map(bookingCard)
@@ -36,7 +35,7 @@ export function drawDays(schedule: Schedule): void {
   )
   draw(
     $('sched-tray'),
-    html`${section('⏳ No date yet — put these on the calendar', waiting)}${section('📌 No preferred date given', backlog)}`,
+    html`${section('⏳ No date yet — put these on the calendar', waiting)}${section('📌 No preferred date given', backlog)}${section('🧾 Done on earlier days — on no invoice', unbilled.map(dated))}`,
   )
   const days = daysOf(schedule)
   const more =

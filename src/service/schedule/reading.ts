@@ -37,6 +37,8 @@ export interface Schedule {
   people: Person[]
   /** From today on, and before them those of earlier days that are still to be done. */
   jobs: Job[]
+  /** Visits of earlier days that are done and that no invoice names, the newest first. */
+  unbilled: Job[]
   undated: Job[]
   bookings: Booking[]
   plans: Plan[]
@@ -52,15 +54,18 @@ const MOST_UNDATED = 20
 
 export async function readSchedule(business: string): Promise<Schedule> {
   const today = todayAt(business)
-  const [people, { jobs, visits: marks }, undated, bookings, plans] = await Promise.all([
+  const [people, { jobs: dated, visits: marks }, undated, bookings, plans] = await Promise.all([
     readPeople(business),
     readDays(business, today),
     readUndated(business),
     readBookings(business),
     readPlans(business),
   ])
+  const isDone = ({ scheduled_date, work_done_at }: Job) => Boolean(work_done_at) && scheduled_date! < today
+  const jobs = dated.filter((job) => !isDone(job))
+  const unbilled = dated.filter(isDone).reverse()
   const clashing = doubleBooked(jobs.filter(({ scheduled_date }) => scheduled_date! >= today))
-  const schedule = { business, today, people, jobs, undated, bookings, plans, marks, doubleBooked: clashing }
+  const schedule = { business, today, people, jobs, unbilled, undated, bookings, plans, marks, doubleBooked: clashing }
   return { ...schedule, visits: visitsOf(schedule, FEWEST_DAYS), ahead: FEWEST_DAYS }
 }
 
@@ -72,7 +77,7 @@ export function lookAhead(schedule: Schedule, days: number): void {
 const visitsOf = ({ plans, marks, today }: Pick<Schedule, 'plans' | 'marks' | 'today'>, ahead: number) =>
   plannedVisits(plans, marks, ahead, today)
 
-/** The dated jobs from one day to another and what happened to planned visits. Without an end: all ahead, and what was left open. */
+/** The dated jobs from one day to another and what happened to planned visits. Without an end: all ahead, and what was left open or unbilled. */
 export async function readDays(business: string, from: string, to: string | null = null) {
   const { data, error } = await supa.rpc('schedule_between', { p_business: business, p_from: from, p_to: to })
   if (error) throw new Error(error.message)

@@ -366,6 +366,7 @@ export const phrases: Phrases = {
   'Past preferred date — not yet scheduled': 'Wunschtermin vorbei – noch nicht eingeplant',
   'No date yet — put these on the calendar': 'Noch ohne Datum – bitte einplanen',
   'No preferred date given': 'Kein Wunschtermin',
+  'Done on earlier days — on no invoice': 'An früheren Tagen erledigt – auf keiner Rechnung',
   'Open timesheet': 'Stundenzettel öffnen',
   'Triage & dispatch': 'Sichten und zuweisen',
   'Part-invoiced': 'Teilweise berechnet',

@@ -366,6 +366,7 @@ export const phrases: Phrases = {
   'Past preferred date — not yet scheduled': 'Fecha preferida pasada: aún sin programar',
   'No date yet — put these on the calendar': 'Sin fecha: ponlos en la agenda',
   'No preferred date given': 'Sin fecha preferida',
+  'Done on earlier days — on no invoice': 'Hechas en días anteriores: en ninguna factura',
   'Open timesheet': 'Abrir hoja de horas',
   'Triage & dispatch': 'Clasificar y asignar',
   'Part-invoiced': 'Facturado en parte',

@@ -366,6 +366,7 @@ export const phrases: Phrases = {
   'Past preferred date — not yet scheduled': 'Date souhaitée passée — pas encore planifié',
   'No date yet — put these on the calendar': 'Sans date — à placer au calendrier',
   'No preferred date given': 'Aucune date souhaitée',
+  'Done on earlier days — on no invoice': 'Faites les jours passés — sur aucune facture',
   'Open timesheet': 'Ouvrir la feuille de temps',
   'Triage & dispatch': 'Trier et affecter',
   'Part-invoiced': 'Facturé en partie',

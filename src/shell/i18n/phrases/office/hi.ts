@@ -365,6 +365,7 @@ export const phrases: Phrases = {
   'Past preferred date — not yet scheduled': 'पसंदीदा तारीख निकल गई — अभी तय नहीं',
   'No date yet — put these on the calendar': 'अभी तारीख नहीं — इन्हें कैलेंडर पर रखें',
   'No preferred date given': 'कोई पसंदीदा तारीख नहीं दी',
+  'Done on earlier days — on no invoice': 'पिछले दिनों में पूरे — किसी इनवॉइस पर नहीं',
   'Open timesheet': 'टाइमशीट खोलें',
   'Triage & dispatch': 'छाँटें और सौंपें',
   'Part-invoiced': 'आंशिक बिल बना',

@@ -365,6 +365,7 @@ export const phrases: Phrases = {
   'Past preferred date — not yet scheduled': 'Желаемая дата прошла — ещё не запланировано',
   'No date yet — put these on the calendar': 'Пока без даты — внесите в календарь',
   'No preferred date given': 'Желаемая дата не указана',
+  'Done on earlier days — on no invoice': 'Выполнено в прошлые дни — нет ни в одном счёте',
   'Open timesheet': 'Открыть табель',
   'Triage & dispatch': 'Разобрать и назначить',
   'Part-invoiced': 'Частично выставлено',

@@ -364,6 +364,7 @@ export const phrases: Phrases = {
   'Past preferred date — not yet scheduled': '已过期望日期 — 尚未安排',
   'No date yet — put these on the calendar': '尚无日期 — 请排入日历',
   'No preferred date given': '未指定期望日期',
+  'Done on earlier days — on no invoice': '前几日已完成 — 未列入任何发票',
   'Open timesheet': '打开工时表',
   'Triage & dispatch': '分类并派工',
   'Part-invoiced': '部分已开票',
