@@ -165,8 +165,8 @@ begin
   return after;
 end $$;
 
--- Of a shift that the office has settled a phone still tells one thing: when a break was over that was left running. One that is ended after
--- the shift, or with it, was forgotten. Whoever approved the hours looks at them again.
+-- Of the hours of a shift that the office has settled a phone still tells one thing: when a break was over that was left running. One that is
+-- ended after the shift, or with it, was forgotten. Whoever approved the hours looks at them again.
 create or replace function wf.end_left_break(settled time_entries, sent time_entries) returns time_entries language plpgsql as $$
 declare
   ended jsonb := (
@@ -182,6 +182,31 @@ begin
   settled.active_break_start := null;
   settled.flagged_review := settled.flagged_review or settled.approved;
   settled.approved := false; settled.approved_by := null; settled.approved_at := null;
+  return settled;
+end $$;
+
+-- What was said of a shift, each piece once, however often it is sent.
+create or replace function wf.join_notes(known text, said text) returns text language sql immutable as $$
+  select nullif(concat_ws(' · ', nullif(known, ''), string_agg(piece, ' · ' order by place)), '')
+  from unnest(string_to_array(said, ' · ')) with ordinality told (piece, place)
+  where piece <> '' and piece <> all (coalesce(string_to_array(known, ' · '), '{}'))
+$$;
+
+-- Whoever answers the questions at the end of a shift that the office has settled meanwhile may have been hurt: an injury and their words are
+-- taken, and the hours stand. The same row sent again adds nothing. Who corrects the hours, switches jobs or punches a break hears that it came
+-- too late.
+create or replace function wf.hear_late(settled time_entries, sent time_entries) returns time_entries language plpgsql as $$
+declare
+  notes constant text := wf.join_notes(settled.task_notes, sent.task_notes);
+  says constant boolean := sent.edited_at is not distinct from settled.edited_at and case
+    when sent.clock_out is distinct from settled.clock_out then coalesce(sent.injured or split_part(sent.task_notes, ' · ', 1) <> 'Switched job', false)
+    else (sent.breaks, sent.active_break_start) is not distinct from (settled.breaks, settled.active_break_start) end;
+begin
+  if not says or settled.active_break_start is not null then settled := wf.end_left_break(settled, sent); end if;
+  settled.flagged_review := settled.flagged_review or not settled.approved
+    and (notes is distinct from settled.task_notes or coalesce(sent.injured, false) > coalesce(settled.injured, false));
+  settled.task_notes := notes;
+  settled.injured := greatest(settled.injured, sent.injured);
   return settled;
 end $$;
 
@@ -239,7 +264,7 @@ begin
     -- Leads correct their own shifts, too. Everybody else's phone sends whole shifts that hold no correction.
     corrected := new.edited_at is distinct from old.edited_at and cardinality(wf.led_jobs()) > 0;
     if old.approved or old.edited_at > old.clock_out and not (corrected and old.edited_by = auth.uid()) then
-      return wf.end_left_break(old, new);
+      return wf.hear_late(old, new);
     end if;
     -- What the office has to look at stays so until it has.
     new.flagged_review := old.flagged_review and not old.flagged_for_end or new.flagged_review;
@@ -250,13 +275,14 @@ begin
       if old.edited_at is not null then new.job_id := old.job_id; new.cost_category := old.cost_category; end if;
       new.edited_by := old.edited_by; new.edited_at := old.edited_at;
       new := wf.join_breaks(old, new);
+      -- Why the office has changed a running shift stays beside its worker's words, and what one device tells beside the other's.
+      new.task_notes := wf.join_notes(old.task_notes, new.task_notes);
+      new.injured := greatest(old.injured, new.injured);
       -- A device that still shows a shift as open doesn't end it again: the first end stays, with what was said at both.
       if wf.is_ended(old) and new.clock_out is distinct from old.clock_out then
         first := case when new.clock_out < old.clock_out then new else old end;
-        first.task_notes := concat_ws(' · ', old.task_notes, case
-          when exists (select unnest(string_to_array(new.task_notes, ' · ')) except select unnest(string_to_array(old.task_notes, ' · ')))
-          then new.task_notes end);
-        first.injured := old.injured or new.injured;
+        first.task_notes := new.task_notes;
+        first.injured := new.injured;
         -- Whoever ended it for somebody else answered nothing.
         first.breaks_taken := coalesce(first.breaks_taken, old.breaks_taken, new.breaks_taken);
         first.hours_accurate := coalesce(first.hours_accurate, old.hours_accurate, new.hours_accurate);
@@ -345,9 +371,11 @@ create or replace function wf.doubt_both() returns trigger language plpgsql secu
 declare
   beside uuid[];
 begin
-  if tg_op = 'UPDATE' and (new.punched_until, new.flagged_review) is not distinct from (old.punched_until, old.flagged_review) then
-    return null;
-  end if;
+  if tg_op = 'UPDATE' and ((new.punched_until, new.flagged_review) is not distinct from (old.punched_until, old.flagged_review)
+    -- What somebody says of a shift concerns no other.
+    or (new.clock_in, new.clock_out, new.punched_breaks, new.punched_until)
+      is not distinct from (old.clock_in, old.clock_out, old.punched_breaks, old.punched_until))
+  then return null; end if;
   beside := array(
     select id from time_entries t
     where worker = any (wf.records_of(new.worker)) and id <> new.id and clock_in > new.clock_in - interval '2 days'

@@ -421,6 +421,109 @@ test('a shift ends once, whatever a second device still shows', async () => {
   expect(await stored(forgotten)).toMatchObject({ clock_out: new Date('2026-04-15T02:00Z') })
 })
 
+test('an injury and the words of somebody arrive after the office has settled their shift, and its hours stand', async () => {
+  const day = new Date(Date.now() - 86_400_000).toISOString().slice(0, 10)
+  const at = (time: string) => `${day}T${time}Z`
+  const send = async (id: string, more: object) => {
+    const row = { id, employer: firm, worker: idOf('crew'), clock_in: at('01:00'), clock_out: at('10:00'), ...more }
+    return (await backend.client('crew').from('time_entries').upsert(row, { onConflict: 'id' })).error?.code
+  }
+  const settled = '✏️ Adjusted by Maren Holt: Site closed'
+  const hurt = {
+    injured: true,
+    hours_accurate: true,
+    flagged_review: true,
+    task_notes: 'Hung the boiler · Cut my hand',
+  }
+  for (const approved of [false, true]) {
+    const name = `settled${approved ? ' and approved' : ''}`
+    const corrected = { task_notes: settled, edited_at: at('09:30'), approved }
+    const id = await shift(name, at('01:00'), at('09:00'), corrected)
+    const heard = {
+      clock_out: new Date(at('09:00')),
+      injured: true,
+      approved,
+      flagged_review: !approved,
+      task_notes: `${settled} · Hung the boiler · Cut my hand`,
+    }
+    // Its answer got lost the first time.
+    for (const sent of [hurt, hurt]) expect(await send(id, sent), name).toBeUndefined()
+    expect(await stored(id), name).toMatchObject(heard)
+    expect(await send(id, { ...hurt, injured: false, task_notes: 'Cut my hand · It bleeds' })).toBeUndefined()
+    expect(await stored(id)).toMatchObject({ ...heard, task_notes: `${heard.task_notes} · It bleeds` })
+    const rung = `select from notifications where title like 'Injury at clock-out%' and recipient = $1 and body like $2`
+    expect(await backend.sql(rung, [idOf('office'), `%${settled}%`])).toHaveLength(approved ? 2 : 1)
+
+    // Whoever says nothing hears that it came too late.
+    const rest = { breaks: [{ start_time: at('05:00'), end_time: at('05:30') }], clock_out: at('09:00') }
+    for (const more of [
+      { injured: false, task_notes: null },
+      { injured: false, task_notes: 'Switched job · ⏰' },
+      rest,
+    ]) {
+      expect(await send(id, more), JSON.stringify(more)).toBe('42501')
+    }
+    await backend.sql('delete from time_entries where id = $1', [id])
+  }
+})
+
+test('why the office has changed a running shift stays beside what its worker says at the end', async () => {
+  const reason = '✏️ Adjusted by Maren Holt: Began at the shop'
+  const id = await shift('changed while it ran', '2026-04-15T13:00Z', null, {
+    task_notes: reason,
+    edited_at: '2026-04-15T14:00Z',
+  })
+  const end = {
+    id,
+    employer: firm,
+    worker: idOf('crew'),
+    clock_in: '2026-04-15T13:00Z',
+    clock_out: '2026-04-15T21:00Z',
+  }
+  const punch = { ...end, task_notes: 'Hung the boiler', injured: false }
+  await backend.client('crew').from('time_entries').upsert(punch, { onConflict: 'id' }).throwOnError()
+  expect(await stored(id)).toMatchObject({ task_notes: `${reason} · Hung the boiler`, injured: false })
+
+  // Whoever says nothing sends it again, because the answer got lost, and the office has approved it by then.
+  const silent = await shift('changed, and nothing said', '2026-04-22T13:00Z', null, {
+    task_notes: reason,
+    edited_at: '2026-04-22T14:00Z',
+  })
+  const last = {
+    id: silent,
+    employer: firm,
+    worker: idOf('crew'),
+    clock_in: '2026-04-22T13:00Z',
+    clock_out: '2026-04-22T21:00Z',
+    task_notes: null,
+  }
+  for (const approved of [true, true]) {
+    await backend.client('crew').from('time_entries').upsert(last, { onConflict: 'id' }).throwOnError()
+    await backend.sql('update time_entries set approved = $2 where id = $1', [silent, approved])
+  }
+  expect(await stored(silent)).toMatchObject({ task_notes: reason, approved: true })
+})
+
+test('what somebody says of a shift late leaves the next one as it was approved', async () => {
+  const [first, next] = [
+    await shift('first part', '2026-04-23T13:00Z', '2026-04-23T17:00Z', { edited_at: '2026-04-23T18:00Z' }),
+    await shift('second part', '2026-04-23T17:00Z', '2026-04-23T21:00Z', { approved: true }),
+  ]
+  const said = {
+    id: first,
+    employer: firm,
+    worker: idOf('crew'),
+    clock_in: '2026-04-23T13:00Z',
+    clock_out: '2026-04-23T21:05Z',
+  }
+  await backend
+    .client('crew')
+    .from('time_entries')
+    .upsert({ ...said, task_notes: 'Cut my hand' }, { onConflict: 'id' })
+    .throwOnError()
+  expect([(await stored(first)).flagged_review, (await stored(next)).approved]).toEqual([true, true])
+})
+
 test('whoever clocks out ends the break that runs; left running it takes nothing off, until its real end arrives', async () => {
   await backend.sql('delete from time_entries where worker = $1', [idOf('crew')])
   await backend.sql('update client_settings set auto_lunch = false where client_id = $1', [firm])
@@ -478,7 +581,7 @@ test('whoever clocks out ends the break that runs; left running it takes nothing
   const late = await began('ended by both')
   await office(late)
   const rest = { breaks: [{ start_time: at('05:00'), end_time: at('10:00') }], active_break_start: null }
-  for (const more of [rest, { ...rest, clock_out: at('10:00') }]) {
+  for (const more of [rest, { ...rest, clock_out: at('10:00') }, { ...rest, clock_out: at('10:00'), injured: true }]) {
     expect((await phone(late, more)).error?.code).toBe('42501')
   }
   expect((await paid(late))[0]).toBe(8)
@@ -582,6 +685,14 @@ test('a lead corrects the own shift and never approves it', async () => {
   })
   // What the phone still held of the shift comes too late.
   expect((await change({ clock_out: '2026-07-06T23:00Z' })).error?.code).toBe('42501')
+  // So does a correction after the office has made one.
+  await backend.sql('update time_entries set edited_by = $2, edited_at = now() where id = $1', [id, idOf('office')])
+  const late = {
+    clock_out: '2026-07-06T23:00Z',
+    edited_at: new Date().toISOString(),
+    task_notes: '✏️ Adjusted: Late call',
+  }
+  expect((await change(late)).error?.code).toBe('42501')
 })
 
 test('people see and confirm what they were paid, and nobody else’s', async () => {

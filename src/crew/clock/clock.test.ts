@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { day, firm, idOf, known } from '../../../backend/seed/world'
@@ -630,6 +631,69 @@ test('a forgotten shift that is ended without signal goes to the office too', as
   await page.clock.setFixedTime(Date.now())
   await page.context().setOffline(false)
   await expect.poll(shifts).toMatchObject([{ clock_out: expect.any(Date), hours_accurate: true, flagged_review: true }])
+})
+
+test('whoever is hurt is heard, though their shift has ended while they answered the questions, and its hours stay', async () => {
+  onTestFinished(() => void backend.sql(`delete from notifications where title like 'Injury at%'`))
+  const page = await openClock({ expectedErrors: /403/ })
+  const refresh = () => page.evaluate(() => window.WF.worker!.refresh())
+  for (const [meanwhile, hours] of [
+    [`set clock_out = clock_in + interval '3 hours', edited_at = now(), task_notes = 'Site closed'`, 3],
+    [`set clock_in = now() - interval '20 hours'`, 12],
+  ] as const) {
+    await backend.sql('delete from time_entries where worker = $1', [idOf('crew')])
+    await backend.sql(
+      `insert into time_entries (employer, worker, clock_in) values ($1, $2, now() - interval '4 hours')`,
+      [firm, idOf('crew')],
+    )
+    await refresh()
+    await status(page, 'On the clock since')
+    await page.locator('#clock-btn').click()
+    await backend.sql(`update time_entries ${meanwhile} where worker = $1`, [idOf('crew')])
+    await refresh()
+    await page.getByLabel('Were you injured').check()
+    await page.getByLabel('What did you accomplish').fill('Cut my hand')
+    await page.getByRole('button', { name: 'Confirm & clock out' }).click()
+    await page.locator('.toast', { hasText: 'reported an injury' }).last().click()
+    const [shift] = await shifts()
+    expect(shift).toMatchObject({
+      injured: true,
+      flagged_review: true,
+      task_notes: expect.stringContaining('Cut my hand'),
+    })
+    expect(shift!.clock_out - shift!.clock_in).toBe(hours * 3_600_000)
+    await page.getByRole('button', { name: 'Not now' }).click()
+  }
+
+  // It has ended at its limit on another phone, and this page hasn't heard of it.
+  await backend.sql('delete from time_entries where worker = $1', [idOf('crew')])
+  await backend.sql(
+    `insert into time_entries (employer, worker, clock_in) values ($1, $2, now() - interval '11:59:56')`,
+    [firm, idOf('crew')],
+  )
+  await refresh()
+  await page.locator('#clock-btn').click()
+  await page.getByLabel('What did you accomplish').fill('Cut my hand')
+  await wait(5000)
+  await backend.sql(`update time_entries set clock_out = clock_in + interval '12 hours' where worker = $1`, [
+    idOf('crew'),
+  ])
+  await page.getByRole('button', { name: 'Confirm & clock out' }).click()
+  await page.getByRole('button', { name: 'Not now' }).click()
+  const [limited] = await shifts()
+  expect([limited!.clock_out - limited!.clock_in, limited!.task_notes]).toEqual([
+    12 * 3_600_000,
+    expect.stringContaining('Cut my hand'),
+  ])
+
+  await page.locator('#clock-btn').click()
+  await status(page, 'On the clock since')
+  await page.getByText('Synced to office').waitFor()
+  await page.locator('#clock-btn').click()
+  await backend.sql('delete from time_entries where worker = $1', [idOf('crew')])
+  await page.getByLabel('What did you accomplish').fill('Cut my hand')
+  await page.getByRole('button', { name: 'Confirm & clock out' }).click()
+  await expect.poll(() => page.innerText('#co-msg')).toBe('The office has deleted this shift.')
 })
 
 test('the end of a shift tells the office about injuries, tasks and the day', async () => {

@@ -7,6 +7,10 @@ export function isOverdue({ clock_in }: Pick<Shift, 'clock_in'>, now: number): b
   return now - Date.parse(clock_in) > LONGEST_SHIFT
 }
 
+/** When a shift is over that nobody ends. */
+export const limitOf = ({ clock_in }: Pick<Shift, 'clock_in'>) =>
+  new Date(Date.parse(clock_in) + LONGEST_SHIFT).toISOString()
+
 export interface Situation {
   /** The shift that this phone keeps as open. */
   kept: Shift | null

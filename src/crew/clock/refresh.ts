@@ -24,7 +24,7 @@ import {
 } from '../hours'
 import { type Punch, type Shift, withPunches } from '../shift'
 import { renderMyTimesheet } from '../timesheet/wiring'
-import { LONGEST_SHIFT, openShiftOf, type Verdict } from './open-shift'
+import { limitOf, openShiftOf, type Verdict } from './open-shift'
 import { checkPhoneClock } from './phone-clock'
 import { updateGeoPre } from './site-line'
 import { updateSyncHud } from './sync-line'
@@ -172,14 +172,13 @@ async function endAll(overdue: Shift[]): Promise<void> {
 }
 
 /** Answers the shift as it ended; nothing when it has ended otherwise or can't be changed. */
-export async function endAtLimit({ id, clock_in }: Shift): Promise<Shift | undefined> {
-  const clock_out = new Date(Date.parse(clock_in) + LONGEST_SHIFT).toISOString()
+export async function endAtLimit(shift: Shift): Promise<Shift | undefined> {
   // Past the guard of money tables: what fails here is tried again at the next refresh.
   const { data } = await supa
     .schema('public')
     .from('time_entries')
-    .update({ clock_out, flagged_review: true })
-    .eq('id', id)
+    .update({ clock_out: limitOf(shift), flagged_review: true })
+    .eq('id', shift.id)
     .is('clock_out', null)
     .select('*')
   return data?.[0]

@@ -18,8 +18,8 @@ import { savePunch } from '../hours'
 import type { Shift } from '../shift'
 import { offerDailyReport } from './daily-report'
 import { checkSite } from './geofence'
-import { isOverdue } from './open-shift'
-import { followPunch } from './other-device'
+import { isOverdue, limitOf } from './open-shift'
+import { followPunch, tellOtherDevice } from './other-device'
 import { _fullRow, breakEnded, TIMED_WRONG } from './row'
 import { showClock } from './view'
 
@@ -32,10 +32,13 @@ const CLOCKS_DIFFER = 15 * 60_000
 
 /** What the worker left open, as the dialog offers it. */
 let openTasks: Task[] = []
+/** The shift that the dialog asks about. It may end in the meantime: at its limit, in the office or on another phone. */
+let asked: Shift | null = null
 
 const ticked = (id: string) => $<HTMLInputElement>(id)!.checked
 
 export function openSignOff(): void {
+  asked = crew.openEntry
   for (const id of ['co-breaks', 'co-injured', 'co-accurate']) $<HTMLInputElement>(id)!.checked = false
   $<HTMLTextAreaElement>('co-notes')!.value = ''
   say('co-msg')
@@ -67,12 +70,17 @@ async function _loadCoTasks(): Promise<void> {
 }
 
 export async function confirmSignOff(): Promise<void> {
-  const shift = crew.openEntry
-  if (!shift) return closeSignOff()
+  const shift = isOpen(asked) ? crew.openEntry : asked
   const answers = {
     breaks_taken: ticked('co-breaks'),
     injured: ticked('co-injured'),
     hours_accurate: ticked('co-accurate'),
+  }
+  if (!shift || !(isOpen(shift) || answers.injured || typedNotes())) {
+    closeSignOff()
+    // Whoever has switched jobs on another phone would go home while the next shift runs.
+    if (crew.openEntry) tellOtherDevice()
+    return
   }
   const ended = await busy($('co-confirm'), () => end(shift, answers))
   if (!ended) return
@@ -85,6 +93,9 @@ export async function confirmSignOff(): Promise<void> {
   await offerDailyReport(shift.job_id)
 }
 
+const isOpen = (shift: Shift | null) => shift?.id === crew.openEntry?.id
+const typedNotes = () => $<HTMLTextAreaElement>('co-notes')!.value.trim()
+
 function closeSignOff(): void {
   $<HTMLDialogElement>('clockout-modal')!.close()
 }
@@ -92,6 +103,8 @@ function closeSignOff(): void {
 /** Answers the shift as it ended, or nothing when the end couldn't be kept. */
 async function end(shift: Shift, answers: Answers): Promise<{ row: Shift; saved: Saved } | undefined> {
   say('co-msg', 'Saving…')
+  // One that nobody ended is over at its limit, which this page may not have heard.
+  if (isOverdue(shift, rightNow().getTime()) && !isOffline()) await crew.refresh()
   const row = await endOf(shift, answers)
   // Finding the place takes its time, in which somebody may have chosen to stay clocked in.
   if (!$<HTMLDialogElement>('clockout-modal')!.open) return
@@ -99,11 +112,15 @@ async function end(shift: Shift, answers: Answers): Promise<{ row: Shift; saved:
   if (saved.error) {
     // The office may have ended it meanwhile.
     void crew.refresh()
-    say('co-msg', `Couldn't clock you out: ${saved.error.message} — check your connection and tap again.`, 'err')
+    const { message } = saved.error
+    const isGone = /deleted/.test(message)
+    say('co-msg', isGone ? message : `Couldn't clock you out: ${message} — check your connection and tap again.`, 'err')
     return
   }
-  clearOpenShift(crew.user.id)
-  crew.openEntry = null
+  if (isOpen(shift)) {
+    clearOpenShift(crew.user.id)
+    crew.openEntry = null
+  }
   closeSignOff()
   showClock()
   return { row, saved }
@@ -123,15 +140,23 @@ async function endOf(shift: Shift, answers: Answers): Promise<Shift> {
   const clock_out = new Date().toISOString()
   const carriedOver = finishTasks()
   const position = await getLoc()
+  const ended = !isOpen(shift) && crew.lastTes.find(({ id }) => id === shift.id)
+  if (ended) {
+    // Its hours stay as they are, and so does what was answered on another phone.
+    const hours_accurate = ended.hours_accurate ?? answers.hours_accurate
+    return _fullRow(ended, {
+      clock_out: ended.clock_out ?? limitOf(ended),
+      breaks_taken: ended.breaks_taken ?? answers.breaks_taken,
+      injured: answers.injured,
+      hours_accurate,
+      flagged_review: answers.injured || !hours_accurate,
+      task_notes: notesOf(carriedOver),
+    })
+  }
   const site = crew.jobCoord[shift.job_id ?? '']
   const { offSite, distance } = checkSite(site, position, crew.geoRadius)
   const isTimedWrong = Boolean(shift.flagged_review || clockAhead())
-  const notes = [
-    $<HTMLTextAreaElement>('co-notes')!.value.trim(),
-    carriedOver.length > 0 && `⏳ Carried over: ${carriedOver.join(', ')}`,
-    offSite && `📍 Clocked out ~${distanceText(distance!)} from site`,
-    isTimedWrong && TIMED_WRONG,
-  ]
+  const remarks = [offSite && `📍 Clocked out ~${distanceText(distance!)} from site`, isTimedWrong && TIMED_WRONG]
   return _fullRow(shift, {
     ...breakEnded(shift, clock_out),
     clock_out,
@@ -141,8 +166,13 @@ async function endOf(shift: Shift, answers: Answers): Promise<Shift> {
     // Without signal nothing ends a forgotten shift at its limit, so the office looks at its hours.
     flagged_review:
       answers.injured || !answers.hours_accurate || isTimedWrong || isOverdue(shift, rightNow().getTime()),
-    task_notes: firstOf(notes.filter(Boolean).join(' · '), NOTES_LENGTH) || null,
+    task_notes: notesOf(carriedOver, remarks),
   })
+}
+
+function notesOf(carriedOver: string[], remarks: (string | false)[] = []): string | null {
+  const notes = [typedNotes(), carriedOver.length > 0 && `⏳ Carried over: ${carriedOver.join(', ')}`, ...remarks]
+  return firstOf(notes.filter(Boolean).join(' · '), NOTES_LENGTH) || null
 }
 
 /** Marks what was ticked as done and answers the titles of the rest. */
