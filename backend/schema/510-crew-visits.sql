@@ -151,6 +151,10 @@ begin
   end if;
   insert into job_days (employer, job_id, scheduled_date, lead_worker, crew)
   values (visit.employer, visit.id, planned, wf.person(), case when is_theirs then wf.crew_on(visit) else me end) returning * into day;
+  -- It is planned still, for another day or somebody else. What was called off is told where it takes place after all.
+  if visit.active then
+    perform wf.tell_office(visit.employer, 'Somebody was there already: ' || visit.name, visit.customer_name, 'view-schedule');
+  end if;
   return day;
 end $$;
 

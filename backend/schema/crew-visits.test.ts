@@ -84,7 +84,9 @@ test('a visit that has moved is gone to by nobody, and what was done there witho
     `update private.jobs set scheduled_date = $2, en_route_at = null, arrived_at = null, work_done_at = null where id = $1`,
     [visit.p_job, day(7)],
   )
-  const before = (await texts()).length
+  // The office's are among them.
+  const toCustomers = async () => (await texts()).filter((text) => !text.startsWith('Somebody was there already'))
+  const before = (await toCustomers()).length
   const tell = (p_stage: string, p_at = new Date()) =>
     crew.rpc('worker_visit_status', { ...visit, p_stage, p_at: p_at.toISOString() })
   for (const stage of ['en_route', 'arrived', 'done']) {
@@ -97,7 +99,12 @@ test('a visit that has moved is gone to by nobody, and what was done there witho
   const { data } = await tell('arrived', earlier)
   expect(Date.parse((data as any).arrived_at)).toBe(earlier.getTime())
   expect((await crew.rpc('worker_visit_report', report)).error).toBeNull()
-  expect(await texts()).toHaveLength(before)
+  expect(await toCustomers()).toHaveLength(before)
+  const heard = await backend.sql(
+    `select recipient from notifications where title like 'Somebody was there already: Basin%'`,
+  )
+  const told = heard.filter(({ recipient }) => recipient === idOf('office'))
+  expect(told, 'whoever is still sent there needn’t go').toHaveLength(1)
 })
 
 test('nobody has seen a plan that was made after they looked', async () => {
@@ -144,6 +151,9 @@ test('a visit that was called off while somebody was there without signal has ta
     `select recipient from notifications where title = 'Called off, but done: Late drain'`,
   )
   expect(heard).toContainEqual({ recipient: idOf('office') })
+  expect(await backend.sql(`select from notifications where title = 'Somebody was there already: Late drain'`)).toEqual(
+    [],
+  )
 })
 
 test('whoever needn’t go any more hears of it', async () => {

@@ -2288,6 +2288,7 @@ export const phrases: Phrases = {
   'Project: {p}': 'Projekt: {p}',
   'Follow-up needed: {p}': 'Noch etwas zu tun: {p}',
   'Called off, but done: {p}': 'Abgesagt, aber erledigt: {p}',
+  'Somebody was there already: {p}': 'Es war schon jemand dort: {p}',
   'Message from Wrenfold': 'Nachricht von Wrenfold',
   'Reply from {p}': 'Antwort von {p}',
   'Your business is verified': 'Ihr Büro ist bestätigt',

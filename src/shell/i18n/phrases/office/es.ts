@@ -2282,6 +2282,7 @@ export const phrases: Phrases = {
   'Project: {p}': 'Proyecto: {p}',
   'Follow-up needed: {p}': 'Queda algo por hacer: {p}',
   'Called off, but done: {p}': 'Cancelada, pero hecha: {p}',
+  'Somebody was there already: {p}': 'Ya hubo alguien allí: {p}',
   'Message from Wrenfold': 'Mensaje de Wrenfold',
   'Reply from {p}': 'Respuesta de {p}',
   'Your business is verified': 'Tu empresa está verificada',

@@ -2285,6 +2285,7 @@ export const phrases: Phrases = {
   'Project: {p}': 'Projet : {p}',
   'Follow-up needed: {p}': 'Suite à donner : {p}',
   'Called off, but done: {p}': 'Annulée, mais faite : {p}',
+  'Somebody was there already: {p}': 'Quelqu’un y est déjà allé : {p}',
   'Message from Wrenfold': 'Message de Wrenfold',
   'Reply from {p}': 'Réponse de {p}',
   'Your business is verified': 'Votre entreprise est vérifiée',

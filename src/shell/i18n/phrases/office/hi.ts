@@ -2256,6 +2256,7 @@ export const phrases: Phrases = {
   'Project: {p}': 'परियोजना: {p}',
   'Follow-up needed: {p}': 'आगे काम बाकी: {p}',
   'Called off, but done: {p}': 'रद्द, पर पूरी हुई: {p}',
+  'Somebody was there already: {p}': 'वहाँ पहले ही कोई जा चुका है: {p}',
   'Message from Wrenfold': 'Wrenfold का संदेश',
   'Reply from {p}': '{p} का जवाब',
   'Your business is verified': 'आपका व्यवसाय सत्यापित है',

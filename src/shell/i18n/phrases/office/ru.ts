@@ -2275,6 +2275,7 @@ export const phrases: Phrases = {
   'Project: {p}': 'Проект: {p}',
   'Follow-up needed: {p}': 'Нужно продолжение: {p}',
   'Called off, but done: {p}': 'Отменён, но выполнен: {p}',
+  'Somebody was there already: {p}': 'Там уже кто-то был: {p}',
   'Message from Wrenfold': 'Сообщение от Wrenfold',
   'Reply from {p}': 'Ответ от {p}',
   'Your business is verified': 'Ваша фирма подтверждена',

@@ -2228,6 +2228,7 @@ export const phrases: Phrases = {
   'Project: {p}': '项目：{p}',
   'Follow-up needed: {p}': '需要跟进：{p}',
   'Called off, but done: {p}': '已取消，但已完成：{p}',
+  'Somebody was there already: {p}': '已有人去过：{p}',
   'Message from Wrenfold': '来自 Wrenfold 的消息',
   'Reply from {p}': '来自 {p} 的回复',
   'Your business is verified': '您的企业已通过验证',
