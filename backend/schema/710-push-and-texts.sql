@@ -64,7 +64,7 @@ end $$;
 
 -- Nobody looks under Support for a message that they don't expect. Whoever asked for support gets the answer as a mail. What a business
 -- writes back rings for the operator who answered there last, or for all where they began or had closed it without an answer. However
--- much it writes, that is once an hour until they look.
+-- much it writes, that is once an hour until they look or answer.
 create or replace function wf.tell_of_message() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   thread messages;
@@ -72,14 +72,15 @@ begin
   select * into thread from messages where id = coalesce(to_jsonb(new) ->> 'message_id', new.id::text)::uuid;
   if not new.from_admin then
     with operators as (select id from private.profiles p join auth.users using (id) where wf.runs_platform(p.role) and p.active is not false),
-      latest as (select author_id from message_replies join operators o on o.id = author_id
+      latest as (select author_id, created_at from message_replies join operators o on o.id = author_id
         where message_id = thread.id and from_admin order by created_at desc limit 1)
     insert into notifications (recipient, title, body, link, message_id)
     select id, 'Reply from ' || coalesce(wf.company(thread.client_id) ->> 'business_name', 'Client'), thread.subject, '/app/admin.html#view-support', thread.id
     from operators o
     where (id in (select author_id from latest) or (thread.from_admin or thread.status = 'closed') and not exists (select from latest))
       and not exists (select from notifications n
-        where recipient = o.id and n.message_id = thread.id and read_at is null and created_at > now() - interval '1 hour');
+        where recipient = o.id and n.message_id = thread.id and read_at is null
+          and n.created_at > greatest(now() - interval '1 hour', (select created_at from latest)));
   elsif thread.from_admin and thread.client_id is not null then
     perform wf.tell_office(thread.client_id, 'Message from Wrenfold', thread.subject, 'view-support');
   end if;

@@ -473,6 +473,21 @@ test('a message is offered only to those who have a place to read it', async () 
       { title: 'Reply from Bow & Elbow Plumbing and Heating', link: '/app/admin.html#view-support' },
     ])
   }
+  // However much it writes, that rings once, until somebody has answered.
+  const rung = async () =>
+    (await backend.client('admin').from('notifications').select('id').eq('body', 'Your year end')).data?.length
+  const write = (who: 'admin' | 'office', from_admin: boolean) =>
+    backend
+      .client(who)
+      .from('message_replies')
+      .insert({ ...reply, author_id: idOf(who), from_admin })
+      .throwOnError()
+  await write('office', false)
+  expect(await rung()).toBe(1)
+  await write('admin', true)
+  await write('office', false)
+  await write('office', false)
+  expect(await rung()).toBe(2)
 })
 
 test('a test text says whether it went out', async () => {
