@@ -1,3 +1,4 @@
+import { chooseFile } from './choose-file'
 import { $, showView } from './page'
 
 /** Markup that works without code of its own: `data-print`, `data-selectall` and `data-goview`. */
@@ -22,13 +23,7 @@ export function wireCameras(): void {
       const photo = camera.files?.[0]
       const target = $<HTMLInputElement>(camera.dataset.camfor ?? '')
       if (!photo || !target) return
-      try {
-        const files = new DataTransfer()
-        files.items.add(photo)
-        target.files = files.files
-      } catch {
-        // The form then still has what was chosen there before.
-      }
+      chooseFile(target, photo)
       target.dispatchEvent(new Event('change', { bubbles: true }))
       const preview = target.id === 'set-logo' && $<HTMLImageElement>('set-logo-preview')
       if (preview) {

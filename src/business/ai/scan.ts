@@ -1,4 +1,5 @@
 import { busy } from '../../core/busy'
+import { chooseFile } from '../../core/choose-file'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { explain } from '../../core/failure'
@@ -60,7 +61,7 @@ async function read(photo: File): Promise<void> {
     const { dataUrl, mime } = await aiPicture(photo, 1600)
     const { answer, failure } = await callFunction('ai-assist', { task: 'extract_invoice', image: dataUrl, mime })
     reading.close()
-    if (answer?.ok === true && answer.data) review(answer.data, answer.notice)
+    if (answer?.ok === true && answer.data) review(answer.data, photo, answer.notice)
     else showUnreadable(answer?.error || failure || 'Try a clearer, flatter photo.')
   } catch (error) {
     toast(`Scan failed: ${(error as Error).message}`)
@@ -78,20 +79,20 @@ function showUnreadable(reason: string): void {
   </section>`)
 }
 
-function review(bill: Bill, notice?: string): void {
+function review(bill: Bill, photo: File, notice?: string): void {
   const dialog = showModal(reviewMarkup(bill, notice))
   dialog.id = 'ai-scan-modal'
   dialog.querySelector('[data-make="expense"]')!.addEventListener('click', () => {
     dialog.close()
-    fillExpense(bill)
+    fillExpense(bill, photo)
   })
   const id = uuid()
   const button = dialog.querySelector<HTMLElement>('[data-make="invoice"]')!
   button.addEventListener('click', () => busy(button, () => makeInvoice(bill, id, dialog)))
 }
 
-/** Fills the expense form from the bill. The person checks it and saves. */
-function fillExpense(bill: Bill): void {
+/** Fills the expense form from the bill and its photo. The person checks it and saves. */
+function fillExpense(bill: Bill, photo: File): void {
   showView('view-expenses')
   window.__expenseReveal?.()
   const vendor = $('c-exp-vendor')
@@ -107,6 +108,9 @@ function fillExpense(bill: Bill): void {
     field.value = value
     field.dispatchEvent(new Event('input', { bubbles: true }))
   }
+  // The phone may have no copy of it.
+  const receipt = $<HTMLInputElement>('c-exp-file')
+  if (receipt) chooseFile(receipt, photo)
   const categories = $<HTMLSelectElement>('c-exp-cat')
   const material = [...(categories?.options ?? [])].find((option) => /material/i.test(option.value))
   if (categories && material) categories.value = material.value

@@ -60,7 +60,9 @@ test('a photographed bill is saved with its receipt, counted, corrected and remo
   expect(await form.getByLabel('Category').inputValue()).toBe('Materials & Parts')
   await form.getByLabel('Job').selectOption({ label: 'Altadore infill' })
   await form.getByLabel('Customer to re‑bill').fill('Brand New Client')
-  await form.getByLabel('Receipt').setInputFiles(bill)
+  // The photo comes along: the phone may have no copy of it.
+  const files = (field: HTMLInputElement) => [...field.files!].map(({ name, size }) => [name, size])
+  expect(await form.locator('#c-exp-file').evaluate(files)).toEqual([[bill.name, bill.buffer.length]])
   await expectAccessible(page, '#view-expenses')
   // What a web server in front says of it, no page can read.
   const refusal = { status: 413, contentType: 'text/html', body: '<html><h1>413 Request Entity Too Large</h1></html>' }

@@ -1,3 +1,4 @@
+import { chooseFile } from '../../../core/choose-file'
 import { $ } from '../../../core/page'
 import { currentId } from './current'
 
@@ -24,11 +25,8 @@ export function turnTo(job: string): void {
 }
 
 function fill(field: Field, content: Content = ''): void {
-  if (content instanceof File) {
-    const chosen = new DataTransfer()
-    chosen.items.add(content)
-    ;(field as HTMLInputElement).files = chosen.files
-  } else if (!content && field instanceof HTMLSelectElement) field.selectedIndex = 0
+  if (content instanceof File) chooseFile(field as HTMLInputElement, content)
+  else if (!content && field instanceof HTMLSelectElement) field.selectedIndex = 0
   else field.value = content
 }
 
