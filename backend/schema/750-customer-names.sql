@@ -57,12 +57,15 @@ begin
   return null;
 end $$;
 
--- Whoever was put on file by a paper has the address that it names, also once it is corrected there. What anybody has said in their record since
--- stays, and no other paper changes it.
+-- Whoever was put on file by a paper has the address that it names, also once it is corrected there, as long as nothing else of theirs names the
+-- old one: then the other may hold for this paper alone. What anybody has said in their record since stays, and no other paper changes it.
 create or replace function wf.give_email() returns trigger language plpgsql security definer set search_path = public as $$
 begin
-  update private.customers set email = new.customer_email, email_from = concat_ws(' ', new.id, new.customer_email)
-  where id = new.customer_id and email_from = concat_ws(' ', new.id, email) and email is distinct from new.customer_email;
+  update private.customers c set email = new.customer_email, email_from = concat_ws(' ', new.id, new.customer_email)
+  where id = new.customer_id and email_from = concat_ws(' ', new.id, email) and email is distinct from new.customer_email and not exists (
+    select from invoices where customer_id = c.id and id <> new.id and lower(customer_email) = lower(c.email)
+    union all select from estimates where customer_id = c.id and id <> new.id and lower(customer_email) = lower(c.email)
+    union all select from private.jobs where customer_id = c.id and lower(weekly_update_email) = lower(c.email));
   return null;
 end $$;
 revoke execute on function wf.know_customer, wf.name_customer, wf.follow_customer_name, wf.follow_customer_email, wf.give_email from public, anon, authenticated;

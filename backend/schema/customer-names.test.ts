@@ -156,6 +156,9 @@ test('a customer whom a paper put on file follows its address until somebody say
     [() => paper({ customer_email: 'ole@rask.test' }), 'ole@rask.test'],
     [() => paper({ customer_id: known, customer_email: 'sr@rask.test' }), 'ole@rask.test'],
     [() => paper({ customer_id: made, customer_email: 'ole@rask.test' }), 'ole@rask.test'],
+    // For an insurer who pays this one: the others still go to them.
+    [() => add('invoices', { owner: firm, customer_id: made, customer_email: 'Ole@rask.test' }), 'ole@rask.test'],
+    [() => paper({ customer_email: 'claims@insurer.test' }), 'ole@rask.test'],
     [() => record({ email: 'office@rask.test' }), 'office@rask.test'],
     [() => paper({ customer_email: 'ole@rask.test' }), 'office@rask.test'],
     [() => record({ email: null }), null],
