@@ -292,6 +292,8 @@ test('a draw asks for what is done of the contract, and tells which other invoic
   await page.getByRole('button', { name: 'Draws & closeout' }).click()
   await page.getByText('bill up to current progress (100%): $49,750.00').waitFor()
   await page.getByText(/^Other invoices for this job: DEP-1 \(\$5,000\.00\)/).waitFor()
+  await page.locator('#jd-pnl-figures .tile', { hasText: 'Outstanding' }).getByText('$44,750.00').waitFor()
+  await page.locator('#jobs-list tr', { hasText: 'Billed $45,250.00 · Out $44,750.00' }).waitFor({ state: 'attached' })
   await loseNextAnswer(page, '**/rpc/draw_progress')
   await page.getByRole('button', { name: 'Generate draw invoice' }).click()
   await page.getByText('the connection dropped').waitFor()

@@ -64,6 +64,10 @@ export interface Billed {
   drawn: number
 }
 
+/** What of a contract counts as not yet billed: an invoice that somebody wrote by hand for the project is one, too. */
+export const leftOf = (contract: number, { amount, unbilled }: Pick<Billed, 'amount' | 'unbilled'>) =>
+  Math.min(unbilled, Math.max(0, contract - amount))
+
 type OfJob<Facts> = Facts & { job_id: string }
 type SafetyRecord = { job_id: string | null; day: string | null; created_at: string }
 

@@ -6,7 +6,7 @@ import { workerOpts } from './choices'
 import { coverageOf, supervisionOf } from './crew'
 import { LEVELS } from './health'
 import { marginOf } from './labour'
-import type { Project } from './project'
+import { leftOf, type Project } from './project'
 import { crewOf, type Projects } from './projects'
 
 /** What a project counts as in the filter of the list. */
@@ -48,11 +48,11 @@ function missingLog({ id }: Project, { signals }: Projects): Markup | false {
 }
 
 function moneyCell({ id, contract_value }: Project, { signals }: Projects): Markup | false {
-  const { amount: billed = 0, unbilled = 0 } = signals.billedByJob.get(id) ?? {}
+  const billed = signals.billedByJob.get(id) ?? { amount: 0, unbilled: 0 }
   const contract = Number(contract_value) || 0
   return (
-    (contract > 0 || billed > 0) &&
-    html`Contract ${money(contract)}<span class="sr"> · </span><small>Billed ${money(billed)}${contract > 0 && ` · Out ${money(unbilled)}, not yet billed`}</small>`
+    (contract > 0 || billed.amount > 0) &&
+    html`Contract ${money(contract)}<span class="sr"> · </span><small>Billed ${money(billed.amount)}${contract > 0 && ` · Out ${money(leftOf(contract, billed))}, not yet billed`}</small>`
   )
 }
 

@@ -7,6 +7,7 @@ import { draw, html, type Markup } from '../../../core/html'
 import { $ } from '../../../core/page'
 import { pageAll } from '../../../core/reading'
 import { view } from '../../../core/view'
+import { leftOf } from '../project'
 import { projects } from '../projects'
 import { billedOf, current, partOf } from './current'
 import { fields } from './open'
@@ -85,7 +86,9 @@ function figuresOf(books: Books): Markup | null {
   const { people } = projects.data ?? {}
   if (!project || !people) return null
   const contract = Number(project.contract_value) || 0
-  const figures = pnlOf({ contract, ...billedOf(project) }, books, people, settingsOf(projects.business))
+  const billed = billedOf(project)
+  const asked = { ...billed, contract, unbilled: leftOf(contract, billed) }
+  const figures = pnlOf(asked, books, people, settingsOf(projects.business))
   return html`<div class="cards">
       ${tile('Contract', contract, 'before tax')}${tile('Billed to date', figures.billed, 'before tax')}${tile('Outstanding', figures.outstanding, 'not yet billed')}
     </div>
