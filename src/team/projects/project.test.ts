@@ -107,6 +107,62 @@ test('what others did meanwhile stays, and what was typed and not saved is not s
   expect(await page.inputValue('#jd-progress')).toBe(progress)
 })
 
+test('nobody writes over a contract or notes that others have changed since, unless they have read them', async () => {
+  const backend = await backendForTest()
+  const { id, name } = known.project
+  await backend.sql(`update private.jobs set contract_value = 10000, notes = 'Gate 4471' where id = $1`, [id])
+  const stored = async () =>
+    Object.values((await backend.sql('select contract_value::int, notes from private.jobs where id = $1', [id]))[0]!)
+  const page = await openPage(backend, 'dashboard.html#view-team-jobs', { as: 'owner', expectedErrors: /ERR_FAILED/ })
+  await page.locator('.stages button', { hasText: name }).click()
+  const [contract, notes, said] = ['#jd-contract', '#jd-notes', '#jd-msg'].map((field) => page.locator(field))
+  const save = () => page.locator('#jd-stage').getByRole('button', { name: 'Save' }).click()
+  const before = Number(await contract!.inputValue())
+  await contract!.fill('12000')
+  await notes!.fill('Ring twice')
+  // The customer signs extra work while somebody types, and the page hears of it. Of the notes it hasn't heard yet.
+  await backend.sql(
+    `insert into private.change_orders (employer, job_id, title, amount, status) values ($1, $2, 'Hose bib', 450, 'approved')`,
+    [firm, id],
+  )
+  await page.evaluate(() => window.__reloadTeam!())
+  await backend.sql(`update private.jobs set notes = 'Gate 4472. Mind the dog.' where id = $1`, [id])
+  await save()
+  const now = `The contract value is $${(before + 450).toLocaleString('en-CA')}.00 now. The notes now say “Gate 4472. Mind the dog.”.`
+  await expect
+    .poll(() => said!.innerText())
+    .toBe(`Not saved: somebody else has changed this meanwhile. ${now} Press Save again to put yours in its place.`)
+  expect(await stored()).toEqual([10000, 'Gate 4472. Mind the dog.'])
+  await loseNextAnswer(page, '**/rest/v1/jobs*')
+  await save()
+  await expect.poll(stored).toEqual([12000 - (before + 450 - 10000), 'Ring twice'])
+  await expect.poll(() => said!.innerText()).toContain('the connection dropped')
+  // Their own words aren't somebody else's.
+  await notes!.fill('Ring twice, then wait')
+  await save()
+  await expect.poll(() => said!.innerText()).toBe('Saved ✓')
+  expect((await stored())[1]).toBe('Ring twice, then wait')
+})
+
+test('what somebody has saved once doesn’t go over what others write later', async () => {
+  const backend = await backendForTest()
+  const { id, name } = known.project
+  const page = await openPage(backend, 'dashboard.html#view-team-jobs', { as: 'owner', hearsNews: true })
+  await page.locator('.stages button', { hasText: name }).click()
+  const save = async () => {
+    await page.locator('#jd-stage').getByRole('button', { name: 'Save' }).click()
+    await expect.poll(() => page.innerText('#jd-msg')).toBe('Saved ✓')
+  }
+  await page.fill('#jd-notes', 'Gate 4472')
+  await save()
+  await backend.sql(`update private.jobs set notes = 'Mind the dog' where id = $1`, [id])
+  await expect.poll(() => page.inputValue('#jd-notes')).toBe('Mind the dog')
+  await page.fill('#jd-progress', '77')
+  await save()
+  const stored = 'select notes, progress::int from private.jobs where id = $1'
+  expect(await backend.sql(stored, [id])).toEqual([{ notes: 'Mind the dog', progress: 77 }])
+})
+
 test('a price that is being typed stays while the one before it is saved', async () => {
   const backend = await backendForTest()
   await backend.sql(
@@ -138,6 +194,7 @@ test('the project is closed for which that was pressed, though another one is op
   await openProject(known.project.name)
   await page.getByRole('button', { name: 'Draws & closeout' }).click()
   await expect.poll(() => page.inputValue('#jd-customer')).not.toBe('')
+  await page.fill('#jd-notes', 'Ring twice')
   const held = new Promise<Route>((resolve) => page.route('**/rest/v1/customers?*&id=in*', resolve, { times: 1 }))
   await page.getByRole('button', { name: 'Save & mark complete' }).click()
   const asked = await held
@@ -145,7 +202,9 @@ test('the project is closed for which that was pressed, though another one is op
   await openProject('Altadore infill')
   await asked.continue()
   await page.locator('.toast', { hasText: `${known.project.name}: Project marked complete ✓` }).waitFor()
-  expect(await backend.sql('select name from private.jobs where closed')).toEqual([{ name: known.project.name }])
+  expect(await backend.sql('select name, notes from private.jobs where closed')).toEqual([
+    { name: known.project.name, notes: 'Ring twice' },
+  ])
 })
 
 test('what was begun for a project waits there, and an upload is told for the project whose file it was', async () => {

@@ -16,6 +16,7 @@ import { billedOf, current, currentId, telling } from './current'
 import { _jdSetTab, fields } from './open'
 import { sections } from './section'
 import { changesTo, type Entered, shownOf } from './stage-fields'
+import { lookForOthers, noteShown, seenNow } from './written-over'
 
 /** Where each field of the project is typed. */
 const INPUTS: Record<keyof Entered, string> = {
@@ -54,7 +55,9 @@ function loadProjMeta(project: Project, sent?: Entered): void {
     const input = inputOf(id)
     if (before && ![before[field], sent?.[field]].includes(input.value)) continue
     if (before && !sent && field === 'customer_name' && isRepicked()) continue
-    input.value = shown[field]
+    // What the page fills in is no text that somebody has typed and not sent.
+    Object.assign(input, { value: shown[field], defaultValue: shown[field] })
+    noteShown(field, project)
     if (field === 'customer_name') input.dataset.custId = project.customer_id ?? ''
   }
   filled = project
@@ -99,7 +102,7 @@ async function store(line: string, more: Partial<Project>, done: string): Promis
   if (!filled || !inputs.every(([, id]) => hasGoodNumbers(inputOf(id).parentElement!))) return
   const { id, name } = filled
   const tell = telling(line, filled)
-  const sent = entered()
+  const [sent, seen] = [entered(), seenNow()]
   const changes: Partial<Project> = { ...changesTo(filled, sent), ...more }
   say(line)
   // Its extra work and its last invoices are billed to the same customer.
@@ -110,6 +113,12 @@ async function store(line: string, more: Partial<Project>, done: string): Promis
   }
   tell('Saving…')
   if (Object.keys(changes).length) {
+    const { fault: unread, others } = await lookForOthers(id, changes, seen)
+    if (unread) return tell(unread, 'err')
+    if (others) {
+      tell(others, 'err')
+      return projects.load()
+    }
     const { data, error } = await supa.from('jobs').update(changes).eq('id', id).select('id')
     const fault = error
       ? explain(error.message)

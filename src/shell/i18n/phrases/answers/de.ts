@@ -1906,6 +1906,11 @@ export const phrases: Phrases = {
   'no action': 'keine Maßnahme',
   'Press Save again to put your answer in its place.':
     'Drücken Sie noch einmal „Speichern“, um Ihre Antwort einzusetzen.',
+  'Not saved: somebody else has changed this meanwhile.':
+    'Nicht gespeichert: Jemand anderes hat das inzwischen geändert.',
+  'The contract value is {0} now.': 'Der Auftragswert ist jetzt {0}.',
+  'The notes now say “{p}”.': 'In den Hinweisen steht jetzt „{p}“.',
+  'Press Save again to put yours in its place.': 'Drücken Sie noch einmal „Speichern“, um Ihres einzusetzen.',
   'Describe what happened.': 'Beschreiben Sie, was passiert ist.',
   "The lists of projects and people aren't here yet. Wait a moment and try again.":
     'Projekte und Personen sind noch nicht da. Warten Sie kurz und versuchen Sie es noch einmal.',

@@ -1872,6 +1872,10 @@ export const phrases: Phrases = {
   'It now says {0} and is {1}.': 'Ahora dice {0} y está {1}.',
   'no action': 'ninguna medida',
   'Press Save again to put your answer in its place.': 'Pulsa Guardar otra vez para poner tu respuesta.',
+  'Not saved: somebody else has changed this meanwhile.': 'No se guardó: otra persona ya lo cambió.',
+  'The contract value is {0} now.': 'El valor del contrato ahora es {0}.',
+  'The notes now say “{p}”.': 'Las notas ahora dicen «{p}».',
+  'Press Save again to put yours in its place.': 'Pulsa Guardar otra vez para poner lo tuyo.',
   'Describe what happened.': 'Describe qué pasó.',
   "The lists of projects and people aren't here yet. Wait a moment and try again.":
     'Los proyectos y las personas aún no cargan. Espera un momento e inténtalo de nuevo.',

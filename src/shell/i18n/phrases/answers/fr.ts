@@ -1894,6 +1894,10 @@ export const phrases: Phrases = {
   'It now says {0} and is {1}.': 'Il indique maintenant {0} et il est {1}.',
   'no action': 'aucune mesure',
   'Press Save again to put your answer in its place.': 'Appuyez encore sur Enregistrer pour y mettre votre réponse.',
+  'Not saved: somebody else has changed this meanwhile.': 'Non enregistré : quelqu’un d’autre l’a modifié entre-temps.',
+  'The contract value is {0} now.': 'Le montant du contrat est maintenant de {0}.',
+  'The notes now say “{p}”.': 'Les notes indiquent maintenant « {p} ».',
+  'Press Save again to put yours in its place.': 'Appuyez encore sur Enregistrer pour y mettre votre version.',
   'Describe what happened.': 'Décrivez ce qui s’est passé.',
   "The lists of projects and people aren't here yet. Wait a moment and try again.":
     'Les projets et les personnes ne sont pas encore chargés. Attendez un instant et réessayez.',

@@ -1789,6 +1789,10 @@ export const phrases: Phrases = {
   'It now says {0} and is {1}.': 'अब वहाँ {0} लिखा है और स्थिति {1} है।',
   'no action': 'कोई कार्रवाई नहीं',
   'Press Save again to put your answer in its place.': 'अपना जवाब रखने के लिए फिर “सहेजें” दबाएँ।',
+  'Not saved: somebody else has changed this meanwhile.': 'सहेजा नहीं गया: इस बीच किसी और ने इसे बदल दिया।',
+  'The contract value is {0} now.': 'अनुबंध मूल्य अब {0} है।',
+  'The notes now say “{p}”.': 'नोट में अब “{p}” लिखा है।',
+  'Press Save again to put yours in its place.': 'अपना लिखा रखने के लिए फिर “सहेजें” दबाएँ।',
   'Describe what happened.': 'बताएँ कि क्या हुआ।',
   "The lists of projects and people aren't here yet. Wait a moment and try again.":
     'परियोजनाएँ और लोग अभी नहीं आए। थोड़ा रुककर फिर कोशिश करें।',

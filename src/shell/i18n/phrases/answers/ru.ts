@@ -1840,6 +1840,10 @@ export const phrases: Phrases = {
   'It now says {0} and is {1}.': 'Теперь там: {0}; статус: {1}.',
   'no action': 'мер нет',
   'Press Save again to put your answer in its place.': 'Нажмите «Сохранить» ещё раз, чтобы оставить ваш ответ.',
+  'Not saved: somebody else has changed this meanwhile.': 'Не сохранено: кто-то уже это изменил.',
+  'The contract value is {0} now.': 'Сумма договора теперь {0}.',
+  'The notes now say “{p}”.': 'В примечаниях теперь: «{p}».',
+  'Press Save again to put yours in its place.': 'Нажмите «Сохранить» ещё раз, чтобы оставить ваш вариант.',
   'Describe what happened.': 'Опишите, что произошло.',
   "The lists of projects and people aren't here yet. Wait a moment and try again.":
     'Проекты и люди ещё не загрузились. Подождите и повторите.',

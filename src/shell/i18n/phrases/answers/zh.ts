@@ -1744,6 +1744,10 @@ export const phrases: Phrases = {
   'It now says {0} and is {1}.': '现在内容为 {0}，状态：{1}。',
   'no action': '无措施',
   'Press Save again to put your answer in its place.': '再按一次“保存”即可换成您的内容。',
+  'Not saved: somebody else has changed this meanwhile.': '未保存：他人已更改此内容。',
+  'The contract value is {0} now.': '合同金额现为 {0}。',
+  'The notes now say “{p}”.': '备注现为“{p}”。',
+  'Press Save again to put yours in its place.': '再按一次“保存”即可换成您的内容。',
   'Describe what happened.': '请说明发生了什么。',
   "The lists of projects and people aren't here yet. Wait a moment and try again.":
     '项目和人员列表尚未加载。请稍候重试。',
