@@ -259,8 +259,20 @@ test('an invoice is copied, marked paid and unpaid, and deleted', async () => {
     share_token: 'secret',
     amount_paid: 20,
   })
+  await addInvoice(backend, {
+    number: 'STEP-1',
+    line_items: JSON.stringify([{ desc: 'Deposit', bills: crypto.randomUUID() }]),
+  })
+  await addInvoice(backend, { number: 'STEP-2', less_billed: 30, adjustment: -30 })
   page = await openInvoices(backend)
+  const warning = page.getByText('The copy stands by itself: it asks for all of it')
+  for (const number of ['STEP-1', 'STEP-2']) {
+    await act(number, 'Copy as new draft')
+    await warning.waitFor()
+    await press('Cancel')
+  }
   await act('COPY-1', 'Copy as new draft')
+  expect(await warning.count()).toBe(0)
   await press('Copy invoice')
   await toast(/^Draft invoice .+ created ✓ — edit & send it\./)
   const [copy] = await backend.sql(`select * from invoices where subject = 'Panel' and id <> $1`, [id])

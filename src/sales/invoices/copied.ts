@@ -29,6 +29,15 @@ export function copied(invoice: WholeInvoice) {
   }
 }
 
+/**
+ * Whether an invoice is one step of billing some work, with something before it or after it. Its copy is none: nobody can know whether that
+ * corrects the invoice or sells the same once more.
+ */
+export function isOneOfSeveral({ less_billed, line_items }: WholeInvoice): boolean {
+  const lines = (line_items ?? []) as StoredLine[]
+  return Number(less_billed) > 0 || lines.some(({ bills, desc }) => bills || desc === BEFORE)
+}
+
 /** The same without the lines that took off what a season, a visit or another order had asked for. */
 function withoutBefore(sums: ReturnType<typeof copiedSums>) {
   const lines = sums.line_items as (PricedLine & StoredLine)[]

@@ -1108,6 +1108,9 @@ export const phrases: Phrases = {
   "New item — it'll be added to your catalog when you save.":
     'Neuer Artikel. Er kommt beim Speichern in Ihren Katalog.',
   'Copy {0} as a new draft?': '{0} als neuen Entwurf kopieren?',
+  'The copy stands by itself: it asks for all of it, and no later invoice takes it off.':
+    'Die Kopie steht für sich: Sie verlangt alles, und keine spätere Rechnung zieht es ab.',
+  'To correct this invoice, edit it instead.': 'Um diese Rechnung zu korrigieren, bearbeiten Sie sie.',
   'Action failed: {0}': 'Das hat nicht geklappt: {0}',
   'Mark {0} unpaid?': '{0} als unbezahlt kennzeichnen?',
   'Payments in its history stay, and count towards what is left to pay.':

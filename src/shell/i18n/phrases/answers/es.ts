@@ -1097,6 +1097,9 @@ export const phrases: Phrases = {
   'Press Save again.': 'Pulsa Guardar otra vez.',
   "New item — it'll be added to your catalog when you save.": 'Artículo nuevo: se agregará a tu catálogo al guardar.',
   'Copy {0} as a new draft?': '¿Copiar {0} como borrador nuevo?',
+  'The copy stands by itself: it asks for all of it, and no later invoice takes it off.':
+    'La copia va por su cuenta: lo cobra todo y ninguna factura posterior lo descuenta.',
+  'To correct this invoice, edit it instead.': 'Para corregir esta factura, edítala.',
   'Action failed: {0}': 'Falló: {0}',
   'Mark {0} unpaid?': '¿Marcar {0} como no pagada?',
   'Payments in its history stay, and count towards what is left to pay.':

@@ -1107,6 +1107,9 @@ export const phrases: Phrases = {
   "New item — it'll be added to your catalog when you save.":
     'Nouvel article : il sera ajouté à votre catalogue à l’enregistrement.',
   'Copy {0} as a new draft?': 'Copier {0} comme nouveau brouillon ?',
+  'The copy stands by itself: it asks for all of it, and no later invoice takes it off.':
+    'La copie est indépendante : elle demande le tout, et aucune facture ultérieure ne le déduit.',
+  'To correct this invoice, edit it instead.': 'Pour corriger cette facture, modifiez-la.',
   'Action failed: {0}': 'Échec : {0}',
   'Mark {0} unpaid?': 'Marquer {0} comme impayée ?',
   'Payments in its history stay, and count towards what is left to pay.':

@@ -1048,6 +1048,9 @@ export const phrases: Phrases = {
   'Press Save again.': 'फिर से सहेजें दबाएँ।',
   "New item — it'll be added to your catalog when you save.": 'नया आइटम — सहेजने पर आपकी सूची में जुड़ेगा।',
   'Copy {0} as a new draft?': '{0} को नए ड्राफ़्ट में कॉपी करें?',
+  'The copy stands by itself: it asks for all of it, and no later invoice takes it off.':
+    'कॉपी अलग रहती है: वह पूरी रकम माँगती है, और बाद का कोई इनवॉइस उसे नहीं घटाता।',
+  'To correct this invoice, edit it instead.': 'इस इनवॉइस को सुधारने के लिए इसी को बदलें।',
   'Action failed: {0}': 'नहीं हो सका: {0}',
   'Mark {0} unpaid?': '{0} को अवैतनिक करें?',
   'Payments in its history stay, and count towards what is left to pay.': 'दर्ज भुगतान बने रहते हैं और बाकी में गिने जाते हैं।',

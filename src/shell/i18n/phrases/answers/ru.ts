@@ -1078,6 +1078,9 @@ export const phrases: Phrases = {
   'Press Save again.': 'Нажмите «Сохранить» ещё раз.',
   "New item — it'll be added to your catalog when you save.": 'Новая позиция: добавится в каталог при сохранении.',
   'Copy {0} as a new draft?': 'Скопировать {0} в новый черновик?',
+  'The copy stands by itself: it asks for all of it, and no later invoice takes it off.':
+    'Копия сама по себе: в ней вся сумма, и никакой следующий счёт её не вычтет.',
+  'To correct this invoice, edit it instead.': 'Чтобы исправить этот счёт, измените его.',
   'Action failed: {0}': 'Не получилось: {0}',
   'Mark {0} unpaid?': 'Отметить {0} как неоплаченный?',
   'Payments in its history stay, and count towards what is left to pay.':

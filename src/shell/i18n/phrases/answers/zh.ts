@@ -1019,6 +1019,9 @@ export const phrases: Phrases = {
   'Press Save again.': '请再按一次“保存”。',
   "New item — it'll be added to your catalog when you save.": '新项目，保存时会加入您的目录。',
   'Copy {0} as a new draft?': '将 {0} 复制为新草稿？',
+  'The copy stands by itself: it asks for all of it, and no later invoice takes it off.':
+    '副本独立存在：它要求全部金额，之后的发票都不会扣除。',
+  'To correct this invoice, edit it instead.': '如需更正此发票，请直接编辑它。',
   'Action failed: {0}': '操作失败：{0}',
   'Mark {0} unpaid?': '将 {0} 标记为未付？',
   'Payments in its history stay, and count towards what is left to pay.': '已记录的付款保留，并计入余额。',
