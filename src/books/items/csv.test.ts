@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { plainCsvText } from '../../core/lists/csv'
-import { catalogueCells, type Fields, parseCsv, planWrites, readEntries } from './csv'
+import { catalogueCells, type Fields, parseCsv, planWrites, readEntries, separatorIn } from './csv'
 import type { WholeItem } from './rows'
 
 const item = (id: string, fields: Partial<WholeItem>) => ({ id, name: 'Pipe', is_active: true, ...fields }) as WholeItem
@@ -35,6 +35,9 @@ const READ: [heads: string, cells: string, fields: Fields][] = [
   ['name,price', ' Pipe ,"12,50 $"', { name: 'Pipe', rate: 12.5 }],
   ['name,cost', 'Pipe,', { name: 'Pipe', cost_price: null }],
   ['Name;Price;Cost', 'Pipe;1 250,50;7', { name: 'Pipe', rate: 1250.5, cost_price: 7 }],
+  ['Name;Price;Cost', 'Pipe;2,375;1.250', { name: 'Pipe', rate: 2.375, cost_price: 1250 }],
+  ['Name;Price;Cost', "Pipe;2.375;1'250.50 CHF", { name: 'Pipe', rate: 2.375, cost_price: 1250.5 }],
+  ['name,price', 'Pipe,"2,375"', { name: 'Pipe', rate: 2375 }],
   ['name,type', 'Pipe,Kit', { name: 'Pipe', item_type: 'package' }],
   ['name,type', 'Pipe,Products', { name: 'Pipe', item_type: 'material' }],
   ['name,type', 'Pipe,Service', { name: 'Pipe', item_type: 'labor' }],
@@ -48,7 +51,7 @@ const READ: [heads: string, cells: string, fields: Fields][] = [
 ]
 
 test.each(READ)('%s: %s', (heads, cells, fields) => {
-  const { entries, remarks } = readEntries(parseCsv(`${heads}\n${cells}`))
+  const { entries, remarks } = readEntries(parseCsv(`${heads}\n${cells}`), separatorIn(heads))
   expect(entries).toEqual([{ line: 2, name: fields.name, fields, cells: expect.any(Map) }])
   expect(remarks).toEqual([])
 })

@@ -1,6 +1,6 @@
 import { taxMode } from '../../business/sales-tax'
 import { grouped } from '../../core/lists/grouped'
-import { amountIn } from '../../core/money'
+import { digitsIn } from '../../core/money'
 import type { WholeItem } from './rows'
 
 /** The columns of the catalogue's file, in their order, and what other programs call them. */
@@ -94,21 +94,35 @@ export function parseCsv(text: string): string[][] {
 }
 
 /** Where numbers have a decimal comma, spreadsheets put semicolons between the cells. The heads tell which file it is. */
-function separatorIn(text: string): string {
+export function separatorIn(text: string): string {
   const heads = text
     .replace(/"[^"]*"/g, '')
     .trimStart()
-    .split('\n', 1)[0]!
+    .split(/[\r\n]/, 1)[0]!
   return heads.split(';').length > heads.split(',').length ? ';' : ','
 }
 
+/**
+ * With semicolons between the cells "2,375" is more than two, as in German. Swiss files have them, too, and a decimal point, which a price with
+ * one or two decimals tells: there "2.375" is no thousands.
+ */
+function languageOf(prices: string[], separator: string): string {
+  return separator === ';' && !prices.some((price) => /\.\d\d?\D*$/.test(price)) ? 'de' : ''
+}
+
 /** What a file says of the catalogue, and which of its lines say nothing that could be taken. */
-export function readEntries(rows: string[][]): { entries: Entry[]; remarks: Remark[]; hasNames: boolean } {
+export function readEntries(
+  rows: string[][],
+  separator = ',',
+): { entries: Entry[]; remarks: Remark[]; hasNames: boolean } {
   const heads = (rows[0] ?? []).map((head) => head.trim().toLowerCase())
   const places = COLUMNS.map(([column, ...names]) => {
     const known = names.map((name) => heads.indexOf(name.toLowerCase())).find((place) => place >= 0)
     return [column, known ?? -1] as const
   }).filter(([, place]) => place >= 0)
+  const priced = places.filter(([column]) => READ[column] === amount)
+  const prices = rows.slice(1).flatMap((row) => priced.map(([, place]) => row[place] ?? ''))
+  const language = languageOf(prices, separator)
   const entries: Entry[] = []
   const remarks: Remark[] = []
   for (const [at, row] of rows.entries()) {
@@ -119,7 +133,9 @@ export function readEntries(rows: string[][]): { entries: Entry[]; remarks: Rema
       remarks.push({ line, name: '', text: 'Refused: it has no name.' })
       continue
     }
-    const fields: Fields = Object.fromEntries([...cells].map(([column, cell]) => [column, READ[column](cell)]))
+    const fields: Fields = Object.fromEntries(
+      [...cells].map(([column, cell]) => [column, READ[column](cell, language)]),
+    )
     for (const [column, what] of [
       ['rate', 'price'],
       ['cost_price', 'cost'],
@@ -184,15 +200,20 @@ function newsIn({ fields, cells }: Entry, item: WholeItem): Fields {
 const text = (cell: string) => cell || null
 const yes = (cell: string) => !/^(false|no|0|n|off)$/i.test(cell)
 
-const READ: Record<Column, (cell: string) => unknown> = {
+function amount(cell: string, language: string): number | null {
+  const digits = digitsIn(cell, Infinity, language)
+  return digits === null ? null : Number(digits)
+}
+
+const READ: Record<Column, (cell: string, language: string) => unknown> = {
   name: text,
   sku: text,
   category: text,
   description: text,
   item_type: typeOf,
   unit: text,
-  cost_price: amountIn,
-  rate: amountIn,
+  cost_price: amount,
+  rate: amount,
   is_gst_eligible: yes,
   is_pst_eligible: yes,
   is_active: yes,

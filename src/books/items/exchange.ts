@@ -10,7 +10,7 @@ import { showModal } from '../../core/modal'
 import { pageAll } from '../../core/reading'
 import { toast } from '../../core/toast'
 import { writeResilient } from '../../core/tolerant-write'
-import { catalogueCells, parseCsv, planWrites, type Remark, readEntries, type Write } from './csv'
+import { catalogueCells, parseCsv, planWrites, type Remark, readEntries, separatorIn, type Write } from './csv'
 
 /** Items written with one request. */
 const AT_ONCE = 200
@@ -44,7 +44,7 @@ export async function importItems(business: string, file: File): Promise<boolean
   if (rows.filter((row) => row.some((cell) => cell.trim())).length < 2) {
     return refuse('The CSV needs a header row plus at least one item.')
   }
-  const { entries, remarks, hasNames } = readEntries(rows)
+  const { entries, remarks, hasNames } = readEntries(rows, separatorIn(text))
   if (!hasNames) return refuse("CSV must have a 'Name' column.")
   if (entries.length === 0) return refuse('No valid item rows found in the CSV.')
   const title = `Import ${entries.length} item(s)? Items with a matching name are updated; new names are added.`
