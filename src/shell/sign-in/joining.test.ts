@@ -121,6 +121,16 @@ test('the office invites whom it kept without the app under the record it has of
   await office.getByText('Invited ✓').waitFor()
   const sql = `select person, trade, pay_rate from worker_invites where email = 'marc@crew.test'`
   expect(await backend.sql(sql)).toEqual([{ person: idOf('marc'), trade: 'Gasfitter', pay_rate: '41' }])
+  await backend.sql(
+    `insert into private.profiles (id, role, employer, managed, full_name, trade, email)
+     values ($1, 'worker', $2, true, 'marc  tremblay', 'Roofer', 'marc@roof.test')`,
+    [idOf('namesake'), firm],
+  )
+  await office.reload()
+  const known = office.locator('#add-worker-form [name=known] option', { hasText: /marc/i })
+  await expect
+    .poll(async () => (await known.allTextContents()).sort())
+    .toEqual(['Marc Tremblay · Gasfitter · marc.tremblay@example.com', 'marc  tremblay · Roofer · marc@roof.test'])
 })
 
 test.each([

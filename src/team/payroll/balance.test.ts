@@ -87,6 +87,11 @@ test('what the office keeps of a person without a login reaches their phone, and
   )
   await backend.sql('insert into worker_payments (employer, worker, amount) values ($1, $2, 100)', [firm, marc])
   await backend.sql('update private.profiles set email = null where id = $1', [marc])
+  await backend.sql(
+    `insert into private.profiles (id, role, employer, full_name, trade, active)
+     select gen_random_uuid(), 'worker', $1, 'Kim Park', trade, false from unnest(array['Painter', 'Roofer']) trade`,
+    [firm],
+  )
   const page = await openPage(backend, 'dashboard.html#view-team-payroll', {
     as: 'owner',
     expectedErrors: /ERR_FAILED/,
@@ -121,6 +126,11 @@ test('what the office keeps of a person without a login reaches their phone, and
     await page.getByLabel('KEEP this worker').selectOption(into)
     await page.getByRole('button', { name: 'Merge', exact: true }).click()
   }
+  await page.getByRole('button', { name: 'Merge duplicate worker' }).click()
+  const namesakes = page.getByLabel('KEEP this worker').locator('option', { hasText: 'Kim Park' })
+  const told = (await namesakes.allTextContents()).map((text) => text.split('  ·  ')[0]).sort()
+  expect(told).toEqual(['Kim Park · Painter', 'Kim Park · Roofer'])
+  await page.getByRole('button', { name: 'Cancel' }).click()
   await merge(sam, marc)
   await page.getByText("Sam Okafor signs in with the record that goes, and couldn't use the app any more.").waitFor()
   await page.getByRole('button', { name: 'Cancel' }).click()

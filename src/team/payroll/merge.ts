@@ -7,6 +7,7 @@ import { explain } from '../../core/failure'
 import { money } from '../../core/format'
 import { toast } from '../../core/toast'
 import { load, manager } from '../manager'
+import { factsOfNamesakes } from '../namesakes'
 import type { Ledger } from '../team'
 import { allBalances } from './figures'
 import { mayChangePay } from './rights'
@@ -62,11 +63,12 @@ async function merge(from: Candidate, to: Candidate): Promise<void> {
 
 /** The team, and whoever was paid without being on it. */
 function candidates(team: Ledger): Candidate[] {
+  const facts = factsOfNamesakes(team.workers)
   const known = allBalances(team, settingsOf(manager.business)).map(({ person, name, earned, paid }) => ({
     value: person.id,
     name,
     signsIn: !person.managed,
-    label: `${name}  ·  earned ${money(earned)} / paid ${money(paid)}`,
+    label: `${[name, facts.get(person.id)].filter(Boolean).join(' · ')}  ·  earned ${money(earned)} / paid ${money(paid)}`,
   }))
   const onTeam = new Set(known.map(({ value }) => value))
   const others = [...byWorker(team.pays)].filter(([worker]) => !onTeam.has(worker))

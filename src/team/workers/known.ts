@@ -2,6 +2,7 @@ import { settingsOf } from '../../business/settings'
 import { termsNow } from '../../business/terms'
 import { draw, html } from '../../core/html'
 import { element, manager } from '../manager'
+import { factsOfNamesakes } from '../namesakes'
 import type { Person } from '../team'
 
 const field = () => element('inviteForm')?.querySelector<HTMLSelectElement>('[name=known]')
@@ -23,13 +24,14 @@ export function offerKnown(workers: Person[]): void {
   if (!form) return
   const isElsewhere = signsInElsewhere(workers)
   const known = workers.filter((person) => person.managed && !isElsewhere(person))
+  const facts = factsOfNamesakes(workers)
   const select = field() ?? addField(form)
   const chosen = select.value
   draw(
     select,
     html`<option value="">No, somebody new</option>${known.map(
       ({ id, full_name, active }) =>
-        html`<option value="${id}">${full_name}${active === false && ' (archived)'}</option>`,
+        html`<option value="${id}">${full_name}${facts.get(id) && ` · ${facts.get(id)}`}${active === false && ' (archived)'}</option>`,
     )}`,
   )
   select.value = known.some(({ id }) => id === chosen) ? chosen : ''
