@@ -131,6 +131,18 @@ test.each<[string, Job[], Begun, string]>([
     [[at('08:00'), 'a']],
     'a',
   ],
+  [
+    'they set out today for a visit that was left over',
+    [project('a'), visit('v', { scheduled_date: '2026-03-01', en_route_at: at('11:00') })],
+    [[at('08:00'), 'a']],
+    'v',
+  ],
+  [
+    'a project that was planned for yesterday is no visit',
+    [project('a'), project('b', { scheduled_date: '2026-03-01', arrived_at: at('11:00') })],
+    [[at('08:00'), 'a']],
+    'a',
+  ],
   ['the way was yesterday’s', [visit('v', { scheduled_date: '2026-03-01', en_route_at: '2026-03-01T15:00' })], [], ''],
 ])('where somebody is about to work: %s', (_case, jobs, begun, expected) => {
   const lastTes = begun.map(([clock_in, job_id]) => ({ id: clock_in, clock_in, job_id }))

@@ -159,10 +159,13 @@ export function whereNext(
   const day = dayOf(now, lunchCfg)
   const [last] = lastTes
   const underWay = myJobs.filter(({ closed, status }) => !closed && status !== 'On Hold')
-  const visits = underWay.filter(({ scheduled_date, work_done_at }) => scheduled_date === day && !work_done_at)
-  const [next] = visits
+  const open = underWay.filter(({ work_done_at }) => !work_done_at)
+  const visits = open.filter(({ scheduled_date }) => scheduled_date === day)
+  const [next] = open
     // The crew of a project shares its steps, and some of them may be elsewhere.
-    .filter((visit) => isSentTo(visit, selves) && setOutAt(visit) > timeOf(last?.clock_in))
+    .filter((job) => isSentTo(job, selves) && setOutAt(job) > timeOf(last?.clock_in))
+    // Whoever sets out today for a visit that was left over is there today.
+    .filter((job) => visits.includes(job) || (isVisit(job) && dayOf(new Date(setOutAt(job)), lunchCfg) === day))
     .sort((one, other) => setOutAt(other) - setOutAt(one))
   if (next) return next.id
 
@@ -180,6 +183,7 @@ export function whereNext(
 }
 
 const timeOf = (at: string | null | undefined) => Date.parse(at ?? '') || 0
+const isVisit = ({ began_as_visit, status }: Job) => Boolean(began_as_visit) && !status
 const setOutAt = ({ en_route_at, arrived_at }: Job) => Math.max(timeOf(en_route_at), timeOf(arrived_at))
 
 /** A visit of several days is done for today. Whoever has begun there again since is there. */
