@@ -34,8 +34,15 @@ export function forgetFacts(person: string): void {
 export function keepJob(person: string, changed: Job): void {
   const kept = keptFacts(person)
   if (!kept) return
-  const jobs = kept.jobs.map((job) => (job.id === changed.id ? withoutPictures(changed) : job))
-  keep(crewFactsKey(person), JSON.stringify({ ...kept, jobs }))
+  keepFacts(person, { ...kept, jobs: kept.jobs.map((job) => (job.id === changed.id ? changed : job)) })
+}
+
+/** Where there is no room for both, the jobs come before the papers that are kept with them. */
+function keepFacts(person: string, facts: Facts): void {
+  const text = JSON.stringify({ ...facts, jobs: facts.jobs.map(withoutPictures) })
+  if (keep(crewFactsKey(person), text)) return
+  keepRead(keptPapers(person), null)
+  keep(crewFactsKey(person), text)
 }
 
 /** What the backend says of a person in one answer. With a day it also says their hours since. */
@@ -71,7 +78,7 @@ export async function readFacts({ id }: SignedIn, kept: Facts | null, asked: Ret
     platform: data.platform ?? known.platform,
     brand: data.brand ?? null,
   }
-  keep(crewFactsKey(id), JSON.stringify({ ...facts, jobs: facts.jobs.map(withoutPictures) }))
+  keepFacts(id, facts)
   return facts
 }
 

@@ -370,6 +370,33 @@ test('the crew has the notes and files that the office keeps with their jobs, th
   await page.route('**/rest/v1/**', (route) => route.abort())
   await page.reload()
   await card.getByText('Phase 4').waitFor()
+
+  // Nor do they stay in its way, once they have filled it.
+  await backend.sql(`update project_docs set note = repeat('Minutes ', 300000) where job_id = $1 and kind = 'note'`, [
+    known.project.id,
+  ])
+  await page.unroute('**/rest/v1/**')
+  await page.reload()
+  const papers = () =>
+    page.evaluate(() => Object.entries(localStorage).find(([key]) => key.includes('papers'))?.[1].length)
+  await expect.poll(papers).toBeGreaterThan(2_000_000)
+  await page.evaluate(() => {
+    for (let size = 4_000_000; size > 1000; size /= 2) {
+      try {
+        localStorage.setItem(`filler ${size}`, 'A'.repeat(size))
+      } catch {}
+    }
+  })
+  await backend.sql(
+    `insert into private.jobs (employer, name) select $1, 'Another project ' || n from generate_series(1, 50) n`,
+    [firm],
+  )
+  await backend.sql(`update private.jobs set phase = 5 where id = $1`, [known.project.id])
+  await page.reload()
+  await card.getByText('Phase 5').waitFor()
+  await page.route('**/rest/v1/**', (route) => route.abort())
+  await page.reload()
+  await card.getByText('Phase 5').waitFor()
 })
 
 test('the schedule has its tasks without signal, however many photos customers sent', async () => {
