@@ -147,9 +147,12 @@ end $$;
 
 -- An injury that somebody ticks at the end of a shift rings in the office at once, as a reported one does.
 create or replace function wf.tell_injury() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  -- What was noted before, as why the office had changed the shift, would hide it on a phone.
+  said constant text := coalesce(nullif(substr(new.task_notes, length(nullif(old.task_notes, '') || ' · ') + 1), ''), new.task_notes);
 begin
   perform wf.tell_office(new.employer, 'Injury at clock-out: ' || coalesce((select full_name from private.profiles where id = new.worker), 'a worker'),
-    concat_ws(' · ', (select name from private.jobs where id = new.job_id), left(new.task_notes, 200), 'Call them, and file the incident.'),
+    concat_ws(' · ', (select name from private.jobs where id = new.job_id), left(said, 200), 'Call them, and file the incident.'),
     'view-team-safety');
   return null;
 end $$;

@@ -422,6 +422,7 @@ test('a shift ends once, whatever a second device still shows', async () => {
 })
 
 test('an injury and the words of somebody arrive after the office has settled their shift, and its hours stand', async () => {
+  await backend.sql('delete from notifications')
   const day = new Date(Date.now() - 86_400_000).toISOString().slice(0, 10)
   const at = (time: string) => `${day}T${time}Z`
   const send = async (id: string, more: object) => {
@@ -451,8 +452,24 @@ test('an injury and the words of somebody arrive after the office has settled th
     expect(await stored(id), name).toMatchObject(heard)
     expect(await send(id, { ...hurt, injured: false, task_notes: 'Cut my hand · It bleeds' })).toBeUndefined()
     expect(await stored(id)).toMatchObject({ ...heard, task_notes: `${heard.task_notes} · It bleeds` })
-    const rung = `select from notifications where title like 'Injury at clock-out%' and recipient = $1 and body like $2`
-    expect(await backend.sql(rung, [idOf('office'), `%${settled}%`])).toHaveLength(approved ? 2 : 1)
+    // What they said comes first, and the office knows its own reason.
+    const rung = `with heard as (delete from notifications where title like 'Injury at clock-out%' returning recipient, body)
+      select body from heard where recipient = $1`
+    const body = 'Hung the boiler · Cut my hand · Call them, and file the incident.'
+    expect(await backend.sql(rung, [idOf('office')])).toEqual([{ body }])
+    const offline = {
+      id: idOf(`${name}, told at once`),
+      worker: idOf('crew'),
+      employer: firm,
+      clock_in: at('11:00'),
+      clock_out: at('12:00'),
+    }
+    await backend
+      .client('crew')
+      .from('time_entries')
+      .insert({ ...offline, ...hurt })
+      .throwOnError()
+    expect(await backend.sql(rung, [idOf('office')])).toEqual([{ body }])
 
     // Whoever says nothing hears that it came too late.
     const rest = { breaks: [{ start_time: at('05:00'), end_time: at('05:30') }], clock_out: at('09:00') }
