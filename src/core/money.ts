@@ -18,8 +18,8 @@ export function cents(amount: number): number {
  * A comma before three last digits begins thousands, as in "1,250", unless that is more than there can be: a tax of
  * "9,975" % is below ten. Nothing for what can't be read.
  */
-export function amountIn(text: string, most = Infinity): number | null {
-  const digits = digitsIn(text, most)
+export function amountIn(text: string, most = Infinity, language = ''): number | null {
+  const digits = digitsIn(text, most, language)
   return digits === null ? null : Number(digits)
 }
 

@@ -1,6 +1,6 @@
 import { taxMode } from '../../business/sales-tax'
 import { grouped } from '../../core/lists/grouped'
-import { digitsIn } from '../../core/money'
+import { amountIn } from '../../core/money'
 import type { WholeItem } from './rows'
 
 /** The columns of the catalogue's file, in their order, and what other programs call them. */
@@ -199,11 +199,7 @@ function newsIn({ fields, cells }: Entry, item: WholeItem): Fields {
 
 const text = (cell: string) => cell || null
 const yes = (cell: string) => !/^(false|no|0|n|off)$/i.test(cell)
-
-function amount(cell: string, language: string): number | null {
-  const digits = digitsIn(cell, Infinity, language)
-  return digits === null ? null : Number(digits)
-}
+const amount = (cell: string, language: string) => amountIn(cell, Infinity, language)
 
 const READ: Record<Column, (cell: string, language: string) => unknown> = {
   name: text,

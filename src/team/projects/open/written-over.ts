@@ -20,8 +20,8 @@ const seen: Record<Whole, unknown[]> = { contract_value: [], notes: [] }
 /** Another project may be open by the time of an answer. */
 export const seenNow = () => ({ ...seen })
 
-export function noteShown(field: string, { contract_value, notes }: Project): void {
-  if (field in TOLD) seen[field as Whole] = [{ contract_value, notes }[field as Whole]]
+export function noteShown(field: string, project: Project): void {
+  if (field in TOLD) seen[field as Whole] = [project[field as Whole]]
 }
 
 /** Whether others have changed the same as somebody who saves. Told once what stands there, they may write it over. */
