@@ -113,6 +113,7 @@ test('what an admin does with an invoice in a customer’s profile is on record,
   // Whoever closes the page now has sent it all the same.
   await expect.poll(trail).toMatchObject([{ action: 'send_invoice', target_label: 'IDA-1' }])
   await offer.getByText('Not now').click()
+  await invoice.getByText('unpaid').waitFor()
   await choose(invoice, 'Record payment')
   await page.fill('#dlg-amount', '30')
   await page.click('.dlg-ok')

@@ -72,7 +72,8 @@ test('whoever is put on file by a paper has the address typed there, and its cor
     await page.click(`#${form}-save`)
     await expect.poll(() => onFile(name)).toEqual([{ email: 'me@exmaple.com' }])
 
-    // Found out another day.
+    // Found out another day, when the page had long heard that it is saved.
+    await page.locator(edited, { hasText: name }).waitFor()
     await page.reload()
     await page.waitForFunction(() => window.__showView)
     await page.evaluate((id) => window.__showView!(id), view)

@@ -760,7 +760,7 @@ test('the end of a shift tells the office about injuries, tasks and the day', as
   expect([await words.inputValue(), await page.locator('#dlg-job').inputValue()]).toEqual(['', known.visit.id])
   await page.getByRole('button', { name: 'Cancel' }).click()
   await backend.sql('delete from time_entries where job_id = $1', [known.visit.id])
-  await page.reload()
+  await page.reload({ waitUntil: 'networkidle' })
   await showClock(page)
   const file = async () => {
     await page.getByRole('button', { name: 'Daily report' }).click()
@@ -800,11 +800,12 @@ test('whoever goes to visits alone clocks in at today’s, goes on to the next o
   await page.getByRole('button', { name: 'Clock in off-site' }).click()
   await page.getByRole('button', { name: 'Switch job' }).click()
   expect(await chosen('#sw-job')).toBe('Basin faucets, two bathrooms')
+  await page.getByText('Synced to office').waitFor()
   await backend.sql('update time_entries set clock_out = now(), job_id = $2 where worker = $1', [
     idOf('crew'),
     known.project.id,
   ])
-  await page.reload()
+  await page.reload({ waitUntil: 'networkidle' })
   await showClock(page)
   await page.getByRole('button', { name: 'Daily report' }).click()
   expect(await chosen('#dlg-job')).toBe(known.project.name)
