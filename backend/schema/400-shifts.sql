@@ -193,20 +193,29 @@ create or replace function wf.join_notes(known text, said text) returns text lan
 $$;
 
 -- Whoever answers the questions at the end of a shift that the office has settled meanwhile may have been hurt: an injury and their words are
--- taken, and the hours stand. The same row sent again adds nothing. Who corrects the hours, switches jobs or punches a break hears that it came
--- too late.
+-- taken, and the hours stand. If they worked on, the office hears until when, unless another shift has that time. The same row sent again adds
+-- nothing. Who corrects the hours, switches jobs or punches a break hears that it came too late.
 create or replace function wf.hear_late(settled time_entries, sent time_entries) returns time_entries language plpgsql as $$
 declare
   notes constant text := wf.join_notes(settled.task_notes, sent.task_notes);
+  is_new constant boolean := notes is distinct from settled.task_notes or coalesce(sent.injured, false) > coalesce(settled.injured, false);
   says constant boolean := sent.edited_at is not distinct from settled.edited_at and case
     when sent.clock_out is distinct from settled.clock_out then coalesce(sent.injured or split_part(sent.task_notes, ' · ', 1) <> 'Switched job', false)
     else (sent.breaks, sent.active_break_start) is not distinct from (settled.breaks, settled.active_break_start) end;
+  went_on constant timestamptz := least(sent.clock_out, now());
+  noted time_entries;
 begin
   if not says or settled.active_break_start is not null then settled := wf.end_left_break(settled, sent); end if;
-  settled.flagged_review := settled.flagged_review or not settled.approved
-    and (notes is distinct from settled.task_notes or coalesce(sent.injured, false) > coalesce(settled.injured, false));
+  settled.flagged_review := settled.flagged_review or not settled.approved and is_new;
   settled.task_notes := notes;
   settled.injured := greatest(settled.injured, sent.injured);
+  if is_new and wf.is_ended(settled) and went_on > settled.clock_out + interval '15 minutes' then
+    noted := settled;
+    noted.punched_until := greatest(settled.punched_until, went_on);
+    noted.flagged_review := true;
+    noted.approved := false; noted.approved_by := null; noted.approved_at := null;
+    if not wf.is_doubled(noted) then return noted; end if;
+  end if;
   return settled;
 end $$;
 

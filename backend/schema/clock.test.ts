@@ -423,10 +423,11 @@ test('a shift ends once, whatever a second device still shows', async () => {
 
 test('an injury and the words of somebody arrive after the office has settled their shift, and its hours stand', async () => {
   await backend.sql('delete from notifications')
+  await backend.sql('delete from time_entries where worker = $1', [idOf('crew')])
   const day = new Date(Date.now() - 86_400_000).toISOString().slice(0, 10)
   const at = (time: string) => `${day}T${time}Z`
   const send = async (id: string, more: object) => {
-    const row = { id, employer: firm, worker: idOf('crew'), clock_in: at('01:00'), clock_out: at('10:00'), ...more }
+    const row = { id, employer: firm, worker: idOf('crew'), clock_in: at('01:00'), clock_out: at('09:10'), ...more }
     return (await backend.client('crew').from('time_entries').upsert(row, { onConflict: 'id' })).error?.code
   }
   const settled = '✏️ Adjusted by Maren Holt: Site closed'
@@ -482,6 +483,66 @@ test('an injury and the words of somebody arrive after the office has settled th
     }
     await backend.sql('delete from time_entries where id = $1', [id])
   }
+})
+
+test('whoever went on after the office had ended their shift is heard once, and its hours stand', async () => {
+  const hours = (count: number) => new Date(Date.now() + count * 3_600_000)
+  const office = backend.client('office')
+  const id = idOf('ended by the office')
+  const send = (clock_out: Date, task_notes: string | null) => {
+    const row = { id, employer: firm, worker: idOf('crew'), clock_in: hours(-9).toISOString(), task_notes }
+    return backend
+      .client('crew')
+      .from('time_entries')
+      .upsert({ ...row, clock_out: clock_out.toISOString() })
+  }
+  const looked = async () => {
+    const { clock_out, punched_until, flagged_review, approved } = await stored(id)
+    return [clock_out, punched_until, flagged_review, approved]
+  }
+  const settle = async (out: Date, approved = true, more = {}) => {
+    await backend.sql('delete from time_entries where worker = $1', [idOf('crew')])
+    await shift('ended by the office', hours(-9).toISOString(), out.toISOString(), {
+      edited_at: hours(-3).toISOString(),
+      approved,
+      ...more,
+    })
+  }
+  const [three, six] = [hours(-4), hours(-1)]
+  for (const approved of [false, true]) {
+    await settle(three, approved)
+    expect((await send(six, null)).error?.code).toBe('42501')
+    expect(await looked()).toEqual([three, null, false, approved])
+    expect((await send(six, 'Hung the boiler')).error).toBeNull()
+    expect(await looked()).toEqual([three, six, true, false])
+  }
+
+  // Sent again it takes no approval off, whether the office left the end or put it right.
+  for (const change of [{}, { clock_out: hours(-2).toISOString(), edited_at: hours(0).toISOString() }]) {
+    await office.from('time_entries').update(change).eq('id', id)
+    await office.rpc('approve_time_entries', { p_ids: [id] }).throwOnError()
+    const seen = await looked()
+    expect((await send(six, 'Hung the boiler')).error).toBeNull()
+    expect(await looked()).toEqual(seen)
+    expect(seen[3]).toBe(true)
+  }
+
+  // Nobody worked later than now, phones differ by minutes, and one that was cut off has no end to go by.
+  await settle(three)
+  await send(hours(5), 'From a phone whose clock is ahead')
+  expect(((await looked())[1] as Date).getTime()).toBeLessThanOrEqual(Date.now())
+  await settle(three)
+  await send(new Date(three.getTime() + 14 * 60_000), 'Hung the boiler')
+  expect(await looked()).toEqual([three, null, false, true])
+  await settle(three, true, { cut_off: three })
+  await send(six, 'Hung the boiler')
+  expect(await looked()).toEqual([three, null, false, true])
+
+  // Another shift has that time: it was approved, and stays so.
+  await settle(three)
+  const next = await shift('the one after', three.toISOString(), six.toISOString(), { approved: true })
+  await send(six, 'Hung the boiler')
+  expect([await looked(), (await stored(next)).approved]).toEqual([[three, null, false, true], true])
 })
 
 test('why the office has changed a running shift stays beside what its worker says at the end', async () => {
