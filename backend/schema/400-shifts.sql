@@ -166,14 +166,15 @@ begin
 end $$;
 
 -- Of the hours of a shift that the office has settled a phone still tells one thing: when a break was over that was left running. One that is
--- ended after the shift, or with it, was forgotten. Whoever approved the hours looks at them again.
-create or replace function wf.end_left_break(settled time_entries, sent time_entries) returns time_entries language plpgsql as $$
+-- ended after the shift, or with it, was forgotten: it stays as it is where somebody is `heard`. Whoever approved the hours looks at them again.
+create or replace function wf.end_left_break(settled time_entries, sent time_entries, heard boolean) returns time_entries language plpgsql as $$
 declare
   ended jsonb := (
     select b from jsonb_array_elements(sent.breaks) b
     where date_trunc('second', (b ->> 'start_time')::timestamptz) = date_trunc('second', settled.active_break_start)
       and (b ->> 'end_time')::timestamptz < least(settled.clock_out, sent.clock_out) limit 1);
 begin
+  if ended is null and heard then return settled; end if;
   if ended is null then
     raise exception 'The office has already settled this shift. Ask them to correct it.' using errcode = '42501';
   end if;
@@ -205,7 +206,9 @@ declare
   went_on constant timestamptz := least(sent.clock_out, now());
   noted time_entries;
 begin
-  if not says or settled.active_break_start is not null then settled := wf.end_left_break(settled, sent); end if;
+  if not says or settled.active_break_start is not null then
+    settled := wf.end_left_break(settled, sent, says and coalesce(sent.injured or sent.task_notes <> '', false));
+  end if;
   settled.flagged_review := settled.flagged_review or not settled.approved and is_new;
   settled.task_notes := notes;
   settled.injured := greatest(settled.injured, sent.injured);

@@ -659,9 +659,15 @@ test('whoever clocks out ends the break that runs; left running it takes nothing
   const late = await began('ended by both')
   await office(late)
   const rest = { breaks: [{ start_time: at('05:00'), end_time: at('10:00') }], active_break_start: null }
-  for (const more of [rest, { ...rest, clock_out: at('10:00') }, { ...rest, clock_out: at('10:00'), injured: true }]) {
+  for (const more of [rest, { ...rest, clock_out: at('10:00') }]) {
     expect((await phone(late, more)).error?.code).toBe('42501')
   }
+  // An injury is heard all the same, however often it is sent, and also from a page that knows of the end.
+  const hurt = { injured: true, task_notes: 'Cut my hand' }
+  for (const more of [{ ...rest, clock_out: at('10:00') }, { ...rest, clock_out: at('10:00') }, {}]) {
+    expect((await phone(late, { ...more, ...hurt })).error).toBeNull()
+  }
+  expect(await stored(late)).toMatchObject({ ...hurt, breaks: [], active_break_start: new Date(at('05:00')) })
   expect((await paid(late))[0]).toBe(8)
 })
 
