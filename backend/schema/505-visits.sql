@@ -37,20 +37,24 @@ $$;
 
 -- The latest one-time visits of the last two months that were done before today, have no invoice of their own and something to ask for, for who
 -- sees money. What each has to ask for takes long to work out. So that comes last, as `offset 0` sees to, for those whose price, be it typed or
--- that of an estimate or an item, may be more than what was billed by hand.
+-- that of an estimate or an item, may be more than what was billed by hand. One without any price, invoice or clocked hours may have been for
+-- nothing, which nobody can say: it comes after the others, and goes after two weeks.
 create or replace function wf.unbilled_visits(business uuid, today date) returns setof uuid
 language sql stable security definer set search_path = public as $$
   select (job).id from (
-    select job from private.jobs job
+    select job, priceless from private.jobs job
       left join (select lower(trim(name)) as called, max(rate) as rate from items where owner = business and wf.is_hour(unit) is not true group by called) item
         on called = lower(trim(job.name)) and source_estimate_id is null
       cross join lateral (select coalesce(sum(amount), 0) as amount, bool_or(kind = 'job') as is_own from billed_items where record = job.id and stands) billed
+      cross join lateral (select source_estimate_id is null and coalesce(contract_value, nullif(item.rate, 0)) is null as priceless) price
     where employer = business and wf.may(business, 'books') and active and not wf.is_project(visit_no, status)
       and scheduled_date between today - 62 and today - 1 and work_done_at is not null and is_own is not true
       and (coalesce(contract_value, item.rate) > billed.amount
-        or source_estimate_id is not null and not exists (select from estimates e where e.id = source_estimate_id and e.status = 'invoiced'))
-    order by scheduled_date desc, work_done_at desc, job.id offset 0) done
-  where wf.due_of_all(job) > 0 limit 20
+        or source_estimate_id is not null and not exists (select from estimates e where e.id = source_estimate_id and e.status = 'invoiced')
+        or priceless and scheduled_date >= today - 14 and not exists (select from time_entries where job_id = job.id)
+          and not exists (select from invoices where job_id = job.id and status not in ('void', 'cancelled')))
+    order by priceless, scheduled_date desc, work_done_at desc, job.id offset 0) done
+  where priceless or wf.due_of_all(job) > 0 limit 20
 $$;
 
 -- What is on the schedule from one day to another: the dated jobs with what they were billed by, the days on which somebody was at those

@@ -240,7 +240,7 @@ test('a dated job stays on the schedule until it is done, called off or billed',
   const jobs = [
     ['Left open', -3, {}],
     ['Left of old', -40, {}],
-    ['Left done', -3, { work_done_at: new Date().toISOString() }],
+    ['Left done', -3, { work_done_at: new Date().toISOString(), contract_value: 0 }],
     ['Left off', -3, { active: false }],
   ].map(([name, offset, more]) => ({
     employer: firm,
@@ -274,18 +274,14 @@ test('a visit of an earlier day that is done stays on the schedule of who sees m
     return jobs
       .filter(({ name, scheduled_date }) => / done$/.test(name) && scheduled_date < day(0))
       .map(({ name }) => name)
+      .sort()
   }
-  await backend.sql(
-    `insert into items (owner, name, rate, unit) values ($1, 'Catalogue done', 80, 'each'), ($1, 'Hourly done', 80, 'hour')`,
-    [firm],
-  )
+  await backend.sql(`insert into items (owner, name, rate, unit) values ($1, 'Catalogue done', 80, 'each')`, [firm])
   const done = { employer: firm, contract_value: 120, work_done_at: new Date().toISOString() }
   const jobs = [
     { name: 'Typed done', scheduled_date: day(-2) },
     { name: 'Catalogue done', scheduled_date: day(-60), contract_value: null },
-    { name: 'Hourly done', scheduled_date: day(-2), contract_value: null },
     { name: 'For nothing done', scheduled_date: day(-2), contract_value: 0 },
-    { name: 'Priceless done', scheduled_date: day(-2), contract_value: null },
     { name: 'Long done', scheduled_date: day(-63) },
     { name: 'Archived done', scheduled_date: day(-2), active: false },
     { name: 'Project done', scheduled_date: day(-2), status: 'Active' },
@@ -330,6 +326,37 @@ test('a visit of an earlier day that is done stays on the schedule of who sees m
     [firm],
   )
   expect(await unbilled()).toHaveLength(20)
+
+  // Nobody can say whether one without any price was for nothing: it comes after those that have one, and goes after two weeks.
+  await backend.sql(
+    `insert into items (owner, name, rate, unit) values ($1, 'Hourly done', 80, 'hour'), ($1, 'Unpriced done', 0, 'each')`,
+    [firm],
+  )
+  const priceless = [
+    ['Forgotten done', -14],
+    ['Hourly done', -1],
+    ['Unpriced done', -1],
+    ['Old done', -15],
+    ['Clocked done', -1],
+    ['Invoiced done', -1],
+  ] as const
+  for (const [name, offset] of priceless) {
+    const visit = { ...done, name, scheduled_date: day(offset), contract_value: null }
+    await office.from('jobs').insert(visit).throwOnError()
+  }
+  const named = 'select id from private.jobs where name = $2'
+  await backend.sql(
+    `insert into time_entries (employer, worker, job_id, clock_in, clock_out)
+     values ($1, $3, (${named}), now() - interval '25 hours', now() - interval '24 hours')`,
+    [firm, 'Clocked done', idOf('crew')],
+  )
+  await backend.sql(`insert into invoices (owner, job_id, number) values ($1, (${named}), 'BY-HAND')`, [
+    firm,
+    'Invoiced done',
+  ])
+  expect((await unbilled()).filter((name) => !/^\d/.test(name))).toEqual([])
+  await backend.sql(`delete from private.jobs where name ~ '^\\d+ done$'`)
+  expect(await unbilled()).toEqual(['Catalogue done', 'Forgotten done', 'Hourly done', 'Unpriced done'])
 })
 
 test('nobody drives to a customer whose plan has ended', async () => {
