@@ -45,6 +45,16 @@ begin
   return jsonb_build_object('id', made.id, 'number', made.number, 'amount', made.amount);
 end $$;
 
+-- What was asked of a visit's customer since its day on invoices that name no job, the latest first: one may have been written by hand for it.
+-- Those of a recurring invoice, for a plan's days or for a deposit are for something else.
+create or replace function invoices_beside(p_job uuid) returns table (number text, amount numeric) language sql stable as $$
+  select i.number, i.amount from jobs j join invoices i on i.customer_id = j.customer_id
+  where j.id = p_job and i.job_id is null and (i.recurring_id, i.recurring_period) is null and i.status not in ('void', 'cancelled')
+    and i.issued_on >= least(j.scheduled_date, wf.day_of(j.work_done_at, j.employer))
+    and not exists (select from billed_items where invoice_id = i.id and (kind = 'visit' or kind = 'deposit' and ahead > 0))
+  order by i.created_at desc
+$$;
+
 -- The crew raises the same draft for the office, where the business lets it do so. No amount goes back.
 create or replace function worker_invoice_visit(p_job uuid) returns jsonb
 language plpgsql security definer set search_path = public as $$

@@ -359,6 +359,57 @@ test('a visit of an earlier day that is done stays on the schedule of who sees m
   expect(await unbilled()).toEqual(['Catalogue done', 'Forgotten done', 'Hourly done', 'Unpriced done'])
 })
 
+test('whoever is about to bill a visit reads which invoices its customer got since that name no job', async () => {
+  const [customer] = await backend.sql(
+    `insert into customers (owner, name) values ($1, 'Billed by hand') returning id`,
+    [firm],
+  )
+  const served = { employer: firm, customer_id: customer!.id, contract_value: 90 }
+  const visit = { ...served, name: 'Valve', scheduled_date: day(-2), work_done_at: new Date().toISOString() }
+  const { data: job } = await office.from('jobs').insert(visit).select('id').single().throwOnError()
+  const [template] = await backend.sql(
+    `insert into recurring_invoices (owner, customer_id, frequency, next_run) values ($1, $2, 'monthly', current_date) returning id`,
+    [firm, customer!.id],
+  )
+  const invoices: [string, object][] = [
+    ['For it', {}],
+    ['Earlier', { issued_on: day(-3) }],
+    ['Called off', { status: 'void' }],
+    ['For the job', { job_id: job!.id }],
+    ['Recurring', { recurring_id: template!.id }],
+    ['Of a deleted template', { recurring_period: day(-2) }],
+    ['Season', {}],
+    ['Deposit', {}],
+    ['Less a deposit', {}],
+  ]
+  for (const [number, more] of invoices) {
+    const row = {
+      owner: firm,
+      number,
+      customer_id: customer!.id,
+      issued_on: day(-2),
+      status: 'unpaid',
+      amount: 94.5,
+      ...more,
+    }
+    await backend.sql(
+      `insert into invoices (${Object.keys(row)}) values (${Object.keys(row).map((_, place) => `$${place + 1}`)})`,
+      Object.values(row),
+    )
+  }
+  await backend.sql(
+    `insert into billed_items (invoice_id, owner, kind, record, ahead)
+     select id, owner, kind, gen_random_uuid(), ahead from invoices join (values
+       ('Season', 'visit', 0), ('Deposit', 'deposit', 50), ('Less a deposit', 'deposit', -50)) b (called, kind, ahead) on called = number`,
+  )
+  const beside = async () => (await office.rpc('invoices_beside', { p_job: job!.id }).throwOnError()).data
+  expect(((await beside()) as { number: string }[]).map(({ number }) => number).sort()).toEqual([
+    'For it',
+    'Less a deposit',
+  ])
+  expect((await backend.client('other').rpc('invoices_beside', { p_job: job!.id })).data).toEqual([])
+})
+
 test('nobody drives to a customer whose plan has ended', async () => {
   await addTasks()
   expect(await taskOf(day(7))).toBeDefined()

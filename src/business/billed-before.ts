@@ -16,12 +16,23 @@ export async function otherInvoices(job: string | null | undefined, own?: string
     .eq('job_id', job)
     .not('status', 'in', '(void,cancelled)')
   const { data } = await stand.order('created_at', { ascending: false })
-  const named = (data ?? [])
-    .filter(({ id }) => id !== own)
-    .map(({ number, amount }) => `${number || 'Draft'} (${money(amount)})`)
-  if (!named.length) return ''
-  const more = named.length > MOST_NAMED ? ` and ${named.length - MOST_NAMED} more` : ''
-  return `Other invoices for this job: ${named.slice(0, MOST_NAMED).join(', ')}${more}.`
+  return named(
+    'Other invoices for this job',
+    (data ?? []).filter(({ id }) => id !== own),
+  )
+}
+
+/** The same of those to a visit's customer since its day that name no job: somebody may have billed the visit by hand. */
+export async function invoicesBeside(visit: string): Promise<string> {
+  const { data } = await supa.rpc('invoices_beside', { p_job: visit })
+  return named('Invoices to this customer since then that name no job', data ?? [])
+}
+
+function named(what: string, invoices: { number: string | null; amount: number | null }[]): string {
+  if (!invoices.length) return ''
+  const latest = invoices.slice(0, MOST_NAMED).map(({ number, amount }) => `${number || 'Draft'} (${money(amount)})`)
+  const more = invoices.length > MOST_NAMED ? ` and ${invoices.length - MOST_NAMED} more` : ''
+  return `${what}: ${latest.join(', ')}${more}.`
 }
 
 /** Tells of them in a question of its own, for a step that asks nothing else. Answers false when somebody thinks better of it. */

@@ -2076,6 +2076,7 @@ export interface Database {
       invitation_to: { Args: { p_id: string | null }; Returns: Json }
       invite_agency_staff: { Args: { p_email: string | null; p_role: string | null }; Returns: Json }
       invoice_sums: { Args: { p_owner: string | null; p_today: string | null }; Returns: Json }
+      invoices_beside: { Args: { p_job: string | null }; Returns: ({ number: string | null; amount: number | null })[] }
       issue_invoice_receipt: { Args: { p_invoice: string | null }; Returns: undefined }
       job_invoices: { Args: { p_jobs: string[] | null }; Returns: ({ job_id: string | null; id: string; number: string | null; amount: number | null; status: string | null })[] }
       job_margins: { Args: Record<PropertyKey, never>; Returns: Json }

@@ -598,11 +598,24 @@ test('a visit that was done on an earlier day is billed from the schedule, where
   )
   await page.evaluate(() => window.__reloadSchedule!())
   const waiting = page.locator('#sched-tray .panel', { hasText: 'Done on earlier days — on no invoice' })
-  const done = waiting.locator('.stop', { hasText: 'Done ' })
+  const done = waiting.locator('.stop', { hasText: /Done (yesterday|two days ago)/ })
   await done.first().getByText('Done yesterday').waitFor()
   expect([await done.count(), await pastDue.innerText()]).toEqual([2, before])
   await expectAccessible(page, '#view-schedule')
-  await done.first().getByRole('button', { name: '→ Invoice' }).click()
+  // Somebody may have billed it by hand, on an invoice that doesn't name it.
+  await backend.sql(
+    `with known as (insert into customers (owner, name) values ($1, 'Done yesterday') returning id),
+       served as (update private.jobs set customer_id = (select id from known) where customer_name = 'Done yesterday')
+     insert into invoices (owner, number, customer_id, amount, issued_on) select $1, 'BY-HAND', id, 94.5, $2 from known`,
+    [firm, day(0)],
+  )
+  const invoice = done.first().getByRole('button', { name: '→ Invoice' })
+  await invoice.click()
+  const question = page.getByRole('dialog', { name: 'Create an invoice for this visit?' })
+  await question.getByText('Invoices to this customer since then that name no job: BY-HAND ($94.50).').waitFor()
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await invoice.click()
+  await question.getByRole('button', { name: 'Create invoice' }).click()
   await page
     .getByRole('dialog', { name: /^Draft .+ created and auto-filled/ })
     .getByRole('button', { name: 'Cancel' })

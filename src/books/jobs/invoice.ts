@@ -1,5 +1,5 @@
 import { logAudit } from '../../business/audit'
-import { isMeant, otherInvoices } from '../../business/billed-before'
+import { invoicesBeside, isMeant, otherInvoices } from '../../business/billed-before'
 import { supa } from '../../core/client'
 import { uuid } from '../../core/device/ids'
 import { isConnectionLost } from '../../core/failure'
@@ -16,7 +16,10 @@ const begun = new Map<string, string>()
  */
 export async function invoiceVisitJob({ id: job, name }: Pick<Job, 'id' | 'name'>) {
   const id = begun.get(job) ?? uuid()
-  if (!begun.has(job) && !(await isMeant('Create an invoice for this visit?', await otherInvoices(job)))) return null
+  if (!begun.has(job)) {
+    const told = await Promise.all([otherInvoices(job), invoicesBeside(job)])
+    if (!(await isMeant('Create an invoice for this visit?', told.filter(Boolean).join('\n')))) return null
+  }
   begun.set(job, id)
   const { data, error } = await supa.rpc('bill_job', { p_job: job, p_invoice: id })
   if (error) {

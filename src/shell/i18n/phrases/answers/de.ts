@@ -2593,6 +2593,10 @@ export const phrases: Phrases = {
   'Supplier: {p}': 'Lieferant: {p}',
   'Pay {0}/hr': 'Lohn {0}/Std.',
   'Other invoices for this job: {0} and # more.': 'Weitere Rechnungen für diesen Auftrag: {0} und # weitere.',
+  'Invoices to this customer since then that name no job: {0}.':
+    'Rechnungen an diesen Kunden seither, die keinen Auftrag nennen: {0}.',
+  'Invoices to this customer since then that name no job: {0} and # more.':
+    'Rechnungen an diesen Kunden seither, die keinen Auftrag nennen: {0} und # weitere.',
   'View receipt of {p}': 'Beleg zu {p} ansehen',
   'Delivery slip received · {d} — proof for this material order':
     'Lieferschein eingegangen · {d} – Nachweis für diese Bestellung',

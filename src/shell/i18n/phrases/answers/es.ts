@@ -2554,6 +2554,10 @@ export const phrases: Phrases = {
   'Supplier: {p}': 'Proveedor: {p}',
   'Pay {0}/hr': 'Pago {0}/h',
   'Other invoices for this job: {0} and # more.': 'Otras facturas de este trabajo: {0} y # más.',
+  'Invoices to this customer since then that name no job: {0}.':
+    'Facturas a este cliente desde entonces que no indican ningún trabajo: {0}.',
+  'Invoices to this customer since then that name no job: {0} and # more.':
+    'Facturas a este cliente desde entonces que no indican ningún trabajo: {0} y # más.',
   'View receipt of {p}': 'Ver el recibo de {p}',
   'Delivery slip received · {d} — proof for this material order':
     'Albarán recibido · {d}: prueba de este pedido de material',

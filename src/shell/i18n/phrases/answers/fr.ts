@@ -2579,6 +2579,10 @@ export const phrases: Phrases = {
   'Supplier: {p}': 'Fournisseur : {p}',
   'Pay {0}/hr': 'Taux {0}/h',
   'Other invoices for this job: {0} and # more.': 'Autres factures de ce chantier : {0} et # de plus.',
+  'Invoices to this customer since then that name no job: {0}.':
+    'Factures à ce client depuis lors qui ne nomment aucun chantier : {0}.',
+  'Invoices to this customer since then that name no job: {0} and # more.':
+    'Factures à ce client depuis lors qui ne nomment aucun chantier : {0} et # de plus.',
   'View receipt of {p}': 'Voir le reçu de {p}',
   'Delivery slip received · {d} — proof for this material order':
     'Bon de livraison reçu · {d} — preuve pour cette commande',

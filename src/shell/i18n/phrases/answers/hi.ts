@@ -2453,6 +2453,9 @@ export const phrases: Phrases = {
   'Supplier: {p}': 'आपूर्तिकर्ता: {p}',
   'Pay {0}/hr': 'वेतन {0}/घंटा',
   'Other invoices for this job: {0} and # more.': 'इस काम के दूसरे बिल: {0} और # अन्य।',
+  'Invoices to this customer since then that name no job: {0}.': 'तब से इस ग्राहक के बिल, जिनमें कोई काम नहीं लिखा है: {0}।',
+  'Invoices to this customer since then that name no job: {0} and # more.':
+    'तब से इस ग्राहक के बिल, जिनमें कोई काम नहीं लिखा है: {0} और # अन्य।',
   'View receipt of {p}': '{p} की रसीद देखें',
   'Delivery slip received · {d} — proof for this material order': 'डिलीवरी पर्ची मिली · {d} — इस ऑर्डर का सबूत',
   'no response from the server.': 'सर्वर से जवाब नहीं मिला।',

@@ -2515,6 +2515,10 @@ export const phrases: Phrases = {
   'Supplier: {p}': 'Поставщик: {p}',
   'Pay {0}/hr': 'Ставка {0}/ч',
   'Other invoices for this job: {0} and # more.': 'Другие счета по этому объекту: {0} и ещё #.',
+  'Invoices to this customer since then that name no job: {0}.':
+    'Счета этому клиенту с того дня, в которых не указан объект: {0}.',
+  'Invoices to this customer since then that name no job: {0} and # more.':
+    'Счета этому клиенту с того дня, в которых не указан объект: {0} и ещё #.',
   'View receipt of {p}': 'Открыть чек: {p}',
   'Delivery slip received · {d} — proof for this material order':
     'Накладная получена · {d} — подтверждение этого заказа',

@@ -2399,6 +2399,9 @@ export const phrases: Phrases = {
   'Supplier: {p}': '供应商：{p}',
   'Pay {0}/hr': '时薪 {0}/小时',
   'Other invoices for this job: {0} and # more.': '此工作的其他发票：{0}，以及另外 # 张。',
+  'Invoices to this customer since then that name no job: {0}.': '此后开给该客户且未注明工作的发票：{0}。',
+  'Invoices to this customer since then that name no job: {0} and # more.':
+    '此后开给该客户且未注明工作的发票：{0}，以及另外 # 张。',
   'View receipt of {p}': '查看 {p} 的收据',
   'Delivery slip received · {d} — proof for this material order': '已收到送货单 · {d}——此材料订单的凭证',
   'no response from the server.': '服务器没有响应。',
