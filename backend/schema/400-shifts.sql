@@ -49,7 +49,7 @@ create table if not exists time_entries (
   cut_off timestamptz,
   -- The record that it was worked under, once that has become one with its worker's: the hours keep their terms of pay.
   worked_as uuid,
-  -- Until when another device of its worker still sent punches for it, though it had ended on one.
+  -- Until when a device of its worker still sent punches for it, though it had ended on another or in the office.
   punched_until timestamptz,
   -- Whether the office looks at it only because nobody had ended it, or a break. What a phone says later may settle that.
   flagged_for_end boolean not null default false,
@@ -174,8 +174,8 @@ declare
     where date_trunc('second', (b ->> 'start_time')::timestamptz) = date_trunc('second', settled.active_break_start)
       and (b ->> 'end_time')::timestamptz < least(settled.clock_out, sent.clock_out) limit 1);
 begin
-  if ended is null and heard then return settled; end if;
   if ended is null then
+    if heard then return settled; end if;
     raise exception 'The office has already settled this shift. Ask them to correct it.' using errcode = '42501';
   end if;
   settled.breaks := coalesce(settled.breaks, '[]') || ended;
